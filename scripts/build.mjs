@@ -1,0 +1,85 @@
+// Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
+import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { build } from 'vite'
+
+const root = join(import.meta.dirname, '..')
+const dist = join(root, 'dist')
+
+/** Folders that the program reads at run time as they are. */
+const shipped = ['skills', 'workflows', 'preview', 'kilnor', 'bin', 'icons']
+
+/** Stay outside the bundle: sharp loads a binary that lies beside it. */
+const external = ['sharp']
+
+const common = { root, configFile: false, logLevel: 'warn' }
+
+/** The pages. Every HTML file in renderer/ is one. */
+export const pagesConfig = () => ({
+  ...common,
+  root: join(root, 'renderer'),
+  base: './',
+  build: {
+    outDir: join(dist, 'renderer'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    chunkSizeWarningLimit: 10_000,
+    rolldownOptions: {
+      input: readdirSync(join(root, 'renderer'))
+        .filter(name => name.endsWith('.html'))
+        .map(name => join(root, 'renderer', name)),
+    },
+  },
+})
+
+/** The main process, with nearly all packages inside: loading them one by one costs 0.14 s at every start. */
+export const mainConfig = () => ({
+  ...common,
+  ssr: { noExternal: true, external },
+  build: {
+    ssr: true,
+    outDir: join(dist, 'main'),
+    emptyOutDir: true,
+    target: 'node20',
+    minify: false,
+    rolldownOptions: { input: { start: join(root, 'main/start.ts') } },
+  },
+})
+
+/** Each bridge becomes one script text, handed to its page before any script of the page runs. */
+const bridgeConfig = file => ({
+  ...common,
+  publicDir: false,
+  build: {
+    outDir: join(dist, 'bridges'),
+    emptyOutDir: false,
+    target: 'chrome120',
+    lib: {
+      entry: join(root, 'bridges', file),
+      formats: ['iife'],
+      name: 'bridge',
+      fileName: () => `${basename(file, '.ts')}.js`,
+    },
+  },
+})
+
+export const bridgeConfigs = () =>
+  readdirSync(join(root, 'bridges'))
+    .filter(name => name.endsWith('.ts') && !name.endsWith('.test.ts'))
+    .map(bridgeConfig)
+
+export function copyShipped() {
+  for (const name of shipped) {
+    rmSync(join(dist, name), { recursive: true, force: true })
+    if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true })
+  }
+}
+
+export async function buildAll() {
+  rmSync(join(dist, 'bridges'), { recursive: true, force: true })
+  await Promise.all([pagesConfig(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
+  copyShipped()
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()

@@ -1,0 +1,81 @@
+// Who may import whom. An area or a screen is entered through its door (index.ts), and the layers look one way only.
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, posix, relative, resolve, sep } from 'node:path'
+
+const root = join(import.meta.dirname, '..')
+
+/**
+ * The rooms, first match wins. `may` lists what a file there imports besides its own room; a plain name means the
+ * whole room, `name/door` only its index.ts.
+ */
+const rooms = [
+  { in: 'shared/page-port.ts', may: [] },
+  { in: 'shared/', may: [] },
+  { in: 'desktop/', may: ['shared/page-port.ts'] },
+  { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
+  { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door'] },
+  { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
+  { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door'] },
+  { in: 'renderer/kit/', may: ['shared/'] },
+  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/'] },
+  { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },
+  { in: 'renderer/app/', may: ['shared/', 'renderer/'] },
+  { in: 'renderer/*/', may: ['shared/', 'renderer/kit/', 'renderer/state/', 'renderer/content/', 'renderer/*/door'] },
+]
+
+// The part of a path that a pattern covers, or null. One star stands for one folder.` covers `main/chat/` of `main/chat/turn.ts`. */
+function covered(pattern, path) {
+  const expression = pattern.replace(/[.]/g, '\\.').replace('*', '[^/]+')
+  return path.match(new RegExp(`^${expression}`))?.[0] ?? null
+}
+
+function allowed(pattern, target) {
+  if (!pattern.endsWith('/door')) return covered(pattern, target) !== null
+  const room = covered(pattern.replace(/door$/, ''), target)
+  return room !== null && target === `${room}index.ts`
+}
+
+function* sourceFiles(folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* sourceFiles(path)
+    else if (/\.tsx?$/.test(entry.name) && !/\.test\.tsx?$/.test(entry.name)) yield path
+  }
+}
+
+/** The file that a relative import means, as a path from the project's root. */
+function targetOf(file, specifier) {
+  const base = resolve(dirname(file), specifier.replace(/\?.*$/, ''))
+  const found = ['', '.ts', '.tsx', '/index.ts', '/index.tsx']
+    .map(end => base + end)
+    .find(path => /\.\w+$/.test(path) && existsSync(path))
+  return relative(root, found ?? base)
+    .split(sep)
+    .join(posix.sep)
+}
+
+const faults = []
+for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer']) {
+  for (const file of sourceFiles(join(root, top))) {
+    const path = relative(root, file).split(sep).join(posix.sep)
+    const room = rooms.find(entry => covered(entry.in, path) !== null)
+    if (!room) continue
+    const own = covered(room.in, path)
+    const text = readFileSync(file, 'utf8')
+    for (const [, specifier] of text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*['"]([^'"]+)['"]/g)) {
+      if (!specifier.startsWith('.')) {
+        if (top === 'shared') faults.push(`${path}: shared/ imports nothing but itself, not "${specifier}"`)
+        if (top === 'renderer' && specifier.startsWith('node:')) faults.push(`${path}: pages have no "${specifier}"`)
+        continue
+      }
+      const target = targetOf(file, specifier)
+      if (target.startsWith(own) || room.may.some(pattern => allowed(pattern, target))) continue
+      faults.push(`${path}: may not import ${target}`)
+    }
+  }
+}
+for (const fault of faults) console.error(fault)
+if (faults.length > 0) {
+  console.error(`\n${faults.length} imports break the rules at the top of scripts/imports.mjs.`)
+  process.exit(1)
+}

@@ -1,0 +1,105 @@
+// Brings a fresh machine to the point where the program can be built: npm packages, and on Debian the system
+// packages too. Plain JavaScript without imports from npm, because it runs before there are any.
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const root = join(import.meta.dirname, '..')
+
+/** What the program needs from the system: how we notice that it is missing, and Debian's package for it. */
+const systemPackages = [
+  { package: 'chromium', missing: () => !browserFound() },
+  { package: 'zenity', missing: () => !onPath('zenity') },
+  { package: 'fonts-noto-cjk', missing: () => !hasChineseFont() },
+]
+const testPackages = [
+  { package: 'xvfb', missing: () => !onPath('Xvfb') },
+  { package: 'openbox', missing: () => !onPath('openbox') },
+  { package: 'xdotool', missing: () => !onPath('xdotool') },
+  { package: 'dbus', missing: () => !onPath('dbus-daemon') },
+  { package: 'dunst', missing: () => !onPath('dunst') },
+  { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
+]
+
+/** `tests`: also what only the tests of the whole program need. Ends the process when something vital is missing. */
+export function setUp({ tests = false } = {}) {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19))
+    fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
+  installNpmPackages()
+  if (process.platform === 'linux') installSystemPackages(tests ? [...systemPackages, ...testPackages] : systemPackages)
+}
+
+export function fail(message) {
+  console.error(message)
+  process.exit(1)
+}
+
+function installNpmPackages() {
+  const present = existsSync(join(root, 'node_modules'))
+  if (present && !npmPackagesMissing()) return
+  console.log('Installing npm packages …')
+  // Packages may run no scripts of their own: none of ours needs one.
+  const args = [present ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
+  const npm = spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+  if (npm.status !== 0) fail('npm could not install the packages (see above).')
+}
+
+function npmPackagesMissing() {
+  const wanted = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages
+  return Object.entries(wanted).some(([folder, entry]) => {
+    if (!folder || entry.optional) return false // optional ones exist for other systems
+    try {
+      return JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8')).version !== entry.version
+    } catch {
+      return true
+    }
+  })
+}
+
+function installSystemPackages(wanted) {
+  const missing = wanted.filter(entry => entry.missing()).map(entry => entry.package)
+  if (missing.length === 0) return
+  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n']
+  const mayInstall = onPath('apt-get') && (asRoot.length === 0 || spawnSync('sudo', ['-n', 'true']).status === 0)
+  if (mayInstall) {
+    console.log(`Installing system packages: ${missing.join(', ')} …`)
+    const aptGet = (...args) =>
+      spawnSync([...asRoot, 'apt-get'][0], [...asRoot, 'apt-get', ...args].slice(1), {
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      })
+    aptGet('update', '-qq')
+    aptGet('install', '-y', '--no-install-recommends', ...missing)
+  }
+  const left = wanted.filter(entry => entry.missing()).map(entry => entry.package)
+  if (left.length > 0) {
+    console.error(`Please install with your system's package manager: ${left.join(' ')}`)
+    if (left.includes('chromium')) {
+      fail('Tavrin draws its windows with Chromium, Google Chrome or Microsoft Edge; TAVRIN_BROWSER can name its path.')
+    }
+  }
+}
+
+function browserFound() {
+  const names = JSON.parse(readFileSync(join(root, 'desktop/browser/names.json'), 'utf8')).linux
+  return (
+    Boolean(process.env.TAVRIN_BROWSER) || names.some(name => (name.startsWith('/') ? existsSync(name) : onPath(name)))
+  )
+}
+
+function hasChineseFont() {
+  const list = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' })
+  return list.status !== 0 || list.stdout.trim() !== '' // without fontconfig nothing can be said
+}
+
+function onPath(name) {
+  return (process.env.PATH ?? '').split(delimiter).some(folder => {
+    try {
+      accessSync(join(folder, name), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
