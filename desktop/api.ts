@@ -1,7 +1,7 @@
 /** What the desktop runtime offers to the rest of the program. The whole of it: nothing below this file is called from outside. */
-import type { Off } from '../shared/page-port'
+/** Ends the subscription that returned it. */
+export type Off = () => void
 
-export type { Off }
 export interface Events<E> {
   on<K extends keyof E>(name: K, fn: (e: E[K]) => void): Off
 }

@@ -11,7 +11,8 @@ const root = join(import.meta.dirname, '..')
 const rooms = [
   { in: 'shared/page-port.ts', may: [] },
   { in: 'shared/', may: [] },
-  { in: 'desktop/', may: ['shared/page-port.ts'] },
+  { in: 'desktop/page/', may: ['shared/page-port.ts', 'desktop/'] },
+  { in: 'desktop/', may: [] },
   { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
   { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
