@@ -1,4 +1,5 @@
 import type { ProviderMessage, ReplyTarget } from './chat'
+import type { EffortLevel } from './effort'
 import type { ApprovalRequest, PlanStep } from './tool'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
@@ -7,31 +8,44 @@ export type AgentStatus = 'queued' | 'running' | 'waiting' | 'idle' | 'done' | '
 /** A sub-agent, fork or teammate as the window shows it. */
 export interface AgentView {
   id: string
-  name?: string // to message it by; a teammate's name on the team
+  /** To message it by; a teammate's name on the team. */
+  name?: string
   label: string
-  type: string // name of its kind, or "fork"
-  task?: undefined // tells it apart from a shell task
-  depth: number // 1 when the main assistant started it
-  parent: string | null // the agent that started it
+  /** Name of its kind, or "fork". */
+  type: string
+  /** Tells it apart from a shell task. */
+  task?: undefined
+  /** 1 when the main assistant started it. */
+  depth: number
+  /** The agent that started it. */
+  parent: string | null
   model: string
   background: boolean
   status: AgentStatus
   startedAt: number
   endedAt?: number
-  tokens: number // input and output so far
-  steps: number // tool calls so far
-  now?: AgentCall // while a tool runs
-  at?: ReplyTarget // the message it works for
-  path: string[] // tool calls from the main assistant's down to the one that started it
+  /** Input and output so far. */
+  tokens: number
+  /** Tool calls so far. */
+  steps: number
+  /** While a tool runs. */
+  now?: AgentCall
+  /** The message it works for. */
+  at?: ReplyTarget
+  /** Tool calls from the main assistant's down to the one that started it. */
+  path: string[]
   teammate?: true
-  planning?: true // a teammate that may only read until its plan is done
-  wait?: true // one of its calls waits for the user's approval
+  /** A teammate that may only read until its plan is done. */
+  planning?: true
+  /** One of its calls waits for the user's approval. */
+  wait?: true
 }
 
 /** A tool call in progress. */
 export interface AgentCall {
   name: string
-  args: string // shortened
+  /** Shortened. */
+  args: string
 }
 
 /** A background command or monitor, listed among the agents. */
@@ -41,7 +55,8 @@ export interface ShellTaskView {
   type: 'command' | 'monitor'
   task: 'command' | 'monitor'
   depth: number
-  parent: string | null // the agent that started it
+  /** The agent that started it. */
+  parent: string | null
   model: ''
   background: boolean
   status: 'running' | 'done' | 'failed' | 'stopped'
@@ -51,10 +66,14 @@ export interface ShellTaskView {
   steps: 0
   at?: ReplyTarget
   path: string[]
-  command: string // shortened
-  last?: string // last line of output
-  code?: number | null // exit code; null when killed
-  events?: number // notifications sent; monitors only
+  /** Shortened. */
+  command: string
+  /** Last line of output. */
+  last?: string
+  /** Exit code; null when killed. */
+  code?: number | null
+  /** Notifications sent; monitors only. */
+  events?: number
 }
 
 /** Everything that works for a conversation besides its main request: agents first, then commands and monitors. */
@@ -66,12 +85,16 @@ export interface AgentsState {
 /** News from background work for the main assistant or a running sub-agent. */
 export interface AgentNote {
   id: string
-  agent: string // the agent, command, monitor or workflow run it is about
+  /** The agent, command, monitor or workflow run it is about. */
+  agent: string
   label: string
   kind: 'done' | 'failed' | 'stopped' | 'event' | 'idle' | 'plan' | 'shutdown' | 'message'
-  task?: 'command' | 'monitor' | 'workflow' // absent for sub-agents and teammates
-  code?: number | null // exit code of a command or monitor
-  text: string // what the model reads
+  /** Absent for sub-agents and teammates. */
+  task?: 'command' | 'monitor' | 'workflow'
+  /** Exit code of a command or monitor. */
+  code?: number | null
+  /** What the model reads. */
+  text: string
   teammate?: true
 }
 
@@ -81,39 +104,56 @@ export type AgentNoteView = Omit<AgentNote, 'id' | 'text'> & { text?: string }
 /** Card data of the tools that start, message, stop and read agents. */
 export interface AgentToolMeta {
   kind: 'agent'
-  name: string // label of the run, or who was addressed
-  id?: string // this and the next two: only for a started run
+  /** Label of the run, or who was addressed. */
+  name: string
+  /** The started run; its kind and model follow. */
+  id?: string
   type?: string
   model?: string
   background?: true
   teammate?: true
-  partial?: true // the report was cut short by the step limit
+  /** The report was cut short by the step limit. */
+  partial?: true
   error?: string
 }
 
 /** A kind of sub-agent: built in, or read from a definition file. */
 export interface AgentKind {
   name: string
-  description: string // tells the model what it is for
-  source: 'builtin' | 'project' | 'tavrin' | 'claude' // built in, an open folder's, the user's own, the home folder's
+  /** Tells the model what it is for. */
+  description: string
+  /** Built in, an open folder's, the user's own, the home folder's. */
+  source: 'builtin' | 'project' | 'tavrin' | 'claude'
   file?: string
-  prompt: string // its own instructions
-  tools?: string[] // as written in the file; absent: every tool of the turn
-  spawn?: string[] // kinds it may start; absent: any
+  /** Its own instructions. */
+  prompt: string
+  /** As written in the file; absent: every tool of the turn. */
+  tools?: string[]
+  /** Kinds it may start; absent: any. */
+  spawn?: string[]
   disallowed?: string[]
-  model?: string // an id or part of one
-  softModel?: boolean // a missing preferred model is no news
-  effort?: 'none' | 'low' | 'medium' | 'high' | 'xhigh' | 'max'
-  maxTurns?: number // steps of one run
-  skills?: string[] // put into its first message
+  /** An id or part of one. */
+  model?: string
+  /** A missing preferred model is no news. */
+  softModel?: boolean
+  effort?: EffortLevel
+  /** Steps of one run. */
+  maxTurns?: number
+  /** Put into its first message. */
+  skills?: string[]
   background?: boolean
   color?: string
-  mcpServers?: string[] // absent: all
-  memory?: 'user' | 'project' | 'local' // it keeps a memory folder of this scope
-  isolation?: 'worktree' // it works in a git worktree of its own
+  /** Absent: all. */
+  mcpServers?: string[]
+  /** It keeps a memory folder of this scope. */
+  memory?: 'user' | 'project' | 'local'
+  /** It works in a git worktree of its own. */
+  isolation?: 'worktree'
   readOnly?: boolean
-  omitInstructions?: boolean // it does not get the folders' instruction files
-  error?: 'reserved name' | 'no description' | 'no name' // listed, but never used
+  /** It does not get the folders' instruction files. */
+  omitInstructions?: boolean
+  /** Listed, but never used. */
+  error?: 'reserved name' | 'no description' | 'no name'
 }
 
 /** A kind as the settings page lists and edits it. */
@@ -140,50 +180,75 @@ export type AgentKindEntry = Pick<AgentKind, 'name' | 'source'> &
 /** A sub-agent, fork or teammate at work, held by its conversation's registry. Main process only. */
 export interface AgentRun {
   id: string
-  convId: string // the request's id when there is no conversation
+  /** The request's id when there is no conversation. */
+  convId: string
   name?: string
   label: string
-  type: string // name of its kind, or "fork"
-  depth: number // the main assistant has 0
-  parent: string | null // the agent that started it
+  /** Name of its kind, or "fork". */
+  type: string
+  /** The main assistant has 0. */
+  depth: number
+  /** The agent that started it. */
+  parent: string | null
   model: string
   providerName: string
-  background: boolean // its caller does not wait
+  /** Its caller does not wait. */
+  background: boolean
   status: AgentStatus
   startedAt: number
-  endedAt?: number // of the last round
-  ac: AbortController // of the current round
-  history: ProviderMessage[] | null // to go on from in a further round
-  report: string // its last answer
-  inbox: AgentMail[] // read before its next step
+  /** Of the last round. */
+  endedAt?: number
+  /** Of the current round. */
+  ac: AbortController
+  /** To go on from in a further round. */
+  history: ProviderMessage[] | null
+  /** Its last answer. */
+  report: string
+  /** Read before its next step. */
+  inbox: AgentMail[]
   tokens: number
   steps: number
   now: AgentCall | null
-  wait: boolean // one of its calls waits for the user's approval
-  waits: number // sub-agents of its own that it waits for
+  /** One of its calls waits for the user's approval. */
+  wait: boolean
+  /** Sub-agents of its own that it waits for. */
+  waits: number
   at?: ReplyTarget
-  path: string[] // tool calls from the main assistant's down to the one that started it
-  oneShot: boolean // it answers once and cannot go on
-  replyTo: string // who is told of its end: an agent's id, or "main"
+  /** Tool calls from the main assistant's down to the one that started it. */
+  path: string[]
+  /** It answers once and cannot go on. */
+  oneShot: boolean
+  /** Who is told of its end: an agent's id, or "main". */
+  replyTo: string
   teammate?: true
   planning?: true
-  planned?: string // a plan handed in, until the lead is told
-  capped?: boolean // the last round stopped at its step limit
-  gone?: boolean // it has left the team
-  shuttingDown?: boolean // it leaves when this round ends
-  shutdownAsked?: { id: string; reason: string } // the lead's request, not answered yet
-  interrupted?: boolean // the user ended a teammate's round, not the teammate
+  /** A plan handed in, until the lead is told. */
+  planned?: string
+  /** The last round stopped at its step limit. */
+  capped?: boolean
+  /** It has left the team. */
+  gone?: boolean
+  /** It leaves when this round ends. */
+  shuttingDown?: boolean
+  /** The lead's request, not answered yet. */
+  shutdownAsked?: { id: string; reason: string }
+  /** The user ended a teammate's round, not the teammate. */
+  interrupted?: boolean
   stoppedByUser?: boolean
-  stoppedByModel?: boolean // then its end is no news to the model
-  detach?(): void // sends it to the background; present only while its caller waits
-  resume?(text: string, from: string, replyTo: string): boolean // starts a further round with a message
+  /** Then its end is no news to the model. */
+  stoppedByModel?: boolean
+  /** Sends it to the background; present only while its caller waits. */
+  detach?(): void
+  /** Starts a further round with a message. */
+  resume?(text: string, from: string, replyTo: string): boolean
 }
 
 /** A message or notification waiting for an agent. */
 export interface AgentMail {
   from: string
   text: string
-  note?: AgentNoteView // notifications only
+  /** Notifications only. */
+  note?: AgentNoteView
 }
 
 /** What is kept of a run, so that a message can wake it after a restart. */
@@ -208,21 +273,28 @@ export interface SavedAgentRun
     | 'stoppedByUser'
     | 'teammate'
   > {
-  call: string // the tool call that started it
-  history?: ProviderMessage[] | null // left out of the short file that lists are made from
+  /** The tool call that started it. */
+  call: string
+  /** Left out of the short file that lists are made from. */
+  history?: ProviderMessage[] | null
 }
 
 /** One item of the task list that a team shares. */
 export interface TeamTask {
-  id: string // "1", "2", …
+  /** "1", "2", … */
+  id: string
   subject: string
   description: string
-  activeForm?: string // what is being done while it is in progress
+  /** What is being done while it is in progress. */
+  activeForm?: string
   status: 'pending' | 'in_progress' | 'completed'
-  blocks: string[] // tasks that wait for this one; mirrors their blockedBy
-  blockedBy: string[] // tasks this one waits for
+  /** Tasks that wait for this one; mirrors their blockedBy. */
+  blocks: string[]
+  /** Tasks this one waits for. */
+  blockedBy: string[]
   metadata?: Record<string, unknown>
-  owner?: string // "lead" or a teammate's name
+  /** "lead" or a teammate's name. */
+  owner?: string
   createdBy: string
   createdAt: number
   updatedAt: number
@@ -259,20 +331,27 @@ export interface WorkflowRunView {
   startedAt: number
   endedAt?: number
   tokens: number
-  agents: number // this and the next two are counts
+  /** How many there are; how many of them work or wait follows. */
+  agents: number
   running: number
   queued: number
   phases: WorkflowPhaseView[]
-  logs: string[] // the latest lines
+  /** The latest lines. */
+  logs: string[]
   asks: WorkflowAsk[]
-  large?: true // many agents or tokens: the user is warned
-  result?: string // shortened
+  /** Many agents or tokens: the user is warned. */
+  large?: true
+  /** Shortened. */
+  result?: string
   error?: string
   scriptPath: string
-  at?: ReplyTarget // the message whose tool call started it
+  /** The message whose tool call started it. */
+  at?: ReplyTarget
   callId?: string
-  saved?: string // the file its script was saved to
-  relaunchOf?: string // the run whose finished agents it took over
+  /** The file its script was saved to. */
+  saved?: string
+  /** The run whose finished agents it took over. */
+  relaunchOf?: string
 }
 
 /** One phase and how its agents stand. Agents without a phase come first, under an empty title. */
@@ -291,9 +370,11 @@ export interface WorkflowPhaseView {
 export interface WorkflowAsk {
   agent: string
   label: string
-  rid: string // the request to answer
+  /** The request to answer. */
+  rid: string
   callId: string
-  name: string // of the tool
+  /** Of the tool. */
+  name: string
   approval: ApprovalRequest
 }
 
@@ -305,26 +386,34 @@ export interface WorkflowRunDetail extends WorkflowRunView {
 
 export interface WorkflowAgentView {
   id: string
-  seq: number // order in which the script asked for it
+  /** Order in which the script asked for it. */
+  seq: number
   label: string
-  phase: string // empty without one
-  status: 'queued' | 'running' | 'done' | 'failed' | 'stopped' | 'cached' // cached: taken from the relaunched run
+  /** Empty without one. */
+  phase: string
+  /** Cached: taken from the relaunched run. */
+  status: 'queued' | 'running' | 'done' | 'failed' | 'stopped' | 'cached'
   model: string
   type: string
   tokens: number
   startedAt?: number
   endedAt?: number
-  prompt: string // shortened
-  calls: WorkflowAgentCall[] // the latest
+  /** Shortened. */
+  prompt: string
+  /** The latest. */
+  calls: WorkflowAgentCall[]
   plan?: PlanStep[]
-  result?: string // shortened
+  /** Shortened. */
+  result?: string
   error?: string
-  schema?: true // it must answer in a given form
+  /** It must answer in a given form. */
+  schema?: true
 }
 
 export interface WorkflowAgentCall extends AgentCall {
   status: 'running' | 'done' | 'error' | 'waiting'
-  result?: string // the error's text
+  /** The error's text. */
+  result?: string
 }
 
 /** Card data of the `workflow` tool. */
@@ -332,21 +421,28 @@ export interface WorkflowToolMeta {
   kind: 'workflow'
   name: string
   description?: string
-  phases?: string[] // titles
-  runId?: string // once started
+  /** Titles. */
+  phases?: string[]
+  /** Once started. */
+  runId?: string
   status?: WorkflowStatus
-  agents?: number // this and the next: once ended
+  /** How many there were, once ended; so are the tokens. */
+  agents?: number
   tokens?: number
   error?: string
 }
 
 /** A workflow script found on disk. */
 export interface SavedWorkflow {
-  name: string // run as "/name"
+  /** Run as "/name". */
+  name: string
   description: string
-  shown?: string // the description in the user's language, when there is one
-  source: 'project' | 'tavrin' | 'claude' | 'bundled' // an open folder's, the user's own, the home folder's, shipped
+  /** The description in the user's language, when there is one. */
+  shown?: string
+  /** An open folder's, the user's own, the home folder's, shipped. */
+  source: 'project' | 'tavrin' | 'claude' | 'bundled'
   file: string
-  phases?: string[] // titles
+  /** Titles. */
+  phases?: string[]
   whenToUse?: string
 }

@@ -5,15 +5,22 @@ import type { ApprovalRequest, ToolResult } from './tool'
 
 /** What the chat engine hands to the file tools and `run_command`, built anew for every call. Main process only. */
 export interface WorkspaceToolContext {
-  roots: string[] // folders this turn may touch; the first is every tool's default
-  mode: ApprovalMode // read at this call, so a changed setting counts at once
-  commands: boolean // whether commands are allowed at this call
-  signal: AbortSignal // aborted with the turn
+  /** Folders this turn may touch; the first is every tool's default. */
+  roots: string[]
+  /** Read at this call, so a changed setting counts at once. */
+  mode: ApprovalMode
+  /** Whether commands are allowed at this call. */
+  commands: boolean
+  /** Aborted with the turn. */
+  signal: AbortSignal
   backupDir: string
   approve(request: ApprovalRequest): Promise<boolean>
-  progress(text: string): void // live output for the call's card
-  extract(path: string): Promise<string> // text of a PDF, Word, Excel or PowerPoint file
-  free?: string[] // folders where writing and editing never ask: an agent's own memory
+  /** Live output for the call's card. */
+  progress(text: string): void
+  /** Text of a PDF, Word, Excel or PowerPoint file. */
+  extract(path: string): Promise<string>
+  /** Folders where writing and editing never ask: an agent's own memory. */
+  free?: string[]
   shell(request: ShellRequest): Promise<ToolResult>
 }
 
@@ -29,19 +36,29 @@ export type FileOperation = 'list' | 'read' | 'search' | 'write' | 'edit' | 'mov
 export interface FileChangeMeta {
   kind: 'fs'
   op: FileOperation
-  path: string // absolute; of a move the source, of a search the folders joined by "; "
-  count?: number // entries listed, lines of the file read, or hits
-  added?: number // lines
+  /** Absolute; of a move the source, of a search the folders joined by "; ". */
+  path: string
+  /** Entries listed, lines of the file read, or hits. */
+  count?: number
+  /** Lines added. */
+  added?: number
   removed?: number
   diff?: DiffRow[]
-  backup?: string // the copy taken before the change
-  created?: boolean // write: a new file, not a replaced one; mkdir: the folder was not there before
-  at?: number // ms, when the change was made
-  after?: string // hash of the file right after write or edit; tells later whether someone else changed it
-  to?: string // target of a move
-  dir?: true // a folder was deleted
+  /** The copy taken before the change. */
+  backup?: string
+  /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */
+  created?: boolean
+  /** When the change was made. */
+  at?: number
+  /** Hash of the file right after write or edit; tells later whether someone else changed it. */
+  after?: string
+  /** Target of a move. */
+  to?: string
+  /** A folder was deleted. */
+  dir?: true
   error?: string
-  undone?: boolean // set by the page once the user took the change back
+  /** Set by the page once the user took the change back. */
+  undone?: boolean
 }
 
 /** One change to take back in a rewind: what its card kept, and when it happened. */
@@ -60,32 +77,45 @@ export interface RewindEntry {
 export interface RewindPlanItem {
   path: string
   action: 'remove' | 'restore' | 'move-back' | 'recreate' | 'rmdir'
-  from?: string // where a moved item is now
-  problem?: string // why this path will be left alone
-  changedSince?: boolean // the file differs from what the tools last left
+  /** Where a moved item is now. */
+  from?: string
+  /** Why this path will be left alone. */
+  problem?: string
+  /** The file differs from what the tools last left. */
+  changedSince?: boolean
 }
 
 export interface RewindResult {
-  restored: number // changes put back
+  /** Changes put back. */
+  restored: number
   skipped: { path: string; why: string }[]
-  undoId?: string // names the state from before the rewind; absent when nothing could be saved
+  /** Names the state from before the rewind; absent when nothing could be saved. */
+  undoId?: string
 }
 
 /** Card data of `run_command` and `monitor`, while they run and after. */
 export interface CommandMeta {
   kind: 'cmd'
-  command: string // of a monitor on a socket, its address
-  cwd: string // empty when the call failed before it had one
-  description?: string // the model's few words for the user
-  exitCode?: number | null // null: killed or never started; absent while it runs
-  output?: string // the end of the output, without terminal escapes
-  bg?: BackgroundState // present once it runs in the background
-  monitor?: MonitorState // monitors only
+  /** Of a monitor on a socket, its address. */
+  command: string
+  /** Empty when the call failed before it had one. */
+  cwd: string
+  /** The model's few words for the user. */
+  description?: string
+  /** Null: killed or never started; absent while it runs. */
+  exitCode?: number | null
+  /** The end of the output, without terminal escapes. */
+  output?: string
+  /** Present once it runs in the background. */
+  bg?: BackgroundState
+  /** Monitors only. */
+  monitor?: MonitorState
   error?: string
 }
 
 export interface BackgroundState {
-  id: string // of the shell task
+  /** Of the shell task. */
+  id: string
   running: boolean
   startedAt: number
   why: BackgroundReason
@@ -97,24 +127,32 @@ export interface BackgroundState {
 export type BackgroundReason = 'asked' | 'timeout' | 'user'
 
 export interface MonitorState {
-  events: number // notifications sent to the model
-  ws?: string // the socket's address
-  expired?: boolean // its time ran out
-  tooMany?: boolean // stopped for too many events a minute
+  /** Notifications sent to the model. */
+  events: number
+  /** The socket's address. */
+  ws?: string
+  /** Its time ran out. */
+  expired?: boolean
+  /** Stopped for too many events a minute. */
+  tooMany?: boolean
 }
 
 /** Card data of the check that runs when a turn has changed files. */
 export interface VerifyMeta {
   kind: 'verify'
   ok: boolean
-  label: string // the outcome in one line
-  command?: string // the test command, or the one the model had run itself
+  /** The outcome in one line. */
+  label: string
+  /** The test command, or the one the model had run itself. */
+  command?: string
   cwd?: string
   exitCode?: number | null
   output?: string
-  files?: string[] // checked for syntax, or changed when the model had run the tests itself
+  /** Checked for syntax, or changed when the model had run the tests itself. */
+  files?: string[]
   problems?: string[]
-  skipped?: boolean // no file could be checked
+  /** No file could be checked. */
+  skipped?: boolean
   error?: string
 }
 
@@ -122,24 +160,35 @@ export interface VerifyMeta {
 export interface ShellRequest {
   command: string
   cwd: string
-  timeoutSec: number // after this the command goes on in the background
-  background: boolean // do not wait at all
+  /** After this the command goes on in the background. */
+  timeoutSec: number
+  /** Do not wait at all. */
+  background: boolean
   description?: string
 }
 
 /** What a command or monitor needs to know of the tool call that starts it. Main process only. */
 export interface ShellContext {
-  convId: string // the request's id when there is no conversation
+  /** The request's id when there is no conversation. */
+  convId: string
   callId: string
-  parent: string | null // the running sub-agent; null for the main assistant
-  depth: number // nesting depth of the caller
-  replyTo: string // who is told of its end: a sub-agent's id, or "main"
-  at?: ReplyTarget // the message that shows the call
-  path: string[] // tool calls from the main turn down to this one
-  update(meta: CommandMeta): void // new card data, also after the call has ended
-  progress(text: string): void // live output for the card
+  /** The running sub-agent; null for the main assistant. */
+  parent: string | null
+  /** Nesting depth of the caller. */
+  depth: number
+  /** Who is told of its end: a sub-agent's id, or "main". */
+  replyTo: string
+  /** The message that shows the call. */
+  at?: ReplyTarget
+  /** Tool calls from the main turn down to this one. */
+  path: string[]
+  /** New card data, also after the call has ended. */
+  update(meta: CommandMeta): void
+  /** Live output for the card. */
+  progress(text: string): void
   deliver(replyTo: string, note: Omit<AgentNote, 'id'>): void
-  signal: AbortSignal // aborted with the turn
+  /** Aborted with the turn. */
+  signal: AbortSignal
 }
 
 /** A command or monitor of one conversation, in the foreground or the background. Main process only. */
@@ -148,60 +197,81 @@ export interface ShellTask {
   convId: string
   kind: 'command' | 'monitor'
   label: string
-  command: string // of a monitor on a socket, its address
-  parent: string | null // the sub-agent that started it; null for the main assistant
-  depth: number // one more than its starter's
-  replyTo: string // who is told of its end: a sub-agent's id, or "main"
+  /** Of a monitor on a socket, its address. */
+  command: string
+  /** The sub-agent that started it; null for the main assistant. */
+  parent: string | null
+  /** One more than its starter's. */
+  depth: number
+  /** Who is told of its end: a sub-agent's id, or "main". */
+  replyTo: string
   background: boolean
-  quiet: boolean // a foreground command in its first seconds, not listed yet
+  /** A foreground command in its first seconds, not listed yet. */
+  quiet: boolean
   status: 'running' | 'done' | 'failed' | 'stopped'
   startedAt: number
   endedAt?: number
-  code?: number | null // exit code, or a socket's close code; null when killed
-  events: number // notifications a monitor has sent
-  read: number // characters of output the model has read so far
-  last: string // last line of output or of the latest event
+  /** Exit code, or a socket's close code; null when killed. */
+  code?: number | null
+  /** Notifications a monitor has sent. */
+  events: number
+  /** How many of the characters ever written the model has read. */
+  read: number
+  /** Last line of output or of the latest event. */
+  last: string
   at?: ReplyTarget
-  path: string[] // tool calls from the main turn down to the one that started it
-  output(): string // all it has written, without terminal escapes
+  /** Tool calls from the main turn down to the one that started it. */
+  path: string[]
+  /** All it has written, without terminal escapes. */
+  output(): string
   stop(): void
   ended: Promise<void>
-  detach?(): void // sends it to the background; present only while a foreground command is waited for
+  /** Sends it to the background; present only while a foreground command is waited for. */
+  detach?(): void
   stoppedByUser?: boolean
-  stoppedByModel?: boolean // then its end is no news to the model
+  /** Then its end is no news to the model. */
+  stoppedByModel?: boolean
 }
 
 /** A web page or PDF as text. */
 export interface WebPage {
-  url: string // where the text came from, after redirects when known
+  /** Where the text came from, after redirects when known. */
+  url: string
   title: string
   text: string
-  pdf?: number // pages found; PDFs only
+  /** Pages found; PDFs only. */
+  pdf?: number
 }
 
 export interface SearchHit {
   title: string
   url: string
-  snippet: string // may be empty
+  /** May be empty. */
+  snippet: string
 }
 
 /** Limits of one search, already checked. */
 export interface SearchFilters {
   count?: number
   recency?: 'day' | 'week' | 'month' | 'year'
-  sites?: string[] // bare domains
-  region?: string // two capital letters
+  /** Bare domains. */
+  sites?: string[]
+  /** Two capital letters. */
+  region?: string
 }
 
 /** Card data of `web_search`. */
 export interface SearchMeta {
   kind: 'search'
   query: string
-  results: SearchHit[] // empty on failure
+  /** Empty on failure. */
+  results: SearchHit[]
   filters?: SearchFilters
-  via?: { engine: string; from: string; why: string } // another engine answered than the chosen one (`from`)
+  /** Another engine answered than the chosen one (`from`). */
+  via?: { engine: string; from: string; why: string }
   error?: string
-  server?: boolean // searched by the model's provider
+  /** Searched by the model's provider. */
+  server?: boolean
 }
 
 /** Card data of `fetch_url`. */
@@ -209,14 +279,19 @@ export interface FetchMeta {
   kind: 'fetch'
   url: string
   title?: string
-  chars?: number // length of the whole page
-  pdf?: number // pages
-  from?: number // the part given to the model, in characters; absent when it got the whole page
+  /** Length of the whole page. */
+  chars?: number
+  /** Pages of a PDF. */
+  pdf?: number
+  /** The part given to the model, in characters; absent when it got the whole page. */
+  from?: number
   to?: number
-  pages?: [first: number, last: number] // the same part in PDF pages
+  /** The same part in PDF pages. */
+  pages?: [first: number, last: number]
   digest?: PageDigest
   error?: string
-  server?: boolean // read by the model's provider
+  /** Read by the model's provider. */
+  server?: boolean
 }
 
 /** What a model on this computer did with the page: it is reading, has taken notes, or failed. */
@@ -228,16 +303,21 @@ export type PageDigest =
 /** Notes that a model on this computer took of a page. */
 export interface PageNotes {
   text: string
-  read: number // characters of the page it was given
-  usage: { input: number; output: number } | null // tokens, when reported
+  /** Characters of the page it was given. */
+  read: number
+  /** Tokens, when reported. */
+  usage: { input: number; output: number } | null
   ms: number
 }
 
 /** How a turn's web tools behave; fixed for the whole turn. Main process only. */
 export interface WebToolOptions {
-  full: boolean // more results, and long pages read on in parts
-  pageChars: number // length of one part
+  /** More results, and long pages read on in parts. */
+  full: boolean
+  /** Length of one part. */
+  pageChars: number
   reader?: { model: string; read(page: WebPage, focus: string, signal: AbortSignal): Promise<PageNotes> }
-  onMeta(meta: FetchMeta): void // card data while the call still runs
+  /** Card data while the call still runs. */
+  onMeta(meta: FetchMeta): void
   readDoc?(name: string, bytes: Uint8Array): Promise<string>
 }
