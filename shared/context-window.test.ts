@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { formatTokenCount, knownContextWindow, resolveContextWindow } from './context-window'
+
+test.each([
+  ['claude-sonnet-4-5', 200_000],
+  ['claude-sonnet-4-6', 1_000_000],
+  ['claude-sonnet-4-5[1m]', 1_000_000],
+  ['anthropic/claude-opus-4-20250514', 200_000],
+  ['moonshot-v1-128k', 131_072],
+  ['yi-34b-200k', 200_000],
+  ['yi-1k', undefined],
+  ['gpt-4-0613', 8192],
+  ['gpt-4o-mini', 128_000],
+  ['gpt-4.1-mini', 1_047_576],
+  ['kimi-k2-0711-preview', 131_072],
+  ['kimi-k2-0905', 262_144],
+])('the window of %s is %s', (id, tokens) => {
+  expect(knownContextWindow(id)).toBe(tokens)
+})
+
+test('a learned limit only lowers what the service promises, and the user has the last word', () => {
+  const model = { id: 'm', enabled: true, vision: false, caps: { context: 128_000 } }
+  expect(resolveContextWindow({ ...model, learnedContext: 100_000 }, false)).toEqual({
+    tokens: 100_000,
+    from: 'learned',
+  })
+  expect(resolveContextWindow({ ...model, learnedContext: 150_000 }, false)).toEqual({
+    tokens: 128_000,
+    from: 'service',
+  })
+  expect(resolveContextWindow({ ...model, learnedContext: 9000, context: 500_000 }, false).from).toBe('set')
+  expect(resolveContextWindow(undefined, true)).toEqual({ tokens: 8192, from: 'guess' })
+})
+
+test.each([
+  [131_072, '128K'],
+  [200_000, '200K'],
+  [999_900, '1M'],
+  [1_048_576, '1M'],
+  [1_047_576, '1M'],
+  [2_500_000, '2.5M'],
+])('%i tokens read %s', (tokens, label) => {
+  expect(formatTokenCount(tokens)).toBe(label)
+})
