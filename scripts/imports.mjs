@@ -63,7 +63,7 @@ for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer']) {
     if (!room) continue
     const own = covered(room.in, path)
     const text = readFileSync(file, 'utf8')
-    for (const [, specifier] of text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*['"]([^'"]+)['"]/g)) {
+    for (const [, specifier] of text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*['"]([^'"\n]+)['"]/g)) {
       if (!specifier.startsWith('.')) {
         if (top === 'shared') faults.push(`${path}: shared/ imports nothing but itself, not "${specifier}"`)
         if (top === 'renderer' && specifier.startsWith('node:')) faults.push(`${path}: pages have no "${specifier}"`)

@@ -1,0 +1,1 @@
+export { answerRequests, answerUnbuilt, type Handlers, tellPage, tellPages } from './requests'

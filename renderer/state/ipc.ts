@@ -1,0 +1,58 @@
+import type { Bridge } from '../../shared/bridge'
+import { pageNews, pageRequests } from '../../shared/channels'
+import type { Requests, Subscriptions } from '../../shared/channels/row'
+import type { ProviderEntry } from '../../shared/providers'
+
+type Listen = (listener: () => void) => () => void
+type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>
+
+// Looked up at each call, so that a test can put its own bridge in place at any time. Half a bridge is enough: what it
+// lacks never happens.
+const bridge = (): Pick<Bridge, 'invoke'> & Partial<Bridge> => window.zivel
+
+const requests = Object.fromEntries(
+  Object.entries(pageRequests).map(([name, { channel }]) => [
+    name,
+    (...args: unknown[]) => bridge().invoke(channel, ...args),
+  ]),
+) as Requests<typeof pageRequests>
+
+const subscriptions = Object.fromEntries(
+  Object.keys(pageNews).map(name => [
+    name,
+    (listener: () => void) => {
+      const listen: Listen | undefined = Reflect.get(bridge(), name)
+      return listen?.(listener) ?? (() => {})
+    },
+  ]),
+) as Subscriptions<typeof pageNews>
+
+/** The page's road to the main process: a method for every row of the channel table, and the bridge's own services. */
+export const ipcClient = {
+  ...requests,
+  ...subscriptions,
+
+  setOverlay: (color: string, symbolColor: string, base: string) => requests.setOverlay({ color, symbolColor, base }),
+  listModels: (baseURL: string, apiKey: string, format: Service['format']) =>
+    requests.listModels({ baseURL, apiKey, format }),
+  scheduleRevoke: (id: string, scope: string) => requests.scheduleRevoke({ id, scope }),
+  cronDelete: (convId: string, id: string) => requests.cronDelete({ convId, id }),
+  cronLoop: (convId: string, text: string, folders: string[]) => requests.cronLoop({ convId, text, folders }),
+  adminCards: (filter: Parameters<typeof requests.adminCards>[0] = {}) => requests.adminCards(filter),
+
+  get platform() {
+    return window.zivel.platform
+  },
+  get titleBar() {
+    return window.zivel.titleBar
+  },
+  /** Says that the page has drawn, which lifts the picture held over it during a reload. */
+  painted: () => bridge().painted?.(),
+  /** Where a dropped or picked file lies on disk; empty when nobody knows. */
+  pathForFile: async (file: File) => (await bridge().pathForFile?.(file)) ?? '',
+  /** A stored address as `src` and `fetch` need it, and back. */
+  loadable: (address: string) => window.zivel.loadable(address),
+  stored: (src: string) => window.zivel.stored(src),
+  /** Shows a hidden page in the box and lets the user work in it. */
+  live: (box: HTMLElement, pageId: string) => window.zivel.live(box, pageId),
+}

@@ -1,0 +1,46 @@
+import { ask, tell } from './row'
+
+/** What pages know about the program they belong to. */
+export interface AppInfo {
+  platform: string
+  version: string
+  runtimeVersion: string
+  engineVersion: string
+  dataDir: string
+  /** Quiet time before memory is learned from a conversation, in ms. */
+  learnIdleMs: number
+  /** Wait before memory is tidied, in ms. */
+  tidyDelayMs: number
+}
+
+export interface DesktopNote {
+  title: string
+  body: string
+  /** Opened by a click on the note. */
+  convId?: string
+  /** Only when the window is out of sight. */
+  hiddenOnly?: boolean
+}
+
+export interface TitleBarColours {
+  color: string
+  symbolColor: string
+  base: string
+}
+
+export const applicationRequests = {
+  info: ask<[], AppInfo>('app:info'),
+  notify: ask<[note: DesktopNote], boolean>('app:notify'),
+  openExternal: ask<[address: string], void>('shell:openExternal'),
+  openDataDir: ask<[], string>('shell:openDataDir'),
+  setOverlay: ask<[colours: TitleBarColours], void>('window:overlay'),
+  reloadWindow: ask<[], void>('window:reload'),
+  setArtifact: ask<[id: string, html: string], boolean>('artifact:set'),
+  saveFile: ask<[name: string, text: string], boolean>('artifact:save'),
+  openInBrowser: ask<[name: string, html: string], boolean>('artifact:openInBrowser'),
+}
+
+export const applicationNews = {
+  /** The id of a conversation to open. */
+  onOpenConv: tell<string>('app:open-conv'),
+}

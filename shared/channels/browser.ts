@@ -1,0 +1,22 @@
+import { ask, tell } from './row'
+
+/** What the assistant sees and uses on the screen: the built-in browser, other programs, pictures of the screen. */
+export const browserRequests = {
+  browserPlace: ask('browser:place'),
+  browserGet: ask('browser:get', null),
+  browserShot: ask('browser:shot', null),
+  browserGo: ask('browser:go'),
+  browserHold: ask('browser:hold'),
+  browserClear: ask('browser:clear'),
+  computerResume: ask('computer:resume'),
+  computerStop: ask('computer:stop'),
+  computerCheck: ask('computer:check'),
+  capture: ask('capture:start'),
+  prepareCapture: ask('capture:prepare'),
+}
+
+export const browserNews = {
+  onBrowserState: tell('browser:state'),
+  /** The id of a conversation whose browser is to be shown. */
+  onBrowserReveal: tell<string>('browser:reveal'),
+}

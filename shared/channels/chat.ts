@@ -1,0 +1,85 @@
+import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, TurnEvent } from '../chat'
+import type { VideoFacts } from '../conversation'
+import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
+import type { ApprovalDecision, ApprovalExtra } from '../tool'
+import { ask, tell } from './row'
+
+/** What a page that was reloaded needs to take up a running answer again. */
+export interface LiveReply {
+  requestId: string
+  target?: ReplyTarget
+  events: TurnEvent[]
+  /** Number of the last event in the list: later ones also arrive as news. */
+  seq: number
+  ended: boolean
+}
+
+/** One question to a model, outside any conversation: a title, a summary, something to remember. */
+export interface OneShotRequest {
+  baseURL: string
+  apiKey: string
+  model: string
+  providerId?: string
+  providerName?: string
+  messages: ProviderMessage[]
+  /** What the call is booked as; "title" when absent. */
+  kind?: 'title' | 'summary' | 'memory'
+  convId?: string
+  maxTokens?: number
+  temperature?: number
+  timeoutMs?: number
+}
+
+/** A model that a service offers. */
+export interface ListedModel {
+  id: string
+  caps?: ModelCaps
+}
+
+/** An answer that was cut off when the program closed, and can go on. */
+export interface ResumableTask {
+  requestId: string
+  target: ReplyTarget
+  step: number
+  updatedAt: number
+  left?: 'quit' | 'update' | 'shutdown'
+  resumed: number
+  ask: string
+}
+
+/** One step of a model's check has ended; "skip" when it was not tried. */
+export interface ProbeProgress {
+  token: string
+  key: ProbeStep
+  state: ProbeState | 'skip'
+}
+
+export const chatRequests = {
+  /** Answers at once; the reply itself arrives as chat events. */
+  chatStart: ask<[request: ChatRequest], boolean>('chat:start'),
+  chatAbort: ask<[requestId: string], boolean>('chat:abort'),
+  chatLive: ask<[], LiveReply[]>('chat:live', []),
+  /** False when the request has ended: then the text is an ordinary message. */
+  chatSteer: ask<[requestId: string, messageId: string, text: string], boolean>('chat:steer'),
+  chatUnsteer: ask<[requestId: string, messageId: string], boolean>('chat:unsteer'),
+  chatComplete: ask<[request: OneShotRequest], string>('chat:complete'),
+  approveTool: ask<[requestId: string, callId: string, decision: ApprovalDecision, extra?: ApprovalExtra], boolean>(
+    'tool:approve',
+  ),
+  extractResult: ask<[id: string, text: string | null, error?: string], boolean>('extract:result'),
+  factsResult: ask<[id: string, facts: VideoFacts | null], boolean>('facts:result'),
+  listModels: ask<[service: Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>], ListedModel[]>('models:list'),
+  /** With a token, each step is also told as it ends. */
+  probeProvider: ask<[provider: ProviderEntry, modelId: string, token?: string], ProbeResult>('provider:probe'),
+  tasksResumable: ask<[], ResumableTask[]>('tasks:resumable', []),
+  tasksForget: ask<[requestId: string], boolean>('tasks:forget'),
+  tasksTaken: ask<[requestId: string], boolean>('tasks:taken'),
+}
+
+export const chatNews = {
+  onChatEvent: tell<ChatEvent>('chat:event'),
+  onProbeProgress: tell<ProbeProgress>('probe:progress'),
+  /** Work that only a page can do: a document's text, and the frames and facts of a video. */
+  onExtractRequest: tell<{ id: string; name: string; bytes: Uint8Array }>('extract:request'),
+  onFactsRequest: tell<{ id: string; src: string }>('facts:request'),
+}

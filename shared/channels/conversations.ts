@@ -1,0 +1,26 @@
+import type { Attachment, Conversation, ConversationIndexEntry, ConversationStats } from '../conversation'
+import { ask } from './row'
+
+/** A new conversation that goes on from an earlier message, with that message's text and attachments to edit. */
+export interface ConversationBranch {
+  conv: Conversation
+  text: string
+  atts: Attachment[]
+}
+
+export const conversationRequests = {
+  listConvs: ask<[], ConversationIndexEntry[]>('conv:list', []),
+  getConv: ask<[id: string], Conversation | null>('conv:get', null),
+  saveConv: ask<[conversation: Conversation], boolean>('conv:save'),
+  deleteConv: ask<[id: string], boolean>('conv:delete'),
+  deleteAll: ask<[], boolean>('conv:deleteAll'),
+  setConvProject: ask<[ids: string[], projectId?: string | null], boolean>('conv:setProject'),
+  branchConv: ask<[place: { convId: string; before: string }], ConversationBranch | null>('conv:branch'),
+  /** Answers the stored name. */
+  saveAttachment: ask<[name: string, bytes: Uint8Array], string>('attach:save'),
+  deleteAttachment: ask<[storedName: string], void>('attach:delete'),
+  /** Both answer the number of conversations, or null when the dialog was cancelled. */
+  exportData: ask<[], number | null>('data:export'),
+  importData: ask<[], number | null>('data:import'),
+  statsSummary: ask<[], ConversationStats | null>('stats:summary', null),
+}

@@ -1,0 +1,21 @@
+import type { FileChangeMeta, RewindEntry, RewindPlanItem, RewindResult } from '../workspace'
+import { ask } from './row'
+
+export const fileRequests = {
+  openFile: ask<[source: string], boolean>('file:open'),
+  saveAs: ask<[source: string, name?: string], boolean>('file:saveAs'),
+  readFile: ask<[source: string], Uint8Array | null>('file:read', null),
+  pickFolders: ask<[], string[]>('workspace:pick'),
+  /** A path in an allowed folder, or "backups". */
+  reveal: ask<[path: string], boolean>('workspace:reveal'),
+  backupInfo: ask<[], { size: number; count: number; dir: string } | null>('workspace:backups', null),
+  clearBackups: ask<[], boolean>('workspace:clearBackups'),
+  /** Answers a short text that says what was undone. */
+  undoChange: ask<[change: FileChangeMeta], string>('fs:undo'),
+  rewindPlan: ask<[journal: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
+  rewindFiles: ask<[journal: RewindEntry[]], RewindResult>('rewind:files'),
+  /** Answers the number of paths put back. */
+  rewindUndo: ask<[undoId: string], number>('rewind:undo'),
+  /** The folder's instruction file for the assistant. */
+  projectAgents: ask<[folder: string], { file: string; chars: number } | null>('project:agents', null),
+}

@@ -1,0 +1,55 @@
+/** The one table of what the main window's page and the main process say to each other. */
+import { accountNews, accountRequests } from './account'
+import { agentNews, agentRequests } from './agents'
+import { applicationNews, applicationRequests } from './application'
+import { browserNews, browserRequests } from './browser'
+import { chatNews, chatRequests } from './chat'
+import { conversationRequests } from './conversations'
+import { fileRequests } from './files'
+import { generationNews, generationRequests } from './generation'
+import { localNews, localRequests } from './local'
+import { mcpNews, mcpRequests } from './mcp'
+import { memoryRequests } from './memory'
+import { scheduleNews, scheduleRequests } from './schedule'
+import { settingsRequests } from './settings'
+import { speechNews, speechRequests } from './speech'
+import { updateNews, updateRequests } from './updates'
+import { usageNews, usageRequests } from './usage'
+import { webRequests } from './web'
+
+/** Every request the page can make, by client method. Its bridge lets no other channel through. */
+export const pageRequests = {
+  ...applicationRequests,
+  ...settingsRequests,
+  ...conversationRequests,
+  ...fileRequests,
+  ...usageRequests,
+  ...chatRequests,
+  ...webRequests,
+  ...generationRequests,
+  ...agentRequests,
+  ...mcpRequests,
+  ...memoryRequests,
+  ...localRequests,
+  ...speechRequests,
+  ...browserRequests,
+  ...scheduleRequests,
+  ...accountRequests,
+  ...updateRequests,
+}
+
+/** Everything the page can listen to, by client method. */
+export const pageNews = {
+  ...applicationNews,
+  ...usageNews,
+  ...chatNews,
+  ...generationNews,
+  ...agentNews,
+  ...mcpNews,
+  ...localNews,
+  ...speechNews,
+  ...browserNews,
+  ...scheduleNews,
+  ...accountNews,
+  ...updateNews,
+}

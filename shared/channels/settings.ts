@@ -1,0 +1,7 @@
+import type { Settings } from '../settings'
+import { ask } from './row'
+
+export const settingsRequests = {
+  getSettings: ask<[], Settings>('settings:get'),
+  setSettings: ask<[settings: Settings], boolean>('settings:set'),
+}

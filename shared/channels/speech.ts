@@ -1,0 +1,21 @@
+import { ask, tell } from './row'
+
+/** Spoken words: the microphone, speech models, the sound of videos and their subtitles. */
+export const speechRequests = {
+  micAccess: ask('voice:access'),
+  transcribe: ask('voice:transcribe'),
+  voicePrepare: ask('voice:prepare'),
+  voiceTest: ask('voice:test'),
+  sttState: ask('stt:state', null),
+  sttDownload: ask('stt:download'),
+  sttCancel: ask('stt:cancel'),
+  sttRemove: ask('stt:remove'),
+  sttImport: ask('stt:import'),
+  sttReveal: ask('stt:reveal'),
+  hearVideo: ask('media:hear'),
+  saveSubs: ask('subs:save'),
+}
+
+export const speechNews = {
+  onSttChanged: tell('stt:changed'),
+}

@@ -1,0 +1,12 @@
+import type { UsageRecord, UsageStats } from '../usage'
+import { ask, tell } from './row'
+
+export const usageRequests = {
+  getUsage: ask<[], UsageStats | null>('usage:get', null),
+  clearUsage: ask<[], boolean>('usage:clear'),
+  exportUsage: ask<[], boolean>('usage:export'),
+}
+
+export const usageNews = {
+  onUsage: tell<UsageRecord>('usage:record'),
+}
