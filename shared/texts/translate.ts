@@ -44,10 +44,10 @@ export function translate(key: string, ...args: MessageArgument[]): string {
  * Like `translate`, for texts that hold page elements: the text cut at its placeholders, with each element in its
  * place.
  */
-export function translateParts<Element extends object>(
+export function translateParts<Part extends object>(
   key: string,
-  ...args: (MessageArgument | Element)[]
-): (string | Element)[] {
+  ...args: (MessageArgument | Part)[]
+): (string | Part)[] {
   const texts = args.map(arg => (typeof arg === 'object' ? '' : arg))
   return messageFor(key)
     .split(/(\{\d+\})/)

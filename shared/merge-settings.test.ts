@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { mergeSettings } from './merge-settings'
+import { settingsDefaults } from './settings'
+
+const power = { mode: 'save', local: 'save', custom: { save: {}, full: {} }, v: 2 }
+
+it('starts a new user on the defaults, before the first-run guide', () => {
+  for (const stored of [null, {}, 'broken', []]) {
+    expect(mergeSettings(stored)).toEqual({ ...settingsDefaults, power, onboarded: false })
+  }
+})
+
+it('fills each section from the defaults and keeps what it does not know', () => {
+  const stored = {
+    theme: 'dark',
+    webSearch: { enabled: true, later: 1 },
+    media: { defaults: { ratio: '9:16' } },
+    proxy: null,
+    background: { tray: false },
+    fromLaterVersion: [1],
+  }
+  expect(mergeSettings(stored)).toEqual({
+    ...settingsDefaults,
+    ...stored,
+    webSearch: { ...settingsDefaults.webSearch, enabled: true, later: 1 },
+    media: { ...settingsDefaults.media, defaults: { resolution: '720p', ratio: '9:16', duration: '5' } },
+    proxy: settingsDefaults.proxy,
+    power,
+    onboarded: true,
+  })
+})
+
+it('drops what would trip or mislead the rest of the program', () => {
+  const allowed = { key: 'notes', name: 'Notes', tier: 'click' }
+  const settings = mergeSettings({
+    onboarded: false,
+    providers: 'none',
+    projects: {},
+    thinking: { efforts: { 'a|b': 'low' }, older: 1 },
+    computer: { apps: [allowed, { ...allowed, tier: 'root' }, { tier: 'full' }, null, 'notes'] },
+  })
+  expect(settings).toMatchObject({ onboarded: false, providers: [], projects: [] })
+  expect(settings.thinking).toEqual({ efforts: { 'a|b': 'low' }, rejected: {} })
+  expect(settings.computer).toEqual({ enabled: true, apps: [allowed] })
+})
+
+it.each([
+  [
+    'older limits',
+    { context: { compactAt: 48_000 }, agent: { budget: 500_000 } },
+    { compactAt: 48_000, budget: 500_000 },
+  ],
+  ['older limits that nobody chose', { context: { compactAt: 32_000 }, agent: { budget: 5_000_000 } }, {}],
+  ['a budget of 0 by accident', { power: { custom: { save: { budget: 0, steps: 20 } } } }, { steps: 20 }],
+  ['a budget of 0 on purpose', { power: { custom: { save: { budget: 0 } }, v: 2 } }, { budget: 0 }],
+])('brings %s to the power modes', (_, stored, save) => {
+  expect(mergeSettings(stored).power).toEqual({ ...power, custom: { save, full: {} } })
+})

@@ -1,0 +1,84 @@
+import { type PowerSettings, powerDefaults } from './power'
+import { type AppGrant, settingsDefaults as defaults, type Settings } from './settings'
+
+/**
+ * The settings of a stored file. What it lacks comes from the defaults, section by section; keys unknown to this
+ * version are kept, so that an older program loses nothing of a newer one.
+ */
+export function mergeSettings(stored: unknown): Settings {
+  // The file is our own: beyond being records and lists, its values are taken as they are.
+  const saved = recordOf(stored) as Partial<Settings>
+  const media = filled(defaults.media, saved.media)
+  const computer = filled(defaults.computer, saved.computer)
+  return {
+    ...defaults,
+    ...saved,
+    providers: listOf(saved.providers),
+    projects: listOf(saved.projects),
+    voice: filled(defaults.voice, saved.voice),
+    capture: filled(defaults.capture, saved.capture),
+    context: filled(defaults.context, saved.context),
+    agent: filled(defaults.agent, saved.agent),
+    webSearch: filled(defaults.webSearch, saved.webSearch),
+    proxy: filled(defaults.proxy, saved.proxy),
+    workspace: filled(defaults.workspace, saved.workspace),
+    memory: filled(defaults.memory, saved.memory),
+    local: filled(defaults.local, saved.local),
+    update: filled(defaults.update, saved.update),
+    media: { ...media, defaults: filled(defaults.media.defaults, media.defaults) },
+    computer: { ...computer, apps: listOf(computer.apps).filter(isAppGrant) },
+    thinking: {
+      efforts: { ...saved.thinking?.efforts },
+      rejected: { ...saved.thinking?.rejected },
+    },
+    power: powerSettingsOf(saved),
+    // Whoever has settings without this mark is a user from before the first-run guide.
+    onboarded: typeof saved.onboarded === 'boolean' ? saved.onboarded : Object.keys(saved).length > 0,
+  }
+}
+
+function filled<Section extends object>(initial: Section, saved: unknown): Section {
+  return { ...initial, ...recordOf(saved) }
+}
+
+/** Power settings as of `v` 2, whatever version stored them. */
+function powerSettingsOf(saved: Partial<Settings>): PowerSettings {
+  if (!saved.power) return { mode: 'save', local: 'save', custom: { save: olderKnobs(saved), full: {} }, v: 2 }
+  const { mode, local, custom, v } = saved.power
+  const save = { ...custom?.save }
+  // Before `v`, a budget of 0 was no choice of the user. Since then it means no limit.
+  if (v === undefined && save.budget === 0) delete save.budget
+  return {
+    mode: mode === 'full' ? 'full' : 'save',
+    local: local === 'full' ? 'full' : 'save',
+    custom: { save, full: { ...custom?.full } },
+    v: 2,
+  }
+}
+
+/** What the user had changed before there were power modes. Saving never takes over more than full mode has. */
+function olderKnobs({ context, agent }: Partial<Settings>): PowerSettings['custom']['save'] {
+  const compactAt = context?.compactAt
+  const budget = agent?.budget
+  return {
+    ...(isChanged(compactAt, defaults.context.compactAt) && { compactAt }),
+    ...(isChanged(budget, defaults.agent.budget) && budget <= powerDefaults.full.budget && { budget }),
+  }
+}
+
+function isChanged(value: unknown, initial: number): value is number {
+  return typeof value === 'number' && value > 0 && value !== initial
+}
+
+function isAppGrant(app: unknown): app is AppGrant {
+  const { key, tier } = recordOf(app)
+  return typeof key === 'string' && (tier === 'view' || tier === 'click' || tier === 'full')
+}
+
+function recordOf(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+}
+
+function listOf<Item>(value: Item[] | undefined): Item[] {
+  return Array.isArray(value) ? value : []
+}
