@@ -1,10 +1,12 @@
 import { defineConfig } from 'vitest/config'
+import { bundled } from './scripts/bundled.mjs'
 
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and the whole program in a real browser. */
 export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [bundled()],
         test: {
           name: 'plain',
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.ts'],

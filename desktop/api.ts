@@ -1,53 +1,10 @@
-/** What the desktop runtime offers to the rest of the program. The whole of it: nothing below this file is called from outside. */
-/** Ends the subscription that returned it. */
-export type Off = () => void
-
-export interface Events<E> {
-  on<K extends keyof E>(name: K, fn: (e: E[K]) => void): Off
-}
-export interface Rect {
-  x: number
-  y: number
-  width: number
-  height: number
-} // screen units, not pixels
-export interface Point {
-  x: number
-  y: number
-}
-export interface Size {
-  width: number
-  height: number
-}
-export interface Held {
-  preventDefault(): void
-} // must be called before the listener returns
-
-export interface Facts {
-  platform: 'linux' | 'win32' | 'darwin'
-  arch: string
-  osRelease: string
-  locale: string
-  runtime: { name: string; version: string }
-  engineVersion: string // empty until the browser answered
-  home: string
-  appData: string
-  downloads: string
-  temp: string
-  execPath: string
-  packaged: boolean
-  archive: string | null // the packaged program as a plain file
-}
-export interface StartOptions {
-  name: string
-  appId: string
-  version: string
-  icon: string
-  root: string
-  browserPath?: string // else TAVRIN_BROWSER, else the first one found
-  headless?: boolean // tests: windows exist, no display needed
-  log(...parts: unknown[]): void
-}
+/**
+ * What the desktop runtime offers to the rest of the program: its windows, pages and channels, and the desktop around
+ * them.
+ *
+ * State is read at once from the last known state, which the runtime keeps fresh. What a desktop cannot do is false in
+ * `Caps`; calls for it do nothing and answer null, false or an empty list.
+ */
 export interface Platform {
   caps: Caps
   app: App
@@ -68,9 +25,47 @@ export interface Platform {
   secrets: Secrets
   theme: Theme
 }
+
+export interface StartOptions {
+  /** What the user sees: in dialogs, notices and the task bar. */
+  name: string
+  appId: string
+  version: string
+  /** Path of a PNG. */
+  icon: string
+  /** Folder of all per-user data; the browser's files go into folders of their own below it. */
+  root: string
+  /** The browser's path. Otherwise `TAVRIN_BROWSER` names it, or the first one installed is taken. */
+  browserPath?: string
+  /** For tests: windows exist and answer as always, but no display is needed. */
+  headless?: boolean
+  log(...parts: unknown[]): void
+}
+
+/** Known before the platform has started. */
+export interface Facts {
+  platform: 'linux' | 'win32' | 'darwin'
+  arch: string
+  osRelease: string
+  locale: string
+  runtime: { name: string; version: string }
+  /** Empty until the browser has answered. */
+  engineVersion: string
+  home: string
+  appData: string
+  downloads: string
+  temp: string
+  execPath: string
+  packaged: boolean
+  /** The packaged program, when it is one plain file. */
+  archive: string | null
+}
+
+/** What this desktop can do. Ask it instead of the platform's name. */
 export interface Caps {
-  // section 8; ask it, never the platform name
+  /** 'full': a hidden window is gone from the screen and its page works on at full speed. */
   hide: 'full' | 'minimise'
+  /** 'page': the window has no frame, and the runtime draws its buttons inside the page. */
   titleBar: 'page' | 'system'
   overlays: boolean
   opacity: boolean
@@ -82,62 +77,114 @@ export interface Caps {
   keepAwake: boolean
 }
 
-// app.ts
-export interface App
-  extends Events<{
-    secondStart: void
-    activated: void // activated: macOS dock
-    allWindowsClosed: void // not while quitting
-    quitAsked: Held // before any window closes
-    quitting: { wait(p: Promise<unknown>): void } // windows are gone; all waits together get 10 s
-    systemEnding: void // log-off or shut-down; on Linux SIGTERM and SIGHUP
-  }> {
-  // listeners run in the order of registration
-  quit(): void
-  exit(code: number): never // no events, browsers die with the pipe
-  startProgram(path: string, args: string[], o?: { hidden?: boolean }): void // detached; also for restarting oneself
-  setMenu(items: MenuItem[] | null): void // macOS only, else ignored
-  ownProcesses(): number[] // browser processes too: windows on screen belong to them
-  gpu(): Promise<string> // "disabled_software" without a graphics card
-  access(what: 'screen' | 'microphone'): Promise<boolean> // macOS may refuse; true elsewhere
+/** Ends the subscription that returned it. */
+export type Off = () => void
+
+/** Listeners run in the order in which they were added. */
+export interface Events<E> {
+  on<K extends keyof E>(name: K, fn: (event: E[K]) => void): Off
 }
+
+/** An event that can be held back, until its listener returns. */
+export interface Held {
+  preventDefault(): void
+}
+
+/** In screen units, which are pixels only where the display's scale is 1. */
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+export interface Point {
+  x: number
+  y: number
+}
+export interface Size {
+  width: number
+  height: number
+}
+
+// The program
+
+export interface AppEvents {
+  secondStart: void
+  /** macOS: a click on the icon in the dock. */
+  activated: void
+  /** Not raised while the program quits. */
+  allWindowsClosed: void
+  /** Before any window closes. */
+  quitAsked: Held
+  /** All windows are gone. What is handed to `wait` gets ten seconds, all of it together. */
+  quitting: { wait(work: Promise<unknown>): void }
+  /** The user logs off or the computer shuts down. On Linux also when somebody ends the program by a signal. */
+  systemEnding: void
+}
+export interface App extends Events<AppEvents> {
+  quit(): void
+  /** At once: no events, no waiting. */
+  exit(code: number): never
+  /** Starts a program that lives on without this one; also a new copy of this one. */
+  startProgram(path: string, args: string[], o?: { hidden?: boolean }): void
+  /** The menu bar at the top of the screen on macOS; ignored elsewhere. */
+  setMenu(items: MenuItem[] | null): void
+  /** Ids of all processes of this program, the browser's among them: windows on the screen belong to those. */
+  ownProcesses(): number[]
+  /** How pages are drawn; "disabled_software" without a graphics card. */
+  gpu(): Promise<string>
+  /** False where the system refuses it to the program, as macOS may. */
+  access(what: 'screen' | 'microphone'): Promise<boolean>
+}
+
 export interface MenuItem {
   label?: string
   separator?: boolean
+  /** True unless given. */
   enabled?: boolean
   role?: string
   click?(): void
   items?: MenuItem[]
 }
 
-// windows.ts
+// Windows
+
 export interface Windows {
-  create(o: WindowOptions): Promise<AppWindow> // resolves when the page can receive; not yet visible
+  /** Resolves when the page's scripts have run and it hears what is sent. The window is not visible yet. */
+  create(o: WindowOptions): Promise<AppWindow>
   all(): AppWindow[]
   focused(): AppWindow | null
 }
+
 export interface WindowOptions {
-  kind: string // "main", "capture", "overlay": whom channels trust
-  address: string // app://zivel/index.html?dark=1
-  bridge: string // script text, see PagePort
+  /** "main", "capture", "overlay": channels go by it whom they trust. */
+  kind: string
+  /** As `app://zivel/index.html?dark=1`. */
+  address: string
+  /** Script text that leaves a function `bridge`. It gets the page's port before any script of the page runs. */
+  bridge: string
   title: string
   background: string
   bounds?: Partial<Rect>
   minSize?: Size
-  overlay?: { focusable: boolean } // no frame, above everything, in no task bar, fixed size
+  /** No frame, above everything, in no task bar, of a size that the user cannot change. */
+  overlay?: { focusable: boolean }
 }
-export interface AppWindow
-  extends Events<{
-    ready: void // first paint
-    close: Held // user or close(); destroy() and quitting skip it
-    closed: void
-    shown: void
-    hidden: void
-    focus: void
-    blur: void
-    resize: void
-    move: void
-  }> {
+
+export interface WindowEvents {
+  /** The page has been drawn for the first time: showing the window now shows no empty one. */
+  ready: void
+  /** The user or `close` closes the window. Not raised by `destroy`, nor while the program quits. */
+  close: Held
+  closed: void
+  shown: void
+  hidden: void
+  focus: void
+  blur: void
+  resize: void
+  move: void
+}
+export interface AppWindow extends Events<WindowEvents> {
   readonly page: Page
   readonly destroyed: boolean
   readonly visible: boolean
@@ -145,42 +192,51 @@ export interface AppWindow
   readonly maximised: boolean
   readonly focused: boolean
   readonly bounds: Rect
+  /** Where the window goes when it is no longer maximised. */
   readonly normalBounds: Rect
   readonly contentBounds: Rect
-  readonly nativeHandle: bigint | null // X11 window id on Linux
-  show(o?: { focus?: boolean; maximise?: boolean }): void // default: with focus
-  hide(): void // page keeps full speed where caps.hide is 'full'
-  focus(): void // also restores
+  /** On Linux the id of the X11 window. */
+  readonly nativeHandle: bigint | null
+  /** With the focus, unless told otherwise. */
+  show(o?: { focus?: boolean; maximise?: boolean }): void
+  hide(): void
+  /** Also brings a minimised window back. */
+  focus(): void
   minimise(): void
   restore(): void
   maximise(): void
   raise(): void
   close(): void
   destroy(): void
-  setBounds(b: Partial<Rect>): void
+  setBounds(bounds: Partial<Rect>): void
   setBackground(colour: string): void
-  setTitleBar(o: { color: string; symbolColor: string; height: number }): void // no effect with a system title bar
-  setMouse(m: 'take' | 'pass'): void // overlay: 'pass' lets clicks through
-  setOpacity(n: number): void // no effect without caps.opacity
+  /** The buttons that the runtime draws; no effect on the system's own title bar. */
+  setTitleBar(o: { color: string; symbolColor: string; height: number }): void
+  /** Overlays only: 'pass' lets clicks through to what lies below. */
+  setMouse(mouse: 'take' | 'pass'): void
+  setOpacity(opacity: number): void
 }
 
-// page.ts: the page of a window, or a hidden page
-export interface Page
-  extends Events<{
-    loadStarted: void
-    loaded: void
-    loadFailed: { code: string; text: string; address: string }
-    navigated: { address: string; withinPage: boolean }
-    titleChanged: string
-    loadingChanged: boolean
-    gone: { reason: 'crashed' | 'killed' | 'oom' | 'clean' }
-    unresponsive: void
-    bridgeFailed: Error
-    console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
-    dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string } // hidden pages: answered yes or with the default
-    downloadRefused: { name: string; address: string }
-    contextMenu: MenuPlace
-  }> {
+// Pages
+
+export interface PageEvents {
+  loadStarted: void
+  loaded: void
+  loadFailed: { code: string; text: string; address: string }
+  navigated: { address: string; withinPage: boolean }
+  titleChanged: string
+  loadingChanged: boolean
+  gone: { reason: 'crashed' | 'killed' | 'oom' | 'clean' }
+  unresponsive: void
+  bridgeFailed: Error
+  console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
+  /** Hidden pages only. It has been answered already: yes, or with the text that it offered. */
+  dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string }
+  downloadRefused: { name: string; address: string }
+  contextMenu: MenuPlace
+}
+/** The page of a window, or a hidden one. */
+export interface Page extends Events<PageEvents> {
   readonly id: string
   readonly kind: string
   readonly window: AppWindow | null
@@ -191,18 +247,26 @@ export interface Page
   readonly canGoBack: boolean
   readonly canGoForward: boolean
   readonly zoomFactor: number
-  send(channel: string, ...args: unknown[]): boolean // false: page gone or between two loads, nothing sent
-  load(address: string): Promise<void> // rejects with ERR_…; "ERR_ABORTED" is no end (redirect, download)
-  reload(o?: { veil?: boolean }): Promise<void> // veil: old picture stays until the page says painted()
+  /** False when nobody can hear it: the page has gone, or is between two loads. */
+  send(channel: string, ...args: unknown[]): boolean
+  /** Rejects with the browser's name for the failure, `ERR_…`. "ERR_ABORTED" is no end: a download, or another load. */
+  load(address: string): Promise<void>
+  /** `veil`: the old picture stays until the page says that it has painted. */
+  reload(o?: { veil?: boolean }): Promise<void>
   back(): void
   forward(): void
   stop(): void
-  run(script: string, o?: { isolated?: boolean; gesture?: boolean; timeoutMs?: number }): Promise<unknown> // value is a copy
-  capture(): Promise<Picture> // also while hidden; empty picture instead of a failure
+  /** Answers a copy of the script's value, waiting for it when it is a promise. `isolated`: unseen by the page. */
+  run(script: string, o?: { isolated?: boolean; gesture?: boolean; timeoutMs?: number }): Promise<unknown>
+  /** Works while the page is hidden. Answers an empty picture instead of failing. */
+  capture(): Promise<Picture>
   edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll'): void
   copyPictureAt(x: number, y: number): Promise<void>
-  popupMenu(items: MenuItem[], at: Point): void // drawn by the layer inside the page
+  /** Drawn inside the page. */
+  popupMenu(items: MenuItem[], at: Point): void
 }
+
+/** Where the user asked for a menu, and what lies there. */
 export interface MenuPlace extends Point {
   link?: string
   media?: { kind: 'image' | 'video' | 'audio'; src: string }
@@ -211,37 +275,48 @@ export interface MenuPlace extends Point {
   selection: string
 }
 
-// hidden.ts
+// Hidden pages
+
 export interface HiddenPages {
   open(o: HiddenOptions): Promise<HiddenPage>
   profile(name: string): Profile
 }
+
 export interface HiddenOptions {
   kind: string
   address?: string
-  bridge?: string // a bridge only for our own pages
+  /** Only for pages of ours. */
+  bridge?: string
   profile: ProfileOptions
   size: Size
   scale?: number
   transparent?: boolean
+  /** True unless given. */
   images?: boolean
   popups?: 'refuse' | 'sameTab'
-  stayOn?: boolean // stayOn: the page may not navigate away
+  /** The page may not navigate away. */
+  stayOn?: boolean
 }
+
+/** Cookies, storage and cache of their own. The first use of a name fixes the rest. */
 export interface ProfileOptions {
-  // own cookies, storage, cache; first use fixes it
   name: string
-  keep?: boolean // keep: survives restarts; one profile only (the built-in browser)
+  /** Outlives the program. One profile only can: the built-in browser's. */
+  keep?: boolean
   proxy: 'app' | 'system'
-  allow?: string[] // permissions granted; all others and every download refused
+  /** Permissions that pages get. All others and every download are refused. */
+  allow?: string[]
 }
 export interface Profile {
   clear(): Promise<void>
 }
+
 export interface HiddenPage extends Page {
-  destroy(): void // at once, also while loading
-  resize(size: Size, zoom?: number): void // 750 wide at zoom 0.75 gives the page 1000 CSS pixels
-  mouse(e: {
+  /** At once, also while the page loads. */
+  destroy(): void
+  /** 750 wide at zoom 0.75 gives the page 1000 CSS pixels. */
+  resize(size: Size, zoom?: number): void
+  mouse(event: {
     type: 'move' | 'down' | 'up' | 'wheel'
     x: number
     y: number
@@ -250,39 +325,51 @@ export interface HiddenPage extends Page {
     dx?: number
     dy?: number
   }): Promise<void>
-  key(name: string): Promise<void> // down, character, up
+  /** Presses and releases a key. */
+  key(name: string): Promise<void>
   insertText(text: string): Promise<void>
-  showIn(viewer: Page | null): void // live picture for PagePort.live, null ends it
+  /** A live picture for the box that the viewer gave its port; null ends it. */
+  showIn(viewer: Page | null): void
 }
 
-// channels.ts
+// Channels
+
+/** `from` is the page that really sent the message. Pages of other kinds than `kinds`, by default "main", are refused. */
 export interface Channels {
-  // from: the page that really sent it
-  handle(name: string, fn: (from: Page, ...args: never[]) => unknown, kinds?: string[]): Off // default kinds: ["main"]
+  handle(name: string, fn: (from: Page, ...args: never[]) => unknown, kinds?: string[]): Off
   on(name: string, fn: (from: Page, ...args: never[]) => void, kinds?: string[]): Off
-  broadcast(name: string, ...args: unknown[]): void // every page of a window
+  /** To the page of every window. */
+  broadcast(name: string, ...args: unknown[]): void
 }
-/** A handler may answer with it: the file's bytes arrive in the page, never in this process. */
+
+/** A handler may answer with it: the file's bytes arrive in the page and are never held by this process. */
 export class FileBytes {
   constructor(readonly path: string) {}
 }
 
-// schemes.ts: app, zivel-file, zivel-preview, zivel-icon
+// Schemes
+
+/** Answers what pages ask of `app`, `zivel-file`, `zivel-preview` and `zivel-icon`. */
 export interface Schemes {
-  handle(scheme: string, fn: (r: { url: URL; headers: Headers }) => Answer | Promise<Answer>): void
+  handle(scheme: string, fn: (request: { url: URL; headers: Headers }) => Answer | Promise<Answer>): void
+  /** Lends stored files to one model-written page: their addresses in its text work until `end`. */
   lendFiles(): { rewrite(html: string): string; end(): void }
-  // for one model-written page: its zivel-file addresses work on the preview site until end()
 }
+
 export interface Answer {
   status: number
   headers?: Record<string, string>
+  /** Files are streamed. `end` is the last byte's position. */
   body?: string | Uint8Array | { file: string; start?: number; end?: number }
-} // files are streamed
+}
 
-// net/
+// Network
+
 export interface Net {
-  setProxy(r: { mode: 'system' | 'direct' } | { mode: 'custom'; url: string }): void // at once, open tunnels are cut; never for local names
-  fetch(url: string, o?: RequestOptions): Promise<Response> // standard Response, streamed, final address in url
+  /** Holds at once, also for connections that are open. Names of this computer never go through a proxy. */
+  setProxy(route: { mode: 'system' | 'direct' } | { mode: 'custom'; url: string }): void
+  /** The answer is streamed; its `url` is the final address. */
+  fetch(url: string, o?: RequestOptions): Promise<Response>
   webSocket(url: string, protocols?: string[]): WebSocket
 }
 export interface RequestOptions {
@@ -290,27 +377,36 @@ export interface RequestOptions {
   headers?: Record<string, string>
   body?: string | Uint8Array | ReadableStream
   signal?: AbortSignal
+  /** No limit unless given. */
   timeoutMs?: number
   redirect?: 'follow' | 'manual'
-} // no time limit unless given
-
-// the desktop around us
-export interface Shell {
-  openAddress(url: string): Promise<boolean> // http, https, mailto; all else false
-  openPath(path: string): Promise<string> // error text, "" when fine
-  showInFolder(path: string): void
-  trash(path: string): Promise<void> // rejects rather than deletes
-  readShortcut(path: string): Promise<string | null>
-  programIcon(path: string): Promise<string | null> // Windows, else null
 }
+
+// The desktop around us
+
+export interface Shell {
+  /** Answers false for anything but http, https and mailto. */
+  openAddress(url: string): Promise<boolean>
+  /** Answers what went wrong, or an empty text. */
+  openPath(path: string): Promise<string>
+  showInFolder(path: string): void
+  /** Rejects rather than deletes. */
+  trash(path: string): Promise<void>
+  /** Windows: what a shortcut leads to. */
+  readShortcut(path: string): Promise<string | null>
+  /** Windows: a program's icon as a data address. */
+  programIcon(path: string): Promise<string | null>
+}
+
+/** `over` is the window a dialog belongs to, if any. A cancelled dialog answers null or an empty list. */
 export interface Dialogs {
-  // over: null = of its own; null or [] when cancelled
   openFiles(
     over: AppWindow | null,
     o: { title: string; button?: string; several?: boolean; filters?: Filter[] },
   ): Promise<string[]>
   openFolders(over: AppWindow | null, o: { title: string; several?: boolean; start?: string }): Promise<string[]>
   save(over: AppWindow | null, o: { title: string; path: string; filters?: Filter[] }): Promise<string | null>
+  /** Answers the position of the chosen button. */
   ask(
     over: AppWindow | null,
     o: { title: string; message: string; detail?: string; buttons: string[]; default: number; cancel: number },
@@ -320,6 +416,7 @@ export interface Filter {
   name: string
   extensions: string[]
 }
+
 export interface Tray {
   create(o: { icon: Picture; tooltip: string; menu: MenuItem[]; click(): void }): TrayIcon | null
 }
@@ -327,54 +424,70 @@ export interface TrayIcon {
   set(o: { tooltip?: string; menu?: MenuItem[] }): void
   destroy(): void
 }
+
 export interface Notices {
   show(o: { title: string; body: string; icon?: string; silent?: boolean; click?(): void }): Promise<boolean>
 }
+
 export interface Clipboard {
-  writeText(t: string): Promise<void>
+  writeText(text: string): Promise<void>
   readText(): Promise<string>
-  writePicture(p: Picture): Promise<void>
+  writePicture(picture: Picture): Promise<void>
 }
+
 export interface Pictures {
-  decode(bytes: Uint8Array): Promise<Picture> // PNG, JPEG, WebP, GIF; empty picture when it cannot
-  fromPixels(bgra: Uint8Array, s: Size): Picture
+  /** PNG, JPEG, WebP or GIF; anything else gives an empty picture. */
+  decode(bytes: Uint8Array): Promise<Picture>
+  fromPixels(bgra: Uint8Array, size: Size): Picture
 }
 export interface Picture extends Readonly<Size> {
   readonly empty: boolean
   readonly bgra: Uint8Array
-  crop(r: Rect): Picture
-  resize(s: Partial<Size>): Promise<Picture> // one side keeps the proportions
+  crop(area: Rect): Picture
+  /** One side alone keeps the proportions. */
+  resize(size: Partial<Size>): Promise<Picture>
   png(): Promise<Uint8Array>
   jpeg(quality: number): Promise<Uint8Array>
 }
+
 export interface Screen extends Events<{ changed: void }> {
   displays(): Display[]
   primary(): Display
-  nearest(p: Point): Display
+  nearest(point: Point): Display
   pointer(): Point
-  toPixels(r: Rect): Rect
-  fromPixels(p: Point): Point
-  capture(): Promise<Map<string, Picture>> // by display id, in pixels; a display may be missing
+  toPixels(area: Rect): Rect
+  fromPixels(point: Point): Point
+  /** Pictures in pixels by display id. A display may be missing. */
+  capture(): Promise<Map<string, Picture>>
 }
 export interface Display {
   id: string
   bounds: Rect
+  /** Without panels and docks. */
   workArea: Rect
   scale: number
 }
+
 export interface GlobalKeys {
+  /** Takes the key away from every other program. Answers null when another one has it already. */
   take(key: 'Escape', fn: () => void): Promise<Off | null>
-} // null: another program has it
+}
+
 export interface Power extends Events<{ resumed: void }> {
+  /** Keeps the computer from suspending; the display may still sleep. */
   keepAwake(reason: string): Off
-} // the display may still sleep
+}
+
+/** The key is fetched at start, so sealing and opening take no time. */
 export interface Secrets {
-  // key fetched at start, then all synchronous
   readonly available: boolean
   seal(text: string): Uint8Array
+  /** Throws when the bytes were sealed with another key, or were damaged. */
   open(bytes: Uint8Array): string
-} // open may throw
+}
+
+/** `changed` tells whether pages are dark now. */
 export interface Theme extends Events<{ changed: boolean }> {
-  set(s: 'light' | 'dark' | 'system'): void
+  set(theme: 'light' | 'dark' | 'system'): void
   readonly systemDark: boolean
 }

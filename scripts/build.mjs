@@ -3,6 +3,7 @@ import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
+import { bundled } from './bundled.mjs'
 
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
@@ -36,6 +37,7 @@ export const pagesConfig = () => ({
 /** The main process, with nearly all packages inside: loading them one by one costs 0.14 s at every start. */
 export const mainConfig = () => ({
   ...common,
+  plugins: [bundled()],
   ssr: { noExternal: true, external },
   build: {
     ssr: true,

@@ -56,7 +56,7 @@ function targetOf(file, specifier) {
 }
 
 const faults = []
-for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer']) {
+for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(name => existsSync(join(root, name)))) {
   for (const file of sourceFiles(join(root, top))) {
     const path = relative(root, file).split(sep).join(posix.sep)
     const room = rooms.find(entry => covered(entry.in, path) !== null)

@@ -1,0 +1,124 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { accessSync, constants, readlinkSync } from 'node:fs'
+import { connect } from 'node:net'
+import { delimiter, isAbsolute, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { hostRules } from '../addresses'
+import { DevTools } from './devtools'
+import names from './names.json'
+
+export interface LaunchOptions {
+  path: string
+  /** Folder of the browser's own files. */
+  profile: string
+  /** Port of the local server, which answers for our host names. */
+  serverPort: number
+  headless: boolean
+  /** More switches, as the proxy server. */
+  switches?: string[]
+  log(...parts: unknown[]): void
+}
+
+export interface RunningBrowser {
+  tools: DevTools
+  process: ChildProcess
+  /** The last lines of the browser's error output: they tell a page that ran out of memory from another crash. */
+  lastErrors(): string
+}
+
+/** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
+export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {
+  if (preferred) return preferred
+  const folders =
+    process.platform === 'win32'
+      ? ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(name => process.env[name] ?? '')
+      : (process.env.PATH ?? '').split(delimiter)
+  const known: Partial<Record<NodeJS.Platform, string[]>> = names
+  const candidates = (known[process.platform] ?? []).flatMap(name =>
+    isAbsolute(name) ? [name] : folders.filter(Boolean).map(folder => join(folder, name)),
+  )
+  return candidates.find(runnable) ?? null
+}
+
+export function launchBrowser(options: LaunchOptions): RunningBrowser {
+  const child = spawn(options.path, switchesFor(options), {
+    // Its protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the browser
+    // ends with them.
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+  })
+  child.on('error', error => options.log('browser: did not start', error))
+  let errors = ''
+  child.stderr?.on('data', chunk => {
+    errors = (errors + chunk).slice(-4000)
+  })
+  const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  return { tools, process: child, lastErrors: () => errors }
+}
+
+/**
+ * Asks the running browser for a window of its own, without tabs and address bar. It listens on a socket in its profile
+ * for second starts of itself; speaking there saves the 0.3 s of really starting it again, which is the way when nobody
+ * answers.
+ */
+export async function openAppWindow(options: LaunchOptions, address: string): Promise<void> {
+  // The first switch keeps the browser from showing a warning bar about the others.
+  const request = ['--test-type', `--app=${address}`]
+  if (process.platform !== 'win32' && (await askRunningBrowser(options.profile, request))) return
+  spawn(options.path, [`--user-data-dir=${options.profile}`, ...request], { stdio: 'ignore' }).on('error', error =>
+    options.log('browser: no window', error),
+  )
+}
+
+function askRunningBrowser(profile: string, request: string[]): Promise<boolean> {
+  return new Promise(resolve => {
+    let path = ''
+    try {
+      path = readlinkSync(join(profile, 'SingletonSocket'))
+    } catch {
+      return resolve(false) // not there yet, or another kind of browser
+    }
+    const socket = connect(path, () => socket.write(['START', process.cwd(), 'chromium', ...request].join('\0')))
+    socket.setTimeout(2000, () => socket.destroy())
+    socket.on('data', data => {
+      resolve(String(data).startsWith('ACK'))
+      socket.destroy()
+    })
+    socket.on('error', () => {}) // a failed connection also closes
+    socket.on('close', () => resolve(false))
+  })
+}
+
+function switchesFor(options: LaunchOptions): string[] {
+  return [
+    '--remote-debugging-pipe',
+    '--no-startup-window',
+    '--test-type',
+    '--no-first-run',
+    '--no-default-browser-check',
+    `--user-data-dir=${options.profile}`,
+    `--host-resolver-rules=${hostRules(options.serverPort)}`,
+    '--password-store=basic',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    '--autoplay-policy=no-user-gesture-required',
+    // Hidden windows go on working at full speed.
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    ...(options.headless ? ['--headless=new'] : []),
+    // The browser refuses to run as root with its sandbox; every other user has it.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.switches ?? []),
+  ]
+}
+
+function runnable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,7 @@
+/** What the program tells a page's port before anything else runs in the page. */
+export interface PortSettings {
+  /** Proves to the server which page is speaking. */
+  token: string
+  platform: string
+  titleBar: 'page' | 'system'
+}

@@ -1,0 +1,72 @@
+import { launchAddress, launchedId, toBrowser } from './addresses'
+import type { AppWindow, Pictures, WindowOptions, Windows } from './api'
+import type { Session } from './browser/devtools'
+import type { Target } from './browser/targets'
+import type { PageChannels } from './channels'
+import { BrowserPage } from './page'
+import { end, type LocalServer } from './server'
+import { BrowserWindow } from './window'
+
+interface WindowServices {
+  browser: Session
+  server: LocalServer
+  channels: PageChannels
+  pictures: Pictures
+  titleBar: 'page' | 'system'
+  /** Makes the browser open a window at this address. */
+  open(address: string): Promise<unknown>
+  log(...parts: unknown[]): void
+}
+
+/** The program's windows: each one is opened by the browser, and tied to its page by the address it starts at. */
+export class BrowserWindows implements Windows {
+  private readonly windows = new Set<BrowserWindow>()
+  private readonly launches = new Map<string, { page: BrowserPage; address: string }>()
+
+  constructor(private readonly services: WindowServices) {
+    services.server.route('app', '/@open/', async (_request, response, url) => {
+      const launch = this.launches.get(launchedId(url.pathname) ?? '')
+      if (!launch) return end(response, 404, 'Not found')
+      await launch.page.prepared // else the page's scripts would run before its bridge
+      response.writeHead(302, { Location: toBrowser(launch.address) }).end()
+    })
+  }
+
+  async create(options: WindowOptions): Promise<AppWindow> {
+    const { services } = this
+    const page = new BrowserPage({ ...services, kind: options.kind, bridge: options.bridge })
+    const window = new BrowserWindow(page, services.browser, options)
+    this.launches.set(page.id, { page, address: options.address })
+    this.windows.add(window)
+    void page.ended.then(() => {
+      this.windows.delete(window)
+      this.launches.delete(page.id)
+      window.end()
+    })
+    const scriptsRan = page.port.next('scriptsRan')
+    void page.port.next('paintedFirst').then(() => window.emit('ready'))
+    await services.open(launchAddress(page.id))
+    await Promise.race([scriptsRan, page.ended, services.browser.ended])
+    if (window.destroyed) throw new Error('The window closed before its page was there')
+    return window
+  }
+
+  all(): AppWindow[] {
+    return [...this.windows]
+  }
+
+  focused(): AppWindow | null {
+    return this.all().find(window => window.focused) ?? null
+  }
+
+  pages(): BrowserPage[] {
+    return [...this.windows].map(window => window.page)
+  }
+
+  /** Takes over a target that the browser holds back, when it is the page of one of our windows. */
+  async adopt({ session, info }: Target): Promise<boolean> {
+    const launch = this.launches.get(launchedId(info.url) ?? '')
+    await launch?.page.attach(session, info)
+    return launch !== undefined
+  }
+}
