@@ -57,7 +57,15 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     const work: Promise<unknown>[] = []
     this.emit('quitting', { wait: promise => work.push(promise) })
     await Promise.race([Promise.allSettled(work), new Promise(resolve => setTimeout(resolve, 10_000))])
+    await this.closeBrowser()
     this.services.close()
     process.exit()
+  }
+
+  /** Asked to close, the browser writes what pages have stored. Without an answer it ends with this process. */
+  private async closeBrowser(): Promise<void> {
+    const { tools } = this.services.browser
+    tools.root.tell('Browser.close')
+    await Promise.race([tools.root.ended, new Promise(resolve => setTimeout(resolve, 2000))])
   }
 }

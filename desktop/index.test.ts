@@ -40,7 +40,7 @@ beforeAll(async () => {
 afterAll(async () => {
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
   platform.app.quit()
-  await expect.poll(() => exit.mock.calls.length).toBe(1)
+  await vi.waitFor(() => expect(exit).toHaveBeenCalled(), 5000)
   rmSync(root, { recursive: true, force: true })
 })
 
