@@ -64,8 +64,10 @@ export class RunningApp extends Emitter<AppEvents> implements App {
 
   /** Asked to close, the browser writes what pages have stored. Without an answer it ends with this process. */
   private async closeBrowser(): Promise<void> {
-    const { tools } = this.services.browser
+    const { tools, process: browser } = this.services.browser
+    if (browser.exitCode !== null || browser.signalCode !== null) return
+    const ended = new Promise(resolve => browser.once('exit', resolve))
     tools.root.tell('Browser.close')
-    await Promise.race([tools.root.ended, new Promise(resolve => setTimeout(resolve, 2000))])
+    await Promise.race([ended, new Promise(resolve => setTimeout(resolve, 2000))])
   }
 }

@@ -41,7 +41,7 @@ afterAll(async () => {
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
   platform.app.quit()
   await vi.waitFor(() => expect(exit).toHaveBeenCalled(), 5000)
-  rmSync(root, { recursive: true, force: true })
+  rmSync(root, { recursive: true, force: true, maxRetries: 5 })
 })
 
 test('a page calls the program and is called', async () => {
