@@ -1,0 +1,165 @@
+import { Agent, buildConnector, type Dispatcher, fetch as request, WebSocket as Socket } from 'undici'
+import type { Net, RequestOptions } from '../api'
+import { dial, dialProxy, loginHeader } from './dial'
+import { NetError, netError } from './errors'
+import { bare, type ProxyServer, type Routes } from './routes'
+import { trust } from './trust'
+
+const agentOptions = {
+  // A model may think for minutes before its first word: only the caller knows when to give up.
+  headersTimeout: 0,
+  bodyTimeout: 0,
+  keepAliveTimeout: 30_000, // the steps of a turn follow each other; a new secure connection can cost half a second
+}
+const mostRedirects = 20
+
+type Step = Pick<RequestOptions, 'method' | 'headers' | 'body' | 'signal'>
+
+/** The program's own requests. They take the same routes as its pages. */
+export function createNet(routes: Routes): Net {
+  let agent = agentAlong(routes)
+  routes.onChange(() => {
+    void agent.close() // running answers may finish
+    agent = agentAlong(routes)
+  })
+
+  async function ask(url: URL, step: Step) {
+    const proxy = url.protocol === 'http:' ? await routes.to(url.hostname, false) : null
+    if (!proxy || proxy.kind === 'socks5') return request(url, { ...step, ...howToAsk, dispatcher: agent })
+    const headers = { ...step.headers, ...loginHeader(proxy.login), host: url.host }
+    return request(url, { ...step, ...howToAsk, headers, dispatcher: plainThrough(proxy) }).catch(error => {
+      // A refused login (407) is the one failure that fetch reports without any reason.
+      throw error.cause?.message === '' ? new NetError('ERR_PROXY_AUTH_REQUESTED') : error
+    })
+  }
+
+  async function follow(address: string, o: RequestOptions): Promise<Response> {
+    let url = webAddress(address)
+    let step: Step = { method: o.method, headers: o.headers, body: o.body, signal: limits(o) }
+    for (let redirects = 0; ; redirects++) {
+      const response = await ask(url, step)
+      const next = o.redirect === 'manual' ? null : redirectOf(response)
+      if (!next) return answer(response, url)
+      await response.body?.cancel()
+      if (redirects === mostRedirects) throw new NetError('ERR_TOO_MANY_REDIRECTS')
+      const target = webAddress(next, url)
+      step = redirected(step, response.status, target.origin !== url.origin)
+      url = target
+    }
+  }
+
+  return {
+    setProxy: choice => routes.choose(choice),
+    fetch: (url, o = {}) =>
+      follow(url, o).catch(error => {
+        throw netError(error)
+      }),
+    webSocket: (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
+  }
+}
+
+const howToAsk = { redirect: 'manual', duplex: 'half' } as const
+
+function agentAlong(routes: Routes): Agent {
+  const secured = buildConnector({ secureContext: trust() })
+  return new Agent({
+    ...agentOptions,
+    connect: (o, callback) => {
+      const secure = o.protocol === 'https:'
+      const target = { host: bare(o.hostname), port: Number(o.port) || (secure ? 443 : 80) }
+      routes
+        .to(o.hostname, secure)
+        .then(route => dial(target, route))
+        .then(
+          socket => (secure ? secured({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
+          error => callback(error, null),
+        )
+    },
+  })
+}
+
+/** For http addresses: the proxy is told the whole address and asks the host itself. Many refuse them a tunnel. */
+function plainThrough(proxy: ProxyServer): Dispatcher {
+  return new Agent({
+    ...agentOptions,
+    pipelining: 0, // one request, then the connection ends
+    connect: (_, callback) => {
+      dialProxy(proxy).then(
+        socket => callback(null, socket),
+        error => callback(error, null),
+      )
+    },
+  }).compose(dispatch => (o, handler) => dispatch({ ...o, path: `${o.origin}${o.path}` }, handler))
+}
+
+function webAddress(address: string, from?: URL): URL {
+  if (!URL.canParse(address, from?.href)) throw new NetError('ERR_INVALID_URL')
+  const url = new URL(address, from)
+  if (!/^https?:$/.test(url.protocol)) throw new NetError(from ? 'ERR_UNSAFE_REDIRECT' : 'ERR_UNKNOWN_URL_SCHEME')
+  return url
+}
+
+/** The caller's signal and the time limit as one. (Node 20 may collect an `AbortSignal.any` before its time is up.) */
+function limits(o: RequestOptions): AbortSignal | undefined {
+  if (!o.timeoutMs) return o.signal
+  const both = new AbortController()
+  const stop = () => both.abort(o.signal?.reason)
+  const late = () => {
+    o.signal?.removeEventListener('abort', stop)
+    both.abort(new DOMException('the request took too long', 'TimeoutError'))
+  }
+  setTimeout(late, o.timeoutMs).unref()
+  if (o.signal?.aborted) stop()
+  o.signal?.addEventListener('abort', stop, { once: true })
+  return both.signal
+}
+
+const redirectOf = (response: { status: number; headers: { get(name: string): string | null } }): string | null =>
+  [301, 302, 303, 307, 308].includes(response.status) ? response.headers.get('location') : null
+
+// Another host learns no more than these: keys travel under many names.
+const harmless = /^(accept|accept-language|cache-control|content-type|if-.*|range|user-agent)$/i
+
+/** The next request after a redirect, as browsers make it. */
+export function redirected(step: Step, status: number, elsewhere: boolean): Step {
+  const method = step.method?.toUpperCase() ?? 'GET'
+  const asGet = status === 303 ? method !== 'HEAD' : status < 303 && method === 'POST'
+  if (!asGet && step.body instanceof ReadableStream) throw new NetError('ERR_UPLOAD_STREAM_REWIND_NOT_SUPPORTED')
+  const headers = Object.entries(step.headers ?? {}).filter(
+    ([name]) => (!elsewhere || harmless.test(name)) && !(asGet && /^content-/i.test(name)),
+  )
+  return {
+    method: asGet ? 'GET' : method,
+    headers: Object.fromEntries(headers),
+    body: asGet ? undefined : step.body,
+    signal: step.signal,
+  }
+}
+
+type Answered = Awaited<ReturnType<typeof request>>
+
+/** The answer with its final address. If it breaks off, reading it fails in the same words as a failed request. */
+function answer(response: Answered, url: URL): Response {
+  const { status, headers } = response
+  const statusText = response.statusText.replace(/[^\t -~]/g, '')
+  const result = new Response(response.body && readable(response), { status, statusText, headers: [...headers] })
+  Object.defineProperty(result, 'url', { value: url.href })
+  return result
+}
+
+function readable(response: Answered): ReadableStream {
+  // The answer stays referenced and its reader is taken with the first read: one that is dropped unread gets
+  // collected then, and its connection ends.
+  let reader: ReadableStreamDefaultReader | undefined
+  const source = () => (reader ??= (response.body as ReadableStream).getReader())
+  const pull = async (out: ReadableStreamDefaultController) => {
+    const { done, value } = await source()
+      .read()
+      .catch(error => {
+        throw netError(error)
+      })
+    if (done) out.close()
+    else out.enqueue(value)
+  }
+  return new ReadableStream({ pull, cancel: reason => source().cancel(reason) }, { highWaterMark: 0 })
+}

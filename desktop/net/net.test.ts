@@ -1,0 +1,196 @@
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { WebSocketServer } from 'ws'
+import { isOwnPeer } from '../linux/peer'
+import { createNet } from './client'
+import { dial } from './dial'
+import { httpProxy, listen, socksProxy, type TestProxy } from './proxies.fixture'
+import { startRelay } from './relay'
+import { isLocalName, parseProxyRules, parseProxyServer, Routes, straight } from './routes'
+
+describe('routes', () => {
+  const http = (host: string, port: number, login = '') => ({ kind: 'http', host, port, login })
+  it.each([
+    ['127.0.0.1:7890', http('127.0.0.1', 7890), http('127.0.0.1', 7890)],
+    ['http://proxy.corp', http('proxy.corp', 80), http('proxy.corp', 80)],
+    ['http://me:p%40ss@proxy.corp:3128/', http('proxy.corp', 3128, 'me:p@ss'), http('proxy.corp', 3128, 'me:p@ss')],
+    ['socks5://[::1]:1080', { ...http('::1', 1080), kind: 'socks5' }, { ...http('::1', 1080), kind: 'socks5' }],
+    ['http=a:1;https=b:2', http('a', 1), http('b', 2)],
+    ['https=b:2', null, http('b', 2)],
+    ['socks=c:3', { ...http('c', 3), kind: 'socks5' }, { ...http('c', 3), kind: 'socks5' }],
+  ])('reads %s', (text, plain, secure) => {
+    expect(parseProxyRules(text)).toMatchObject({ http: plain, https: secure })
+  })
+
+  it('keeps the present choice when the new address makes no sense', async () => {
+    const routes = new Routes(async () => straight)
+    routes.choose({ mode: 'custom', url: 'proxy:1' })
+    routes.choose({ mode: 'custom', url: 'gopher://nowhere' })
+    expect(await routes.to('example.com', true)).toMatchObject({ host: 'proxy' })
+    routes.choose({ mode: 'custom', url: ' ' })
+    expect(await routes.to('example.com', true)).toBeNull()
+  })
+
+  it('leaves out what the system leaves out, and always this computer', async () => {
+    const bypass = ['10.0.0.0/8', '*.inner.net', 'corp.com', '2001:db8::/32']
+    const routes = new Routes(async () => parseProxyRules('p:1', bypass) ?? straight)
+    const direct = [
+      '10.2.3.4',
+      'a.inner.net',
+      'corp.com',
+      'git.corp.com',
+      '[2001:db8::1]',
+      'localhost',
+      '127.9.9.9',
+      'nas',
+    ]
+    const proxied = [
+      '11.2.3.4',
+      'inner.net.evil.com',
+      'notcorp.com',
+      '[2001:db9::1]',
+      'localhost.evil.com',
+      '192.168.1.2',
+    ]
+    for (const host of direct) expect([host, await routes.to(host, true)]).toEqual([host, null])
+    for (const host of proxied) expect([host, await routes.to(host, true)]).not.toEqual([host, null])
+    expect(isLocalName('[::ffff:127.0.0.1]')).toBe(true)
+  })
+})
+
+describe('requests', () => {
+  const routes = new Routes(async () => straight)
+  const net = createNet(routes)
+  const server = createServer((q, r) => {
+    const url = new URL(q.url ?? '', 'http://x')
+    const to = url.searchParams.get('to')
+    if (to) return void r.writeHead(Number(url.searchParams.get('status') ?? 302), { location: to }).end('moved')
+    if (url.pathname === '/slow') return
+    if (url.pathname === '/cut')
+      return void r.writeHead(200, { 'content-length': 100 }).write('half', () => r.destroy())
+    let body = ''
+    q.on('data', piece => (body += piece))
+    q.on('end', () => r.end(JSON.stringify({ method: q.method, path: q.url, headers: q.headers, body })))
+  })
+  const sockets = new WebSocketServer({ server })
+  sockets.on('connection', socket => socket.on('message', text => socket.send(`${text}!`)))
+  const proxies: Record<string, TestProxy> = {}
+  let port = 0
+
+  beforeAll(async () => {
+    port = await listen(server)
+    proxies.http = await httpProxy(port, 'me:word')
+    proxies.socks5 = await socksProxy(port, 'me:word')
+  })
+  afterAll(() => {
+    routes.choose({ mode: 'direct' })
+    server.closeAllConnections()
+    for (const closing of [server, ...Object.values(proxies)]) closing.close()
+  })
+
+  it.each([
+    ['http', ['GET http://far.test/a?b=1', 'CONNECT far.test:80']],
+    ['socks5', ['far.test:80', 'far.test:80']],
+  ])('go through a proxy with a login: %s', async (kind, asked) => {
+    const proxy = proxies[kind]
+    routes.choose({ mode: 'custom', url: `${kind}://me:word@127.0.0.1:${proxy?.port}` })
+    const answer = await net.fetch('http://far.test/a?b=1')
+    expect(await answer.json()).toMatchObject({ path: '/a?b=1', headers: { host: 'far.test' } })
+    const socket = net.webSocket('ws://far.test/')
+    socket.onopen = () => socket.send('hello')
+    expect(await new Promise(resolve => (socket.onmessage = event => resolve(event.data)))).toBe('hello!')
+    socket.close()
+    expect(proxy?.asked).toEqual(asked)
+    await net.fetch(`http://127.0.0.1:${port}/local`)
+    expect(proxy?.asked).toHaveLength(asked.length)
+    routes.choose({ mode: 'custom', url: `${kind}://me:wrong@127.0.0.1:${proxy?.port}` })
+    await expect(net.fetch('http://far.test/')).rejects.toThrow('ERR_PROXY_AUTH_REQUESTED')
+  })
+
+  it('follow redirects without telling another host the keys', async () => {
+    routes.choose({ mode: 'custom', url: `http://me:word@127.0.0.1:${proxies.http?.port}` })
+    const o = { method: 'POST', body: 'text', headers: { 'x-api-key': 'k', 'content-type': 'a/b', accept: 'c/d' } }
+    const go = async (to: string, status: number) => {
+      const answer = await net.fetch(`http://far.test/?status=${status}&to=${encodeURIComponent(to)}`, o)
+      return { url: answer.url, ...(await answer.json()) }
+    }
+    const same = await go('/there', 307)
+    expect(same).toMatchObject({
+      url: 'http://far.test/there',
+      method: 'POST',
+      body: 'text',
+      headers: { 'x-api-key': 'k' },
+    })
+    const other = await go('http://other.test/', 308)
+    expect(other).toMatchObject({ method: 'POST', body: 'text', headers: { 'content-type': 'a/b', accept: 'c/d' } })
+    expect(other.headers).not.toHaveProperty('x-api-key')
+    const got = await go('/there', 302)
+    expect(got).toMatchObject({ method: 'GET', body: '' })
+    expect(got.headers).not.toHaveProperty('content-type')
+    await expect(go('file:///etc/passwd', 302)).rejects.toThrow('ERR_UNSAFE_REDIRECT')
+    const manual = await net.fetch('http://far.test/?to=/x', { redirect: 'manual' })
+    expect([manual.status, manual.headers.get('location')]).toEqual([302, '/x'])
+  })
+
+  it('fail in the words that the program knows', async () => {
+    routes.choose({ mode: 'custom', url: 'http://127.0.0.1:1' })
+    await expect(net.fetch('https://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
+    await expect(net.fetch('http://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
+    await expect(net.fetch('http://127.0.0.1:2/')).rejects.toThrow('ERR_CONNECTION_REFUSED')
+    await expect(net.fetch('http://127.0.0.1:6000/')).rejects.toThrow('ERR_UNSAFE_PORT')
+    await expect(net.fetch('file:///etc/passwd')).rejects.toThrow('ERR_UNKNOWN_URL_SCHEME')
+    const address = `http://127.0.0.1:${port}`
+    await expect(net.fetch(`${address}/slow`, { timeoutMs: 50 })).rejects.toMatchObject({ name: 'TimeoutError' })
+    await expect(net.fetch(`${address}/slow`, { signal: AbortSignal.abort() })).rejects.toMatchObject({
+      name: 'AbortError',
+    })
+    const broken = await net.fetch(`${address}/cut`)
+    await expect(broken.text()).rejects.toThrow(/ERR_CONNECTION_(CLOSED|RESET)/)
+  })
+})
+
+describe('relay', () => {
+  it('leads browsers along the present route, but not to us, and lets nobody else in', async () => {
+    const bytes = randomBytes(5_000_000)
+    const server = createServer((_, r) => r.end(bytes))
+    const port = await listen(server)
+    const proxy = await httpProxy(port)
+    const routes = new Routes(async () => straight)
+    const ownPorts = new Set<number>()
+    const relay = await startRelay({ routes, ownPorts, refused: ['tracker.test'], isOwnPeer })
+    const stranger = await startRelay({ routes, ownPorts, isOwnPeer: async () => false })
+    const browsers = new Routes(async () => straight) // what a browser knows: the relay, nothing else
+    const browse = (via: number, address: string) => {
+      browsers.choose({ mode: 'custom', url: `127.0.0.1:${via}` })
+      return createNet(browsers).fetch(address)
+    }
+
+    routes.choose({ mode: 'custom', url: `127.0.0.1:${proxy.port}` })
+    const plain = await browse(relay.port, 'http://far.test/x')
+    expect(bytes.equals(Buffer.from(await plain.arrayBuffer()))).toBe(true)
+    await expect(browse(relay.port, 'http://tracker.test/')).rejects.toThrow()
+    expect(relay.failureOf('tracker.test')).toBe('ERR_BLOCKED_BY_CLIENT')
+    await expect(browse(stranger.port, 'http://far.test/')).rejects.toThrow()
+    expect(proxy.asked).toEqual(['GET http://far.test/x'])
+
+    const tunnel = async (target: number) =>
+      dial({ host: '127.0.0.1', port: target }, parseProxyServer(`127.0.0.1:${relay.port}`) ?? null)
+    await expect(tunnel(relay.port)).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
+    const open = await tunnel(port)
+    open.write('GET / HTTP/1.0\r\n\r\n')
+    let received = 0
+    for await (const piece of open) received += piece.length
+    expect(received).toBeGreaterThan(bytes.length)
+
+    const idle = await tunnel(port)
+    const ended = once(idle.resume(), 'close')
+    routes.choose({ mode: 'custom', url: '127.0.0.1:2' })
+    await ended
+    await expect(browse(relay.port, 'http://far.test/')).rejects.toThrow('ERR_CONNECTION')
+    expect(relay.failureOf('far.test')).toBe('ERR_PROXY_CONNECTION_FAILED')
+    server.closeAllConnections()
+    for (const closing of [relay, stranger, proxy, server]) closing.close()
+  })
+})
