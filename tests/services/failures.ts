@@ -1,0 +1,29 @@
+/** The ways in which model services refuse, with the words they use. A body that begins "<" is a web page. */
+export const failures = {
+  auth: failure(401, 'Incorrect API key provided.', 'invalid_request_error'),
+  forbidden: failure(403, 'You have no access to this resource.'),
+  balance: failure(402, '账户余额不足，请充值'),
+  quota: failure(429, 'You exceeded your current quota, please check your plan and billing details.'),
+  rate: failure(429, 'Rate limit reached for requests. Please slow down.'),
+  model: failure(404, 'The model `practice` does not exist.'),
+  endpoint: failure(404, 'Invalid URL (POST /v1/chat/completions)'),
+  filter: failure(400, 'The request was blocked by our content policy.'),
+  context: failure(400, "This model's maximum context length is {limit} tokens. Please reduce the length."),
+  vision: failure(400, 'Image input is not supported by this model.'),
+  tools: failure(400, 'This model does not support tools.'),
+  effort: failure(400, 'Unrecognized request argument supplied: reasoning_effort'),
+  options: failure(400, 'stream_options is not supported'),
+  cache: failure(400, 'messages.0.content.0.cache_control: Extra inputs are not permitted'),
+  parts: failure(400, 'Unknown part type'),
+  request: failure(400, 'Invalid request.'),
+  server: failure(500, 'Internal error.'),
+  overloaded: failure(500, 'The server is overloaded, try again later.'),
+  busy: failure(503, 'Service unavailable.'),
+  page: { status: 502, body: '<html><head><title>502</title></head><body><h1>Bad Gateway</h1></body></html>' },
+}
+
+export type FailureName = keyof typeof failures
+
+function failure(status: number, message: string, type = 'error') {
+  return { status, body: JSON.stringify({ error: { message, type, code: status } }) }
+}

@@ -1,0 +1,137 @@
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { ProviderMessage } from '../../shared/chat'
+import type { ProviderEntry } from '../../shared/providers'
+import type { Settings } from '../../shared/settings'
+import { Answer, tokensOf } from './answer'
+import { chatCompletionsWire } from './chat-completions'
+import { failures } from './failures'
+import { type PracticeProxy, startProxy } from './proxy'
+import { type Act, scriptIn } from './script'
+
+/** A model service on this computer. What its model does stands in the user's message, see script.ts. */
+export interface ModelService {
+  /** Its address on this computer, which the program takes for a local model. */
+  baseURL: string
+  /** The same under an invented name, which only `proxy` can find: to the program, a service on the internet. */
+  remoteURL: string
+  proxy: PracticeProxy
+  /** Settings with the service under its invented name as the only one. */
+  settings: Pick<Settings, 'providers' | 'defaultModel' | 'proxy'>
+  /** All requests so far, oldest first. */
+  requests: ModelRequest[]
+  stop(): void
+}
+
+export interface ModelRequest {
+  path: string
+  headers: IncomingHttpHeaders
+  body: ChatBody
+}
+
+export interface ChatBody {
+  model: string
+  messages: ProviderMessage[]
+  stream?: boolean
+  [field: string]: unknown
+}
+
+export interface ModelServiceOptions {
+  /** The model's way with messages that hold no script: answers the script to play. Default: a short greeting. */
+  answer?(asked: string): string
+  /** Milliseconds before each piece of an answer. Default 0. */
+  pause?: number
+}
+
+const host = 'models.practice.test'
+const models = ['practice-large', 'practice-small']
+
+export async function startModelService({
+  answer = () => '#say Hello! 你好！',
+  pause = 0,
+}: ModelServiceOptions = {}): Promise<ModelService> {
+  const requests: ModelRequest[] = []
+  const tries = new Map<string, number>()
+
+  const server = createServer(async (incoming, reply) => {
+    const path = new URL(incoming.url ?? '', 'http://localhost').pathname
+    if (/\bwrong\b/.test(incoming.headers.authorization ?? ''))
+      return send(reply, failures.auth.status, failures.auth.body)
+    if (path === '/v1/models') return send(reply, 200, JSON.stringify({ data: models.map(id => ({ id })) }))
+    if (path !== '/v1/chat/completions') return send(reply, failures.endpoint.status, failures.endpoint.body)
+
+    const body: ChatBody = JSON.parse(await textOf(incoming))
+    requests.push({ path, headers: incoming.headers, body })
+    const question = JSON.stringify(body.messages)
+    const tried = (tries.get(question) ?? 0) + 1
+    tries.set(question, tried)
+    const request = { tokens: tokensOf(question), tries: tried }
+    const wire = chatCompletionsWire(body.model)
+    await new Answer(reply, wire, body.stream === true, request, pause).play(nextActs(body, answer))
+  })
+  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
+  const { port } = server.address() as AddressInfo
+  const proxy = await startProxy({ [host]: port })
+  const remoteURL = `http://${host}/v1`
+  return {
+    baseURL: `http://127.0.0.1:${port}/v1`,
+    remoteURL,
+    proxy,
+    settings: {
+      providers: [providerAt(remoteURL)],
+      defaultModel: { providerId: 'practice0001', model: 'practice-large' },
+      proxy: { mode: 'custom', url: proxy.url },
+    },
+    requests,
+    stop: () => {
+      proxy.stop()
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+function providerAt(baseURL: string): ProviderEntry {
+  return {
+    id: 'practice0001',
+    name: 'Practice',
+    preset: 'custom',
+    baseURL,
+    apiKey: 'practice-key',
+    enabled: true,
+    models: models.map(id => ({ id, enabled: true, vision: true })),
+  }
+}
+
+/** The acts of this call: a script goes on with each answer that the model has given since. */
+function nextActs({ messages, stream }: ChatBody, answer: (asked: string) => string): Act[] {
+  const from = messages.findLastIndex(message => message.role === 'user' && !isNote(wordsOf(message)))
+  const asked = wordsOf(messages[from])
+  // Side questions, such as the one for a title, quote the user: there only a script at the start is meant.
+  const scripted = stream || asked.startsWith('#') ? scriptIn(asked) : null
+  const steps = scripted ?? scriptIn(answer(asked)) ?? []
+  const answered = messages.slice(from + 1).filter(message => message.role === 'assistant').length
+  return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
+}
+
+/** What the user typed, without the notes that the program adds behind it. */
+function wordsOf(message: ProviderMessage | undefined): string {
+  const content = message?.content ?? ''
+  const text =
+    typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
+  return text.replace(/\n\n\[Tavrin(:| 检查).*$/s, '')
+}
+
+function isNote(text: string): boolean {
+  return /^\[Tavrin(:| 检查)/.test(text)
+}
+
+async function textOf(incoming: IncomingMessage): Promise<string> {
+  const parts: Buffer[] = []
+  for await (const part of incoming) parts.push(part)
+  return Buffer.concat(parts).toString()
+}
+
+function send(reply: ServerResponse, status: number, body: string): void {
+  reply.writeHead(status, { 'Content-Type': 'application/json' }).end(body)
+}
