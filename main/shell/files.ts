@@ -1,0 +1,28 @@
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+
+/** What is missing or damaged reads as null. */
+export function readJsonFile(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return null
+  }
+}
+
+/** Replaces a file as a whole: whoever reads it, or starts after a crash, finds the old text or the new one. */
+export function writeFileAtomic(path: string, text: string): void {
+  const temporary = `${path}.${process.pid}.${Date.now()}.tmp`
+  try {
+    writeFileSync(temporary, text, { mode: 0o600 })
+  } catch (error) {
+    rmSync(temporary, { force: true }) // a full disk leaves a part of it
+    throw error
+  }
+  try {
+    renameSync(temporary, path)
+  } catch {
+    // Windows refuses while another program looks into the file. Until it is written, the new text is kept beside it.
+    writeFileSync(path, text, { mode: 0o600 })
+    rmSync(temporary, { force: true })
+  }
+}

@@ -1,0 +1,51 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+let file: string | null = null
+let secrets: string[] = []
+
+/** Writes to `main.log` in this folder from now on. Without a folder to write to, entries go nowhere. */
+export function openMainLog(dir: string): void {
+  try {
+    mkdirSync(dir, { recursive: true, mode: 0o700 })
+    file = join(dir, 'main.log')
+    if (statSync(file, { throwIfNoEntry: false })?.size ?? 0 > largest) renameSync(file, join(dir, 'main.old.log'))
+  } catch {
+    file = null
+  }
+}
+
+const largest = 512 * 1024
+
+/** Adds one entry, beginning with its area: `log('update: installing', version)`. Never throws. */
+export function log(...parts: unknown[]): void {
+  const entry = `${new Date().toISOString()} ${withoutSecrets(parts.map(textOf).join(' '))}\n`
+  if (process.env.ZIVEL_DEBUG) process.stdout.write(entry)
+  if (!file) return
+  try {
+    appendFileSync(file, entry, { mode: 0o600 })
+  } catch {
+    // The disk may be full. There is no better place to say so.
+  }
+}
+
+/** The user's keys, in place of those given before. A service may repeat one in an error text. */
+export function keepOutOfLog(keys: string[]): void {
+  secrets = keys.filter(key => key.length >= 8)
+}
+
+function withoutSecrets(text: string): string {
+  return secrets
+    .reduce((cut, secret) => cut.replaceAll(secret, '…'), text)
+    .replace(/(\b[a-z][a-z\d+.-]*:\/\/)[^\s/?#@]*@/gi, '$1')
+}
+
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value
+  if (value instanceof Error) return `${value.message}\n${value.stack}`
+  try {
+    return JSON.stringify(value) ?? String(value)
+  } catch {
+    return String(value)
+  }
+}
