@@ -1,0 +1,31 @@
+import type { AppWindow, Platform } from '../../desktop'
+import type { DesktopNote } from '../../shared/channels/application'
+import type { AttachmentStore } from './attachment-store'
+import type { ConversationStore } from './conversation-store'
+import type { SettingsStore } from './settings-store'
+import type { UsageStore } from './usage-store'
+import type { Work } from './work'
+
+/** Why the program ends. Answers that it cuts off keep the reason. */
+export type QuitReason = 'quit' | 'update' | 'shutdown'
+
+/** The running program, handed to the `setup` of every area. */
+export interface Program {
+  platform: Platform
+  /** Folder of all that the program stores for the user. */
+  dataDir: string
+  /** The program's own folder: pages, bridges, icons, and the skills and workflows it ships. */
+  appDir: string
+  settings: SettingsStore
+  conversations: ConversationStore
+  attachments: AttachmentStore
+  usage: UsageStore
+  /** Areas add what they count. */
+  work: Work
+  /** Changes with a crash, and is null while the window is closed: to be asked each time. */
+  mainWindow(): AppWindow | null
+  /** A desktop notification, unless the user looks at the window. Answers whether it was shown. */
+  notify(note: DesktopNote): boolean
+  /** Ends the program without asking. Areas that must finish something listen to `platform.app` "quitting". */
+  quit(reason: QuitReason): void
+}

@@ -1,0 +1,22 @@
+/** Work that an area does or has planned, counted at the moment of asking. */
+export interface WorkCounts {
+  /** Tasks that quitting would cut short. */
+  running?(): number
+  /** Scheduled tasks that will start by themselves. */
+  scheduled?(): number
+  /** Wake-ups and loops of conversations. */
+  wakeUps?(): number
+}
+
+/** The work of all areas. It decides whether quitting asks first, and what the tray tells. */
+export class Work {
+  private readonly areas: WorkCounts[] = []
+
+  add(counts: WorkCounts): void {
+    this.areas.push(counts)
+  }
+
+  count(kind: keyof WorkCounts): number {
+    return this.areas.reduce((sum, area) => sum + (area[kind]?.() ?? 0), 0)
+  }
+}
