@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { facts } from '../desktop/facts'
+import { type Settings, settingsDefaults } from '../shared/settings'
+import { demoAnswer } from './demo/topics'
+import { startModelService } from './services/model'
+
+const program = join(import.meta.dirname, '../dist/main/start.js')
+
+/** The built program with a model that needs no key. Its chats are kept apart from the user's own, for the next demo. */
+export async function main(args: string[]): Promise<void> {
+  const root = join(facts.appData, 'Tavrin Demo')
+  const service = await startModelService({ answer: demoAnswer, pause: 18 })
+  prepare(root, service.settings)
+
+  process.on('SIGINT', () => {}) // Ctrl+C reaches the program too, and its end is ours
+  const child = spawn(process.execPath, [program, ...args], {
+    stdio: 'inherit',
+    env: { ...process.env, TAVRIN_USER_DATA: root },
+  })
+  const code = await new Promise<number | null>(ended => child.on('exit', ended))
+  service.stop()
+  process.exitCode = code ?? 1
+}
+
+/** A new demo gets a folder with a few files. An old one only learns where the service is now. */
+function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
+  const files = join(root, 'files')
+  const path = join(root, 'orva-data/settings.json')
+  const first: Partial<Settings> = {
+    ...models,
+    memory: { ...settingsDefaults.memory, auto: false }, // the model has nothing to say about the user
+    workspace: { ...settingsDefaults.workspace, folders: [files] },
+  }
+  if (!existsSync(files)) cpSync(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
+  mkdirSync(join(root, 'orva-data'), { recursive: true, mode: 0o700 })
+  const stored = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : first
+  writeFileSync(path, JSON.stringify({ ...stored, proxy }, null, 2), { mode: 0o600 })
+}

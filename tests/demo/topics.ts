@@ -1,0 +1,38 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+type Language = 'zh' | 'en'
+
+/** What the demo's model can talk about: the word that asks for it, and the title of such a chat. */
+const topics: Record<string, Record<Language, { word: string; title: string }>> = {
+  formula: {
+    zh: { word: '公式', title: '欧拉公式为什么成立' },
+    en: { word: 'formula', title: 'Why Euler’s formula holds' },
+  },
+  table: { zh: { word: '表格', title: '四颗岩石行星' }, en: { word: 'table', title: 'The rocky planets' } },
+  code: { zh: { word: '代码', title: '用筛法找素数' }, en: { word: 'code', title: 'Finding primes with a sieve' } },
+  diagram: {
+    zh: { word: '流程图', title: '一条消息走过的路' },
+    en: { word: 'diagram', title: 'The way of a message' },
+  },
+  list: { zh: { word: '清单', title: '湖边露营带什么' }, en: { word: 'list', title: 'Packing for the lake' } },
+  story: { zh: { word: '故事', title: '守灯人的账本' }, en: { word: 'story', title: 'The lighthouse ledgers' } },
+  files: { zh: { word: '文件', title: '整理旅行计划' }, en: { word: 'files', title: 'Sorting out the trip' } },
+}
+
+const welcome = {
+  zh: '这是一个练习用的模型，就在你的电脑上，不需要密钥。它只会几样东西，说出其中一个词就行：',
+  en: 'This is a practice model on your own computer, so no key is needed. It knows a few things only; name one of them:',
+}
+
+/** The script of the demo's answer, in the language of the question. */
+export function demoAnswer(asked: string): string {
+  const language = /\p{Script=Han}/u.test(asked) ? 'zh' : 'en'
+  const isTitle = /^(请为下面这段对话|Give the conversation below)/.test(asked)
+  const words = isTitle ? (/(?:用户：|User: )(.*)/.exec(asked)?.[1] ?? '') : asked
+  const topic = Object.keys(topics).find(name => words.toLowerCase().includes(topics[name]?.[language].word ?? ''))
+  if (isTitle) return `#say ${(topic && topics[topic]?.[language].title) || words.slice(0, 20)}`
+  if (topic) return readFileSync(join(import.meta.dirname, 'answers', `${topic}.${language}.md`), 'utf8')
+  const list = Object.values(topics).map(names => `- ${names[language].word}`)
+  return `#say ${welcome[language]}\n\n${list.join('\n')}`
+}
