@@ -52,6 +52,8 @@ export interface ToolResult {
   look?: ContentPart[]
   /** Families of tools that a loaded skill needs, such as "slides". */
   tools?: string[]
+  /** It may have changed what other calls find: the same call as before is worth making again. */
+  changed?: boolean
 }
 
 /**
@@ -241,8 +243,10 @@ export interface SubRun {
   ledger: TokenLedger
   index: MediaIndex
   agent: AgentRun
-  /** The kind of agent: decides which tools it sees. */
+  /** The kind of agent. */
   def: AgentKind
+  /** Which tools it sees and may call. `server`: the tool server that the tool comes from. */
+  allows(tool: string, server?: string): boolean
   /** It may only look and has to hand in a plan. */
   planning?: boolean
   /** Takes the messages before and after every step, and at the end with the answer. */

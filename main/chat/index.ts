@@ -1,0 +1,3 @@
+export { planTools } from './plan-tool'
+export type { GuidanceTopic, ToolCard, ToolFamily, ToolOffer, ToolRun } from './tool-family'
+export type { NestedTurn, OwnCard, ReadingSizes, Turn } from './turn'

@@ -1,0 +1,77 @@
+import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
+import type { VideoFacts } from '../../shared/conversation'
+import type { ApiFormat } from '../../shared/providers'
+import type { Settings } from '../../shared/settings'
+import type { MediaIndex, PlanStep, SubRun, ToolDeclaration, ToolMeta } from '../../shared/tool'
+import type { UsageFeature } from '../../shared/usage'
+import type { ToolCard } from './tool-family'
+
+/** A turn as the tools see it: what they decide by, and what it does for them. */
+export interface Turn {
+  readonly request: ChatRequest
+  /** Under this key an area keeps what belongs to a conversation: its id, or the request's when there is none. */
+  readonly convId: string
+  /** Aborted when the user stops the turn. */
+  readonly signal: AbortSignal
+  /** As they are at this moment. */
+  readonly settings: Settings
+  /** The user's last words. */
+  readonly question: string
+  /** The open folders that may be used; the first is every tool's default. */
+  readonly roots: readonly string[]
+  /** The model runs on this computer. Our own engine doesn't count. */
+  readonly isLocal: boolean
+  /** It runs in Ollama. */
+  readonly isOllama: boolean
+  /** The language that the service speaks. */
+  readonly style: ApiFormat
+  readonly reading: ReadingSizes
+  /** Present in a turn inside another one. */
+  readonly sub: SubRun | null
+  /** False for sub-agents that may only look. */
+  readonly mayChange: boolean
+  /** The conversation's media; tools add what they make. */
+  readonly media: MediaIndex
+  /** Families that a loaded skill asks for, such as "slides", whatever the user's words say. */
+  readonly needs: ReadonlySet<string>
+  /** What the model has been sent so far. */
+  readonly messages: readonly ProviderMessage[]
+  /** The checklist that the model keeps. */
+  plan: PlanStep[]
+  /** Where requests made for the turn are booked. */
+  readonly account: { taskId: string; feature: UsageFeature }
+  emit(event: TurnEvent): void
+  /** Offers more tools from the next step on. A tool of the same name is replaced. */
+  addTools(tools: ToolDeclaration[]): void
+  /** Adds to the system message from the next step on. */
+  addGuidance(text: string): void
+  /** A card for something that the program does by itself, such as a check. */
+  openCard(name: string, args: Record<string, unknown>): OwnCard
+  /** The text of a PDF, Word, Excel or PowerPoint file, read by the window. */
+  readDocument(name: string, bytes: Uint8Array): Promise<string>
+  /** Frames, length and sound of a stored video, looked at by the window. */
+  videoFacts(src: string): Promise<VideoFacts | null>
+  /** Runs another turn inside this one. It resolves when that turn has ended; how, its events tell. */
+  runNested(nested: NestedTurn): Promise<void>
+}
+
+/** How much of a page or result the model gets at once. */
+export interface ReadingSizes {
+  /** Long texts are read on in parts, and more is searched. */
+  full: boolean
+  /** Characters of one part of a page. */
+  pageChars: number
+  /** Characters of a tool server's answer. */
+  resultChars: number
+}
+
+export interface OwnCard extends ToolCard {
+  end(ok: boolean, meta: ToolMeta, denied?: boolean): void
+}
+
+export interface NestedTurn {
+  request: ChatRequest
+  signal: AbortSignal
+  emit(event: TurnEvent): void
+  sub: SubRun
+}
