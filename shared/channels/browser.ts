@@ -1,12 +1,13 @@
+import type { BrowserTabState } from '../browser'
 import { ask, tell } from './row'
 
 /** What the assistant sees and uses on the screen: the built-in browser, other programs, pictures of the screen. */
 export const browserRequests = {
   browserPlace: ask('browser:place'),
-  browserGet: ask('browser:get', null),
+  browserGet: ask<[convId: string], BrowserTabState | null>('browser:get', null),
   browserShot: ask('browser:shot', null),
   browserGo: ask('browser:go'),
-  browserHold: ask('browser:hold'),
+  browserHold: ask<[convId: string, held: boolean], boolean>('browser:hold'),
   browserClear: ask('browser:clear'),
   computerResume: ask('computer:resume'),
   computerStop: ask('computer:stop'),
@@ -16,7 +17,7 @@ export const browserRequests = {
 }
 
 export const browserNews = {
-  onBrowserState: tell('browser:state'),
+  onBrowserState: tell<BrowserTabState>('browser:state'),
   /** The id of a conversation whose browser is to be shown. */
   onBrowserReveal: tell<string>('browser:reveal'),
 }

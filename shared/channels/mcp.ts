@@ -1,7 +1,8 @@
+import type { McpServerState } from '../mcp'
 import { ask, tell } from './row'
 
 export const mcpRequests = {
-  mcpStates: ask('mcp:states', []),
+  mcpStates: ask<[], McpServerState[]>('mcp:states', []),
   mcpRestart: ask('mcp:restart'),
   mcpImports: ask('mcp:imports', []),
   mcpRuntimes: ask('mcp:runtimes', null),
@@ -14,5 +15,5 @@ export const mcpRequests = {
 }
 
 export const mcpNews = {
-  onMcpState: tell('mcp:state'),
+  onMcpState: tell<McpServerState[]>('mcp:state'),
 }

@@ -1,0 +1,3 @@
+import { startRenderer } from '../state'
+
+void startRenderer(() => null)

@@ -1,0 +1,54 @@
+import type { WorkflowAction } from '../../shared/agents'
+import { translate } from '../../shared/texts/translate'
+import { errorText } from './error-text'
+import { ipcClient } from './ipc'
+import { openConversation } from './open-conversation'
+import { getStoreState, setStoreState } from './renderer-store'
+import { showToast } from './toasts'
+
+// These only ask; what became of it arrives as news about the agents.
+const ignore = () => {}
+
+export function stopAgent(convId: string, agentId: string): void {
+  ipcClient.agentsStop(convId, agentId).catch(ignore)
+}
+
+export function stopAllAgents(convId: string): void {
+  ipcClient.agentsStopAll(convId).catch(ignore)
+}
+
+/** Ends a teammate's round, not the teammate. */
+export function interruptAgent(convId: string, agentId: string): void {
+  ipcClient.agentsInterrupt(convId, agentId).catch(ignore)
+}
+
+/** Lets the answer go on without waiting for the agent, or for all of them. */
+export async function backgroundAgents(convId: string, agentId?: string): Promise<void> {
+  const moved = await ipcClient.agentsBackground(convId, agentId).catch(() => 0)
+  if (moved > 1) showToast(translate('{0} 个子智能体放到了后台，做完了结果自动交回', moved))
+}
+
+export async function messageAgent(convId: string, agentId: string, text: string): Promise<boolean> {
+  const taken = await ipcClient.agentsMessage(convId, agentId, text).catch(() => false)
+  if (!taken) showToast(translate('没能发给它：它已经不在了，或者这类子智能体只回答一次'), 'error')
+  return taken
+}
+
+/** Brings an agent's card into view. */
+export async function focusAgent({ at, path }: { at?: { convId: string }; path: string[] }): Promise<void> {
+  if (at && at.convId !== getStoreState().currentId) await openConversation(at.convId)
+  setStoreState(state => ({ focusAgent: { path, n: (state.focusAgent?.n ?? 0) + 1 } }))
+}
+
+export function workflowAction(runId: string, action: WorkflowAction, agentId?: string): Promise<boolean> {
+  return ipcClient.workflowDo(runId, action, agentId).catch(() => false)
+}
+
+/** Keeps a run's script, to be run by name. */
+export async function saveWorkflow(runId: string, where: 'project' | 'personal', name: string): Promise<void> {
+  const saved = await ipcClient
+    .workflowSave(runId, where, name)
+    .catch(error => ({ ok: false as const, error: errorText(error) }))
+  if (saved.ok) showToast(translate('已保存为 /{0}，以后可以直接运行', saved.name), 'success')
+  else showToast(translate('没能保存：{0}', saved.error), 'error')
+}

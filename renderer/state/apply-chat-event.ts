@@ -1,0 +1,228 @@
+import type { AgentEvent, ResumedEvent, TurnEvent } from '../../shared/chat'
+import {
+  addUsage,
+  type MessagePart,
+  type MessageVariant,
+  type ReasoningPart,
+  type ToolPart,
+  type VariantUsage,
+} from '../../shared/conversation'
+import type { GenJobEvent, GenPart, GenStartEvent } from '../../shared/generation'
+import { randomId } from '../../shared/random-id'
+import { closeReasoning, settleToolsOnStop } from './settle-parts'
+import { without } from './without'
+
+type Change = (variant: MessageVariant, event: never, now: number) => MessageVariant
+
+/** A longer output is cut, so that a chatty command can't fill the memory. */
+const outputLimit = 80_000
+const outputKept = 60_000
+
+/**
+ * An answer after one more event of its turn. Everything that did not change stays the same record. Events about parts
+ * that are not there change nothing, and so do events that a later version may add.
+ */
+export function applyChatEvent(variant: MessageVariant, event: TurnEvent | ResumedEvent): MessageVariant {
+  const change: Change | undefined = changes[event.type]
+  return change ? change(variant, event as never, Date.now()) : variant
+}
+
+/** What each event does. Those that are missing here concern the page, not the answer. */
+const changes: {
+  [Type in (TurnEvent | ResumedEvent)['type']]?: (
+    variant: MessageVariant,
+    event: Extract<TurnEvent | ResumedEvent, { type: Type }>,
+    now: number,
+  ) => MessageVariant
+} = {
+  text: (variant, { delta }, now) => {
+    const last = variant.parts.at(-1)
+    if (last?.type === 'text') return withLast(variant, { ...last, text: last.text + delta })
+    return append(variant, { type: 'text', text: delta }, now)
+  },
+  reasoning: (variant, { delta }, now) => {
+    const last = variant.parts.at(-1)
+    if (last?.type === 'reasoning' && !last.endedAt) return withLast(variant, { ...last, text: last.text + delta })
+    return append(variant, { type: 'reasoning', text: delta, startedAt: now }, now)
+  },
+  retro_reasoning: variant => {
+    const from = variant.parts.findLastIndex(part => part.type === 'tool' || part.type === 'steer') + 1
+    const said = variant.parts.slice(from).filter(part => part.type === 'text' || part.type === 'reasoning')
+    if (said.length === 0) return variant
+    const startedAt = said.find((part): part is ReasoningPart => part.type === 'reasoning')?.startedAt
+    const thought: ReasoningPart = {
+      type: 'reasoning',
+      text: said.map(part => part.text).join(''),
+      startedAt: startedAt ?? variant.createdAt,
+    }
+    return { ...variant, parts: [...variant.parts.slice(0, from), thought] }
+  },
+  retract: (variant, { text }) => {
+    const last = variant.parts.at(-1)
+    if (last?.type !== 'text' || !text) return variant
+    const left = last.text.slice(0, Math.max(0, last.text.length - text.length)).trimEnd()
+    return left ? withLast(variant, { ...last, text: left }) : { ...variant, parts: variant.parts.slice(0, -1) }
+  },
+  progress: (variant, { type: _, ...progress }) => ({ ...variant, progress }),
+  notice: (variant, { message }) => ({ ...variant, notices: [...(variant.notices ?? []), message] }),
+  effort_rejected: variant => without(variant, 'effort'),
+  usage: (variant, { usage }) => ({ ...variant, usage: addUsage(variant.usage, usage) }),
+  context: (variant, { context }) => ({ ...variant, context }),
+
+  tool_start: (variant, { id, name, args }, now) => {
+    if (toolAt(variant, id)) return withTool(variant, id, part => ({ ...part, args }))
+    return append(variant, { type: 'tool', id, name, args, status: 'running', startedAt: now }, now)
+  },
+  tool_args: (variant, { id, args }) => withTool(variant, id, part => ({ ...part, args })),
+  tool_output: (variant, { id, text }) =>
+    withTool(variant, id, part => {
+      const output = (part.output ?? '') + text
+      return { ...part, output: output.length > outputLimit ? output.slice(-outputKept) : output }
+    }),
+  tool_meta: (variant, { id, meta }) =>
+    withTool(variant, id, part => (part.status === 'running' ? { ...part, meta } : part)),
+  tool_update: (variant, { id, meta }) => withTool(variant, id, part => ({ ...part, meta })),
+  tool_wait: (variant, { id, approval }) => withTool(variant, id, part => ({ ...part, status: 'waiting', approval })),
+  tool_resume: (variant, { id }) =>
+    withTool(variant, id, part =>
+      part.status === 'done' ? part : { ...without(part, 'approval'), status: 'running' },
+    ),
+  tool_end: (variant, { id, ok, denied, meta }, now) =>
+    withTool(variant, id, part => ({
+      ...(denied ? without(part, 'output') : without(part, 'output', 'approval')),
+      status: denied ? 'denied' : ok ? 'done' : 'error',
+      meta,
+      endedAt: now,
+    })),
+
+  steer: (variant, { id, text, from }, now) => {
+    if (variant.parts.some(part => part.type === 'steer' && part.id === id)) return variant
+    return append(variant, { type: 'steer', id, text, at: now, ...(from && { from }) }, now)
+  },
+  agent_note: (variant, { notes }, now) =>
+    append(variant, { type: 'note', id: randomId(8), items: notes, at: now }, now),
+  agent: applyAgentEvent,
+  resumed: (variant, { rid, text, from }, now) =>
+    append(
+      { ...without(variant, 'finishedAt', 'error', 'errorKind', 'progress'), rid, status: 'streaming' },
+      { type: 'steer', id: randomId(8), text, at: now, from, resume: true },
+      now,
+    ),
+
+  gen_start: (variant, event, now) => {
+    if (genAt(variant, event.id)) return variant
+    return append(without(variant, 'progress'), newGenPart(event, now), now)
+  },
+  gen_job: applyGenJob,
+
+  error: (variant, { message, kind, detail, taskId }, now) => ({
+    ...settled(variant, now),
+    status: 'error',
+    error: message,
+    errorKind: kind,
+    errorDetail: detail,
+    ...(taskId && { errorTaskId: taskId }),
+  }),
+  aborted: (variant, _, now) => ({ ...settled(variant, now), status: 'stopped' }),
+  done: (variant, _, now) => ({
+    ...without(variant, 'progress'),
+    parts: closeReasoning(variant.parts, now),
+    status: 'done',
+    finishedAt: now,
+  }),
+}
+
+/** A sub-agent's turn fills a variant of its own inside the call that started it. Its usage counts at every level. */
+function applyAgentEvent(variant: MessageVariant, { id, rid, model, event }: AgentEvent, now: number): MessageVariant {
+  if (!toolAt(variant, id)) return variant
+  const changed = withTool(variant, id, part => ({
+    ...part,
+    sub: applyChatEvent(part.sub ?? subAgentVariant(rid, model ?? variant.model, variant, now), event),
+  }))
+  const usage = usageOfEvent(event)
+  return usage ? { ...changed, usage: addUsage(changed.usage, usage) } : changed
+}
+
+function subAgentVariant(runId: string, model: string, parent: MessageVariant, now: number): MessageVariant {
+  const { providerName } = parent
+  return { id: runId, rid: runId, model, providerName, parts: [], status: 'streaming', createdAt: now }
+}
+
+/** The event itself, out of however many sub-agents it comes from. */
+export function innermostEvent(event: TurnEvent | ResumedEvent): Exclude<TurnEvent | ResumedEvent, AgentEvent> {
+  return event.type === 'agent' ? innermostEvent(event.event) : event
+}
+
+function usageOfEvent(event: TurnEvent | ResumedEvent): Partial<VariantUsage> | undefined {
+  const inner = innermostEvent(event)
+  return inner.type === 'usage' ? inner.usage : undefined
+}
+
+function newGenPart(event: GenStartEvent, now: number): GenPart {
+  const { id, kind, callId, providerId, model, prompt, params, refs, inputs, count, bg } = event
+  const named = refs && (refs.images || refs.videos || refs.audios)
+  return {
+    type: 'gen',
+    id,
+    ...(kind === 'image' && { kind }),
+    ...(callId && { callId }),
+    ...(providerId && { providerId }),
+    model,
+    prompt,
+    params,
+    ...(named && { refs }),
+    ...(inputs && { inputs }),
+    jobs: Array.from({ length: Math.max(1, count) }, () => ({ status: 'running' })),
+    startedAt: now,
+    ...(bg && { bg }),
+  }
+}
+
+function applyGenJob(variant: MessageVariant, { id, index, job }: GenJobEvent): MessageVariant {
+  const old = genAt(variant, id)?.jobs[index]
+  const late = job.status === 'running' && old?.status !== 'running'
+  if (!old || late) return variant
+  return withPart(variant, genAt(variant, id), part => ({
+    ...part,
+    jobs: part.jobs.map(slot => (slot === old ? { ...slot, ...job } : slot)),
+  }))
+}
+
+function settled(variant: MessageVariant, now: number): MessageVariant {
+  return {
+    ...without(variant, 'progress'),
+    parts: settleToolsOnStop(closeReasoning(variant.parts, now), now),
+    finishedAt: now,
+  }
+}
+
+/** A new part ends the thinking before it. */
+function append(variant: MessageVariant, part: MessagePart, now: number): MessageVariant {
+  return { ...variant, parts: [...closeReasoning(variant.parts, now), part] }
+}
+
+function withLast(variant: MessageVariant, part: MessagePart): MessageVariant {
+  return { ...variant, parts: [...variant.parts.slice(0, -1), part] }
+}
+
+function toolAt(variant: MessageVariant, id: string): ToolPart | undefined {
+  return variant.parts.find((part): part is ToolPart => part.type === 'tool' && part.id === id)
+}
+
+function genAt(variant: MessageVariant, id: string): GenPart | undefined {
+  return variant.parts.find((part): part is GenPart => part.type === 'gen' && part.id === id)
+}
+
+function withTool(variant: MessageVariant, id: string, change: (part: ToolPart) => ToolPart): MessageVariant {
+  return withPart(variant, toolAt(variant, id), change)
+}
+
+function withPart<Part extends MessagePart>(
+  variant: MessageVariant,
+  part: Part | undefined,
+  change: (part: Part) => Part,
+): MessageVariant {
+  if (!part) return variant
+  const changed = change(part)
+  return changed === part ? variant : { ...variant, parts: variant.parts.map(one => (one === part ? changed : one)) }
+}

@@ -1,0 +1,131 @@
+/**
+ * What the user picks beside the message box: model, folders, power mode and the like. It is picked for the open
+ * conversation, or else for the draft of a new one, and read the same way.
+ */
+import type { ContextUsage } from '../../shared/chat'
+import { activeVariant, type Conversation } from '../../shared/conversation'
+import { resolveModelChoice } from '../../shared/model-choice'
+import { effectivePowerMode, type PowerMode } from '../../shared/power'
+import type { ModelRef } from '../../shared/providers'
+import { updateConversation } from './conversation-cache'
+import type { RendererState } from './renderer-state'
+import { getStoreState, setStoreState } from './renderer-store'
+import { updateSettings } from './settings'
+
+export function currentConversation(state: RendererState): Conversation | undefined {
+  return state.currentId === null ? undefined : state.cache[state.currentId]
+}
+
+export function currentModelRef(state: RendererState): ModelRef | null {
+  return currentConversation(state)?.modelRef ?? state.draftModel ?? state.settings?.defaultModel ?? null
+}
+
+/** New conversations will start with this model too. */
+export function chooseModel(modelRef: ModelRef): void {
+  choose(conversation => ({ ...conversation, modelRef }), { draftModel: modelRef }, 'later')
+  updateSettings(settings => ({ ...settings, defaultModel: modelRef }))
+}
+
+/** The open folders that are still allowed. Makes a new list each time: not for `useStore`. */
+export function currentFolders(state: RendererState): string[] {
+  return allowedOf(currentConversation(state)?.folders ?? state.draftFolders, state)
+}
+
+export function setCurrentFolders(folders: string[]): void {
+  choose(conversation => ({ ...conversation, folders }), { draftFolders: folders })
+  const { currentId, draftProject } = getStoreState()
+  if (currentId === null && draftProject === null) storeDraftFolders(folders)
+}
+
+export function allowedOf(folders: string[], { settings }: Pick<RendererState, 'settings'>): string[] {
+  return folders.filter(folder => settings?.workspace.folders.includes(folder))
+}
+
+const draftFoldersKey = 'zivel.folders'
+
+/** The folders that the last new chat outside a project had open. */
+export function storedDraftFolders(): string[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(draftFoldersKey) ?? '')
+    return Array.isArray(stored) ? stored.filter(folder => typeof folder === 'string') : []
+  } catch {
+    return []
+  }
+}
+
+export function storeDraftFolders(folders: string[]): void {
+  localStorage.setItem(draftFoldersKey, JSON.stringify(folders))
+}
+
+/** Null: the default of the model's service applies. */
+export function currentPowerMode(state: RendererState): PowerMode | null {
+  const conversation = currentConversation(state)
+  return conversation ? (conversation.power ?? null) : state.draftPower
+}
+
+/** The default is not stored, so that it can still be changed for all conversations at once. */
+export function setPowerMode(mode: PowerMode): void {
+  const state = getStoreState()
+  if (!state.settings) return
+  const provider = resolveModelChoice(state.settings, currentModelRef(state))?.provider
+  const own = mode === effectivePowerMode(state.settings, undefined, provider) ? undefined : mode
+  choose(conversation => withOptional(conversation, 'power', own), { draftPower: own ?? null })
+}
+
+export function isResearchOn(state: RendererState): boolean {
+  const conversation = currentConversation(state)
+  return conversation ? conversation.research === true : state.draftResearch
+}
+
+export function setResearch(on: boolean): void {
+  choose(conversation => withOptional(conversation, 'research', on || undefined), { draftResearch: on })
+}
+
+export function isUltracodeOn(state: RendererState): boolean {
+  const conversation = currentConversation(state)
+  return conversation ? conversation.ultracode === true : state.draftUltracode
+}
+
+export function setUltracode(on: boolean): void {
+  choose(conversation => withOptional(conversation, 'ultracode', on || undefined), { draftUltracode: on })
+}
+
+export function isIncognito(state: RendererState): boolean {
+  const conversation = currentConversation(state)
+  return conversation ? conversation.noMemory === true : state.draftNoMemory
+}
+
+export function setNoMemory(on: boolean): void {
+  choose(conversation => withOptional(conversation, 'noMemory', on || undefined), { draftNoMemory: on })
+}
+
+/** How full the model's window was after the newest answer that says so. */
+export function lastContextInfo(state: RendererState): ContextUsage | null {
+  for (const message of currentConversation(state)?.messages.toReversed() ?? []) {
+    const context = message.role === 'assistant' && activeVariant(message)?.context
+    if (context) return context
+  }
+  return null
+}
+
+function choose(
+  change: (conversation: Conversation) => Conversation,
+  draft: Partial<RendererState>,
+  save: 'now' | 'later' = 'now',
+): void {
+  const conversation = currentConversation(getStoreState())
+  if (conversation) updateConversation(conversation.id, change, { save })
+  else setStoreState(() => draft)
+}
+
+type OptionalKey = 'power' | 'research' | 'ultracode' | 'noMemory'
+
+/** Sets a field, or leaves it out of the record. */
+function withOptional<Key extends OptionalKey>(
+  conversation: Conversation,
+  key: Key,
+  value: Conversation[Key],
+): Conversation {
+  const { [key]: _, ...rest } = conversation
+  return (value === undefined ? rest : { ...rest, [key]: value }) as Conversation
+}

@@ -1,0 +1,112 @@
+import type { ReplyTarget } from '../../shared/chat'
+import { type Conversation, conversationSummaryOf, type Message, type MessageVariant } from '../../shared/conversation'
+import { ipcClient } from './ipc'
+import { getStoreState, setStoreState } from './renderer-store'
+
+/** Written at once, or soon: with whatever else changes until then. */
+export type SaveMode = 'now' | 'later'
+
+interface ChangeOptions {
+  /** The change shows in lists of conversations. */
+  meta?: boolean
+  /** Absent: the next save carries it. */
+  save?: SaveMode
+}
+
+const saveDelayMs = 1200
+
+/** Conversations with unwritten changes. */
+const pendingSaves = new Map<string, ReturnType<typeof setTimeout>>()
+
+export function putConversation(conversation: Conversation, { meta }: Pick<ChangeOptions, 'meta'> = {}): void {
+  setStoreState(({ cache, convs }) => ({
+    cache: { ...cache, [conversation.id]: conversation },
+    ...(meta && {
+      convs: [conversationSummaryOf(conversation), ...convs.filter(entry => entry.id !== conversation.id)].sort(
+        (one, other) => other.updatedAt - one.updatedAt,
+      ),
+    }),
+  }))
+}
+
+/** Changes a loaded conversation. One that is not there, or was deleted meanwhile, stays away. */
+export function updateConversation(
+  id: string,
+  change: (conversation: Conversation) => Conversation,
+  { meta, save }: ChangeOptions = {},
+): void {
+  const conversation = getStoreState().cache[id]
+  if (!conversation) return
+  putConversation(change(conversation), { meta })
+  if (save === 'now') flushConversation(id)
+  if (save === 'later') scheduleConversationSave(id)
+}
+
+export function updateMessage(
+  convId: string,
+  msgId: string,
+  change: (message: Message) => Message,
+  options: ChangeOptions = {},
+): void {
+  updateConversation(
+    convId,
+    conversation => ({ ...conversation, messages: replaceById(conversation.messages, msgId, change) }),
+    options,
+  )
+}
+
+export function updateVariant(
+  { convId, msgId, variantId }: ReplyTarget,
+  change: (variant: MessageVariant) => MessageVariant,
+  save?: SaveMode,
+): void {
+  updateMessage(
+    convId,
+    msgId,
+    message =>
+      message.role === 'assistant'
+        ? { ...message, variants: replaceById(message.variants, variantId, change) }
+        : message,
+    { save },
+  )
+}
+
+export function variantAt({ convId, msgId, variantId }: ReplyTarget): MessageVariant | undefined {
+  const message = getStoreState().cache[convId]?.messages.find(({ id }) => id === msgId)
+  return message?.role === 'assistant' ? message.variants.find(({ id }) => id === variantId) : undefined
+}
+
+/** Changes to come don't put a save off: an answer that streams for minutes is still written all the time. */
+function scheduleConversationSave(id: string): void {
+  if (pendingSaves.has(id)) return
+  pendingSaves.set(
+    id,
+    setTimeout(() => flushConversation(id), saveDelayMs),
+  )
+}
+
+/** Writes without waiting for the outcome. A failed save is made good by the next one. */
+export function flushConversation(id: string): void {
+  saveConversationNow(id).catch(error => console.error('save failed', error))
+}
+
+/** For callers whose next step needs the file. */
+export async function saveConversationNow(id: string): Promise<void> {
+  dropPendingSave(id)
+  const conversation = getStoreState().cache[id]
+  if (conversation) await ipcClient.saveConv(conversation)
+}
+
+/** Resolves once everything unwritten is written, or has failed. */
+export async function flushConversationSaves(): Promise<void> {
+  await Promise.allSettled([...pendingSaves.keys()].map(saveConversationNow))
+}
+
+export function dropPendingSave(id: string): void {
+  clearTimeout(pendingSaves.get(id))
+  pendingSaves.delete(id)
+}
+
+function replaceById<Item extends { id: string }>(list: Item[], id: string, change: (item: Item) => Item): Item[] {
+  return list.map(item => (item.id === id ? change(item) : item))
+}

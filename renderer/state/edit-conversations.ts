@@ -1,0 +1,136 @@
+import { translate } from '../../shared/texts/translate'
+import {
+  dropPendingSave,
+  flushConversation,
+  putConversation,
+  updateConversation,
+  updateMessage,
+} from './conversation-cache'
+import { errorText } from './error-text'
+import { ipcClient } from './ipc'
+import { loadConversation, openConversation } from './open-conversation'
+import { askConfirm, fillComposer } from './panels'
+import { getStoreState, setStoreState } from './renderer-store'
+import { showToast } from './toasts'
+import { without } from './without'
+
+export async function renameConversation(id: string, title: string): Promise<void> {
+  const trimmed = title.trim()
+  if (!trimmed) return
+  await loadConversation(id)
+  updateConversation(id, conversation => ({ ...conversation, title: trimmed, titleLocked: true }), {
+    meta: true,
+    save: 'now',
+  })
+}
+
+export async function togglePin(id: string): Promise<void> {
+  await loadConversation(id)
+  updateConversation(id, conversation => ({ ...conversation, pinned: !conversation.pinned }), {
+    meta: true,
+    save: 'now',
+  })
+}
+
+/** Shows another variant of an answer. */
+export function switchVariant(msgId: string, index: number): void {
+  const { currentId } = getStoreState()
+  if (currentId === null) return
+  updateMessage(currentId, msgId, message => (message.role === 'assistant' ? { ...message, active: index } : message), {
+    save: 'later',
+  })
+}
+
+export async function deleteConversation(id: string): Promise<void> {
+  const yes = await askConfirm({
+    title: translate('删除这个对话？'),
+    message: translate('删除后将无法恢复。'),
+    okText: translate('删除'),
+    danger: true,
+  })
+  if (!yes) return
+  abortChat(id)
+  dropPendingSave(id)
+  await ipcClient.deleteConv(id)
+  forgetConversations([id])
+}
+
+export async function deleteAllConversations(): Promise<void> {
+  const yes = await askConfirm({
+    title: translate('删除全部对话？'),
+    message: translate('所有对话记录和附件都会被永久删除，无法恢复。'),
+    okText: translate('全部删除'),
+    danger: true,
+  })
+  if (!yes) return
+  const { cache, convs, streaming } = getStoreState()
+  for (const id of Object.keys(streaming)) abortChat(id)
+  for (const id of Object.keys(cache)) dropPendingSave(id)
+  await ipcClient.deleteAll()
+  forgetConversations([...Object.keys(cache), ...convs.map(({ id }) => id)])
+  showToast(translate('已删除全部对话'), 'success')
+}
+
+/** From now on events of their answers find nothing to change. */
+function forgetConversations(ids: string[]): void {
+  setStoreState(({ cache, convs, currentId }) => ({
+    cache: without(cache, ...ids),
+    convs: convs.filter(({ id }) => !ids.includes(id)),
+    ...(currentId !== null && ids.includes(currentId) && { currentId: null, artifactId: null, browserOpen: false }),
+  }))
+}
+
+/** Asks the running turn to stop; its last event follows. */
+export function abortChat(convId = getStoreState().currentId): void {
+  const requestId = convId !== null && getStoreState().streaming[convId]
+  if (requestId) ipcClient.chatAbort(requestId).catch(error => console.error('stopping failed', error))
+}
+
+/** Starts a new conversation that goes on from before a message, whose text goes into the composer. */
+export async function branchConversation(convId: string, msgId: string): Promise<boolean> {
+  try {
+    const branch = await ipcClient.branchConv({ convId, before: msgId })
+    if (!branch) return false
+    const { conv, text, atts } = branch
+    putConversation(conv, { meta: true })
+    await openConversation(conv.id)
+    fillComposer({ convId: conv.id, text, atts, replace: true })
+    showToast(translate('已分出新对话，原来的对话没动'), 'success')
+    return true
+  } catch (error) {
+    showToast(translate('没能分出新对话：{0}', errorText(error)), 'error')
+    return false
+  }
+}
+
+/** Null takes them out of their project. A project's folders are opened in all that join it. */
+export async function moveToProject(ids: string[], projectId: string | null): Promise<void> {
+  await ipcClient.setConvProject(ids, projectId)
+  const project = getStoreState().settings?.projects.find(({ id }) => id === projectId)
+  setStoreState(({ convs }) => ({
+    convs: convs.map(entry => (ids.includes(entry.id) ? withProject(entry, projectId) : entry)),
+  }))
+  for (const id of ids) {
+    updateConversation(id, conversation => ({
+      ...withProject(conversation, projectId),
+      folders: [...new Set([...conversation.folders, ...(project?.folders ?? [])])],
+    }))
+    if (projectId !== null) flushConversation(id)
+  }
+}
+
+function withProject<Entry extends { projectId?: string }>(entry: Entry, projectId: string | null): Entry {
+  const { projectId: _, ...rest } = entry
+  return { ...rest, ...(projectId !== null && { projectId }) } as Entry
+}
+
+/** After an import. Conversations that are being answered stay as this page knows them. */
+export async function reloadConversations(): Promise<void> {
+  const convs = await ipcClient.listConvs()
+  setStoreState(({ cache, streaming }) => ({
+    convs,
+    cache: Object.fromEntries(Object.entries(cache).filter(([id]) => streaming[id])),
+  }))
+  const { currentId } = getStoreState()
+  if (currentId !== null) await loadConversation(currentId)
+}

@@ -1,0 +1,11 @@
+import type { ReplyTarget } from '../../shared/chat'
+import type { ModelRef } from '../../shared/providers'
+
+/** The answers that running requests fill, by request id. Events of other requests are none of this page's. */
+export const liveRequests = new Map<string, ReplyTarget>()
+
+/** Which model each request of this page asks. */
+export const requestModels = new Map<string, ModelRef>()
+
+/** The same for requests that asked for a thinking effort, until the service takes or refuses it. */
+export const effortRequests = new Map<string, ModelRef>()

@@ -1,0 +1,64 @@
+import type { Conversation } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { allowedOf, storedDraftFolders } from './choices'
+import { putConversation } from './conversation-cache'
+import { ipcClient } from './ipc'
+import { getStoreState, setStoreState } from './renderer-store'
+import { loadCrons } from './schedules'
+import { settleInterruptedConversation } from './settle-interrupted'
+import { showToast } from './toasts'
+
+const conversationLoads = new Map<string, Promise<void>>()
+
+/** Resolves once the conversation is loaded, or turned out not to exist. */
+export function loadConversation(id: string): Promise<void> {
+  if (getStoreState().cache[id]) return Promise.resolve()
+  const load = conversationLoads.get(id) ?? readConversation(id).finally(() => conversationLoads.delete(id))
+  conversationLoads.set(id, load)
+  return load
+}
+
+async function readConversation(id: string): Promise<void> {
+  const conversation = await ipcClient.getConv(id)
+  if (conversation && !getStoreState().cache[id]) putConversation(settleLoadedConversation(conversation))
+}
+
+/** What was being written when the program stopped is shown as cut short. An answer that this page follows goes on. */
+function settleLoadedConversation(conversation: Conversation): Conversation {
+  return getStoreState().streaming[conversation.id] ? conversation : settleInterruptedConversation(conversation)
+}
+
+export async function openConversation(id: string): Promise<void> {
+  await loadConversation(id)
+  if (!getStoreState().cache[id]) {
+    showToast(translate('无法打开这个对话'), 'error')
+    return
+  }
+  setStoreState(() => ({
+    currentId: id,
+    artifactId: null,
+    preview: null,
+    browserOpen: false,
+    draftProject: null,
+  }))
+  void loadCrons(id)
+}
+
+/** Starts a draft. Nothing is stored before its first message is sent. */
+export function newChat(projectId?: string): void {
+  const { settings } = getStoreState()
+  const project = settings?.projects.find(({ id }) => id === projectId)
+  setStoreState(state => ({
+    currentId: null,
+    artifactId: null,
+    preview: null,
+    browserOpen: false,
+    draftNoMemory: false,
+    draftPower: null,
+    draftResearch: false,
+    draftUltracode: settings?.agents?.ultracode === true,
+    draftProject: project?.id ?? null,
+    draftModel: project?.modelRef ?? settings?.defaultModel ?? null,
+    draftFolders: allowedOf(project?.folders ?? storedDraftFolders(), state),
+  }))
+}

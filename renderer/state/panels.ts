@@ -1,0 +1,123 @@
+/** What is open over and beside the thread. */
+import type { Message } from '../../shared/conversation'
+import type { ComposerFill, ConfirmQuestion, PictureToEdit, PreviewTarget } from './renderer-state'
+import { getStoreState, setStoreState } from './renderer-store'
+
+export function openSettings(tab = 'general'): void {
+  setStoreState(() => ({ settingsTab: tab, paletteOpen: false, profileOpen: false }))
+}
+
+export function closeSettings(): void {
+  setStoreState(() => ({ settingsTab: null }))
+}
+
+export function setPaletteOpen(open: boolean): void {
+  setStoreState(() => ({ paletteOpen: open }))
+}
+
+export function setProfileOpen(open: boolean): void {
+  setStoreState(() => ({ profileOpen: open, paletteOpen: false }))
+}
+
+/** Without an id, for a new project. */
+export function openProjectEditor(id: string | null = null): void {
+  setStoreState(() => ({ projectEditor: { id }, paletteOpen: false }))
+}
+
+export function closeProjectEditor(): void {
+  setStoreState(() => ({ projectEditor: null }))
+}
+
+/** `remember` is off for changes that the program makes by itself in a narrow window. */
+export function toggleSidebar(open = !getStoreState().sidebarOpen, remember = true): void {
+  setStoreState(() => ({ sidebarOpen: open }))
+  if (remember) localStorage.setItem('zivel.sidebar', open ? '1' : '0')
+}
+
+export function setNarrowPanel(narrow: boolean): void {
+  if (getStoreState().narrowPanel !== narrow) setStoreState(() => ({ narrowPanel: narrow }))
+}
+
+const emptyPanel = { artifactId: null, preview: null, browserOpen: false }
+
+export function openArtifact(id: string): void {
+  setStoreState(() => ({ ...emptyPanel, artifactId: id }))
+}
+
+/** Shows a file in the side panel; the file that is shown already goes away. */
+export function togglePreview(target: PreviewTarget | null = null): void {
+  const { preview } = getStoreState()
+  const same = target !== null && preview !== null && previewKey(target) === previewKey(preview)
+  setStoreState(() => (target && !same ? { ...emptyPanel, preview: target } : { preview: null }))
+}
+
+function previewKey(target: PreviewTarget): string {
+  return 'att' in target ? `attachment ${target.att.id}` : `path ${target.path}`
+}
+
+export function openBrowserPanel(): void {
+  if (getStoreState().currentId !== null) setStoreState(() => ({ ...emptyPanel, browserOpen: true }))
+}
+
+export function closePanel(): void {
+  setStoreState(() => emptyPanel)
+}
+
+/** Null closes it. */
+export function openImageViewer(src: string | null): void {
+  setStoreState(() => ({ viewer: src }))
+}
+
+/** Null closes it. */
+export function openImageEditor(src: string | null, name?: string, replaceId?: string): void {
+  const editor: PictureToEdit | null = src === null ? null : { src, name, replaceId }
+  setStoreState(() => ({ editor, viewer: null }))
+}
+
+export function openSummary(convId: string | null): void {
+  setStoreState(() => ({ summaryOpen: convId }))
+}
+
+export function openFold(fold: { convId: string; id: string } | null): void {
+  setStoreState(() => ({ foldOpen: fold }))
+}
+
+export function openRewind(msgId: string | null = null, convId = getStoreState().currentId): void {
+  if (convId !== null && getStoreState().cache[convId]) setStoreState(() => ({ rewind: { convId, msgId } }))
+}
+
+export function closeRewind(): void {
+  setStoreState(() => ({ rewind: null }))
+}
+
+/** Without a run, the list of runs. */
+export function openWorkflows(runId: string | null = null): void {
+  setStoreState(() => ({ workflowsOpen: { runId } }))
+}
+
+export function closeWorkflows(): void {
+  setStoreState(() => ({ workflowsOpen: null }))
+}
+
+/** Resolves with the user's answer. */
+export function askConfirm(question: ConfirmQuestion): Promise<boolean> {
+  getStoreState().confirm?.resolve(false) // one question at a time: the older one counts as declined
+  return new Promise(answer => {
+    const resolve = (yes: boolean) => {
+      setStoreState(() => ({ confirm: null }))
+      answer(yes)
+    }
+    setStoreState(() => ({ confirm: { ...question, resolve } }))
+  })
+}
+
+export function fillComposer(fill: Omit<ComposerFill, 'n'>): void {
+  setStoreState(({ composerFill }) => ({ composerFill: { ...fill, n: (composerFill?.n ?? 0) + 1 } }))
+}
+
+/** Puts a message back into the composer, to be changed and sent again. */
+export function prefillComposer(convId: string, message: Message): void {
+  if (message.role === 'user') {
+    fillComposer({ convId, text: message.text, atts: message.attachments ?? [], replace: true })
+  }
+}

@@ -1,0 +1,51 @@
+import type { Project } from '../../shared/conversation'
+import { randomId } from '../../shared/random-id'
+import { translate } from '../../shared/texts/translate'
+import { moveToProject } from './edit-conversations'
+import { allowFolders } from './folders'
+import { askConfirm } from './panels'
+import { getStoreState, setStoreState } from './renderer-store'
+import { flushSettings, updateSettings } from './settings'
+import { showToast } from './toasts'
+
+/** Stores a new project, or the changed fields of one with an id. Resolves with the id. */
+export async function saveProject(project: Omit<Project, 'id' | 'createdAt'> & { id?: string }): Promise<string> {
+  const id = project.id ?? randomId(10)
+  allowFolders(project.folders)
+  updateSettings(settings => {
+    const { projects } = settings
+    const known = projects.some(entry => entry.id === id)
+    return {
+      ...settings,
+      projects: known
+        ? projects.map(entry => (entry.id === id ? { ...entry, ...project, id } : entry))
+        : [...projects, { ...project, id, createdAt: Date.now() }],
+    }
+  })
+  await flushSettings()
+  return id
+}
+
+/** Its conversations stay, outside any project. */
+export async function deleteProject(id: string): Promise<void> {
+  const { settings, convs } = getStoreState()
+  const project = settings?.projects.find(entry => entry.id === id)
+  if (!project) return
+  const inside = convs.filter(({ projectId }) => projectId === id).map(conversation => conversation.id)
+  const yes = await askConfirm({
+    title: translate('删除项目「{0}」？', project.name),
+    message: inside.length
+      ? translate('项目里的 {0} 个对话会移到普通对话列表，不会被删除。文件夹里的文件也不受影响。', inside.length)
+      : translate('文件夹里的文件不受影响。'),
+    okText: translate('删除项目'),
+    danger: true,
+  })
+  if (!yes) return
+  if (inside.length) await moveToProject(inside, null)
+  updateSettings(current => ({ ...current, projects: current.projects.filter(entry => entry.id !== id) }))
+  setStoreState(({ draftProject }) => ({
+    projectEditor: null,
+    draftProject: draftProject === id ? null : draftProject,
+  }))
+  showToast(translate('已删除项目「{0}」', project.name), 'success')
+}

@@ -1,0 +1,190 @@
+import type { AgentsState, TeamTask, WorkflowRunView } from '../../shared/agents'
+import type { BrowserTabState } from '../../shared/browser'
+import type { AppInfo } from '../../shared/channels/application'
+import type { ResumableTask } from '../../shared/channels/chat'
+import type { Attachment, Conversation, ConversationIndexEntry } from '../../shared/conversation'
+import type { McpServerState } from '../../shared/mcp'
+import type { PowerMode } from '../../shared/power'
+import type { ModelRef } from '../../shared/providers'
+import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
+import type { Settings } from '../../shared/settings'
+import type { Toast } from './toasts'
+
+/** By conversation id, unless a comment says otherwise. */
+type By<Value> = Record<string, Value>
+
+/** All that the main window knows. Records are never changed in place, so that views can compare them by identity. */
+export interface RendererState {
+  /** Settings and conversations are loaded. */
+  ready: boolean
+  info: AppInfo | null
+  settings: Settings | null
+
+  /** Newest first. */
+  convs: ConversationIndexEntry[]
+  /** Conversations loaded so far. */
+  cache: By<Conversation>
+  /** Null while a new chat is drafted. */
+  currentId: string | null
+  /** Request id of the turn that runs. */
+  streaming: By<string>
+  /** Sent into the running turn, not taken in yet. */
+  steerQueue: By<SteerItem[]>
+  /** The running summary is being extended. */
+  compacting: By<true>
+  /** The user has asked for a summary, from a message on or up to one. */
+  summarizing: By<'from' | 'upto'>
+  /** Interrupted answers that can go on, by variant id. */
+  resumable: Record<string, ResumableTask>
+
+  /** What a new chat starts with. */
+  draftModel: ModelRef | null
+  draftProject: string | null
+  draftFolders: string[]
+  draftNoMemory: boolean
+  /** Null: the default. */
+  draftPower: PowerMode | null
+  draftResearch: boolean
+  draftUltracode: boolean
+  composerFill: ComposerFill | null
+
+  agentsLive: By<AgentsState['list']>
+  teamTasks: By<TeamTask[]>
+  /** By run id. */
+  workflows: Record<string, WorkflowRunView>
+  browserTabs: By<BrowserTabState>
+  crons: By<ConversationCrons>
+  schedTasks: ScheduledTask[] | null
+  /** By server id. */
+  mcp: Record<string, McpServerState>
+
+  /** Raised whenever memory files may have changed. */
+  memoryRev: number
+  /** Raised after every attempt to learn. */
+  learnRev: number
+  learning: By<true>
+  tidying: boolean
+
+  dark: boolean
+  sidebarOpen: boolean
+  /** The side panel leaves too little room for the sidebar. */
+  narrowPanel: boolean
+  /** The side panel shows one of these three. */
+  artifactId: string | null
+  preview: PreviewTarget | null
+  browserOpen: boolean
+
+  settingsTab: string | null
+  paletteOpen: boolean
+  profileOpen: boolean
+  projectEditor: { id: string | null } | null
+  /** Id of the conversation. */
+  summaryOpen: string | null
+  foldOpen: { convId: string; id: string } | null
+  rewind: { convId: string; msgId: string | null } | null
+  /** Without `edit` the list, else the editor of a task or of a new one. */
+  schedulesOpen: { edit?: string } | null
+  /** Without a run, the list. */
+  workflowsOpen: { runId: string | null } | null
+  /** A sub-agent's card to scroll to; `n` grows, so that the same one can be asked for again. */
+  focusAgent: { path: string[]; n: number } | null
+  /** Address of the picture. */
+  viewer: string | null
+  editor: PictureToEdit | null
+  confirm: ConfirmRequest | null
+  toasts: Toast[]
+}
+
+export interface SteerItem {
+  id: string
+  text: string
+}
+
+/** Content for the composer from elsewhere. */
+export interface ComposerFill {
+  convId: string
+  text: string
+  atts: Attachment[]
+  /** In place of what the composer holds; else the text is added on a new line. */
+  replace: boolean
+  /** Only while the composer still holds just this text. */
+  onlyIf?: string
+  /** Grows, so that the composer takes each fill once. */
+  n: number
+}
+
+/** A file of a message, or one of an open folder. */
+export type PreviewTarget = { att: Attachment } | { path: string; name: string }
+
+export interface PictureToEdit {
+  src: string
+  name?: string
+  /** The attachment waiting in the composer that the result replaces. */
+  replaceId?: string
+}
+
+export interface ConfirmQuestion {
+  title: string
+  message?: string
+  okText?: string
+  danger?: boolean
+}
+
+export interface ConfirmRequest extends ConfirmQuestion {
+  resolve(answer: boolean): void
+}
+
+export function initialState(): RendererState {
+  return {
+    ready: false,
+    info: null,
+    settings: null,
+    convs: [],
+    cache: {},
+    currentId: null,
+    streaming: {},
+    steerQueue: {},
+    compacting: {},
+    summarizing: {},
+    resumable: {},
+    draftModel: null,
+    draftProject: null,
+    draftFolders: [],
+    draftNoMemory: false,
+    draftPower: null,
+    draftResearch: false,
+    draftUltracode: false,
+    composerFill: null,
+    agentsLive: {},
+    teamTasks: {},
+    workflows: {},
+    browserTabs: {},
+    crons: {},
+    schedTasks: null,
+    mcp: {},
+    memoryRev: 0,
+    learnRev: 0,
+    learning: {},
+    tidying: false,
+    dark: new URLSearchParams(location.search).get('dark') === '1',
+    sidebarOpen: localStorage.getItem('zivel.sidebar') !== '0',
+    narrowPanel: false,
+    artifactId: null,
+    preview: null,
+    browserOpen: false,
+    settingsTab: null,
+    paletteOpen: false,
+    profileOpen: false,
+    projectEditor: null,
+    summaryOpen: null,
+    foldOpen: null,
+    rewind: null,
+    schedulesOpen: null,
+    workflowsOpen: null,
+    focusAgent: null,
+    viewer: null,
+    editor: null,
+    confirm: null,
+    toasts: [],
+  }
+}

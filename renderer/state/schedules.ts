@@ -1,0 +1,43 @@
+import type { ConversationCron } from '../../shared/schedule'
+import { translate } from '../../shared/texts/translate'
+import { ipcClient } from './ipc'
+import type { RendererState } from './renderer-state'
+import { setStoreState } from './renderer-store'
+import { showToast } from './toasts'
+
+export async function loadCrons(convId: string): Promise<void> {
+  const entry = await ipcClient.cronList(convId).catch(() => null) // the list known so far stays
+  if (entry) setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
+}
+
+export async function loadSchedules(): Promise<void> {
+  const schedTasks = await ipcClient.scheduleList().catch(() => null) // the list known so far stays
+  if (schedTasks) setStoreState(() => ({ schedTasks }))
+}
+
+/** The list of scheduled tasks, the editor of one ("new" for another one), or null to close both. */
+export function openSchedules(view: { edit?: string } | null = {}): void {
+  setStoreState(() => ({ schedulesOpen: view }))
+  if (view) void loadSchedules()
+}
+
+/** The conversation will go on by itself. */
+export function isLoopActive(state: RendererState, convId: string): boolean {
+  return Boolean(state.crons[convId]?.loop) && !state.streaming[convId]
+}
+
+export async function stopLoop(convId: string): Promise<void> {
+  await ipcClient.cronStopLoop(convId).catch(() => {}) // the list shows whether it still runs
+  await loadCrons(convId)
+  showToast(translate('循环停了'))
+}
+
+export async function deleteCron(convId: string, cronId: string): Promise<void> {
+  await ipcClient.cronDelete(convId, cronId).catch(() => {}) // the list shows whether it is still there
+  await loadCrons(convId)
+}
+
+export function cronLabel({ kind, recurring }: ConversationCron): string {
+  if (kind === 'wakeup') return translate('循环 · 下一轮')
+  return recurring ? translate('定时') : translate('提醒')
+}

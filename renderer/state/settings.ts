@@ -1,0 +1,31 @@
+import type { Settings } from '../../shared/settings'
+import { ipcClient } from './ipc'
+import { getStoreState, setStoreState } from './renderer-store'
+
+let settingsSaveTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Holds at once, and is written a moment later, so that a slider being dragged writes once. */
+export function updateSettings(change: (settings: Settings) => Settings): void {
+  const { settings } = getStoreState()
+  if (!settings) return
+  setStoreState(() => ({ settings: change(settings) }))
+  clearTimeout(settingsSaveTimer)
+  settingsSaveTimer = setTimeout(() => void flushSettings().catch(reportLostSave), 250)
+}
+
+/** Writes now what the next step relies on. */
+export async function flushSettings(): Promise<void> {
+  clearTimeout(settingsSaveTimer)
+  settingsSaveTimer = undefined
+  const { settings } = getStoreState()
+  if (settings) await ipcClient.setSettings(settings)
+}
+
+/** For the page's last moment: writes only what still waits. */
+export function flushPendingSettings(): void {
+  if (settingsSaveTimer !== undefined) void flushSettings().catch(reportLostSave)
+}
+
+function reportLostSave(error: unknown): void {
+  console.error('saving settings failed', error)
+}

@@ -1,0 +1,72 @@
+/** What becomes of an answer's unfinished parts when its turn ends before them. */
+import type { MessagePart, MessageVariant, ToolPart } from '../../shared/conversation'
+import { type GenPart, genJobKey, stoppedGenJob } from '../../shared/generation'
+import { translate } from '../../shared/texts/translate'
+import type { ToolMeta } from '../../shared/tool'
+import { backgroundJobs } from './background-jobs'
+import { without } from './without'
+
+/** Thinking ends where something else begins. */
+export function closeReasoning(parts: MessagePart[], now: number): MessagePart[] {
+  const last = parts.at(-1)
+  if (last?.type !== 'reasoning' || last.endedAt) return parts
+  return [...parts.slice(0, -1), { ...last, endedAt: now }]
+}
+
+/** Questions count as declined, running calls as stopped, and so does all that sub-agents were doing. */
+export function settleToolsOnStop(parts: MessagePart[], now: number): MessagePart[] {
+  return mapChanged(parts, part => {
+    if (part.type === 'gen') return stopRunningGenJobs(part, now)
+    return part.type === 'tool' ? stopTool(part, now) : part
+  })
+}
+
+export function stopStreamingVariant(variant: MessageVariant, now: number): MessageVariant {
+  if (variant.status !== 'streaming') return variant
+  return {
+    ...without(variant, 'progress'),
+    parts: settleToolsOnStop(closeReasoning(variant.parts, now), now),
+    status: 'stopped',
+    finishedAt: now,
+  }
+}
+
+export function stopRunningGenJobs(part: GenPart, now: number): GenPart {
+  const jobs = mapChanged(part.jobs, (job, index) => {
+    const goesOn = part.bg && backgroundJobs.has(genJobKey(part.id, index))
+    return job.status === 'running' && !goesOn ? { ...job, ...stoppedGenJob(now) } : job
+  })
+  return jobs === part.jobs ? part : { ...part, jobs }
+}
+
+function stopTool(part: ToolPart, now: number): ToolPart {
+  const sub = part.sub && stopStreamingVariant(part.sub, now)
+  const stopped = sub === part.sub ? part : { ...part, sub }
+  if (part.status === 'waiting') return { ...stopped, status: 'denied', endedAt: now }
+  if (part.status !== 'running') return stopped
+  return { ...without(stopped, 'output'), status: 'error', endedAt: now, meta: stopCard(part) }
+}
+
+/** The card of a call that was cut short and never got to fill it. */
+function stopCard({ name, args, output }: ToolPart): ToolMeta {
+  const error = translate('已停止')
+  if (name === 'run_command') return { kind: 'cmd', command: '', cwd: '', ...(output && { output }), error }
+  if (name === 'agent') return { kind: 'agent', name: subAgentLabel(args), error }
+  return { kind: 'other', error }
+}
+
+/** What to call a sub-agent of which only the call's arguments are known. */
+export function subAgentLabel(args: string): string {
+  try {
+    const { description, name }: { description?: unknown; name?: unknown } = JSON.parse(args) ?? {}
+    return String(description || name || '').trim() || translate('子智能体')
+  } catch {
+    return translate('子智能体')
+  }
+}
+
+/** The same list when no item changed, so that what shows it need not be drawn again. */
+export function mapChanged<Item>(list: Item[], change: (item: Item, index: number) => Item): Item[] {
+  const changed = list.map(change)
+  return changed.some((item, index) => item !== list[index]) ? changed : list
+}

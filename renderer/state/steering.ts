@@ -1,0 +1,33 @@
+import { randomId } from '../../shared/random-id'
+import { ipcClient } from './ipc'
+import { fillComposer } from './panels'
+import { getStoreState, setStoreState } from './renderer-store'
+
+/** Sends words into the running turn; it reads them before its next step. False when there is none. */
+export function steerTask(text: string, convId = getStoreState().currentId): boolean {
+  const requestId = convId !== null && getStoreState().streaming[convId]
+  const trimmed = text.trim()
+  if (!requestId || !trimmed) return false
+  const item = { id: randomId(10), text: trimmed }
+  setStoreState(({ steerQueue }) => ({
+    steerQueue: { ...steerQueue, [convId]: [...(steerQueue[convId] ?? []), item] },
+  }))
+  ipcClient.chatSteer(requestId, item.id, trimmed).catch(() => {}) // what isn't taken in is dealt with at the turn's end
+  return true
+}
+
+/** Takes such words back into the composer, unless the turn has read them. */
+export function withdrawSteer(itemId: string, convId = getStoreState().currentId): void {
+  const item = convId !== null && getStoreState().steerQueue[convId]?.find(({ id }) => id === itemId)
+  if (!item) return
+  const requestId = getStoreState().streaming[convId]
+  if (requestId) ipcClient.chatUnsteer(requestId, itemId).catch(() => {}) // the turn may just have ended
+  dropSteerItem(convId, itemId)
+  fillComposer({ convId, text: item.text, atts: [], replace: false })
+}
+
+export function dropSteerItem(convId: string, itemId: string): void {
+  setStoreState(({ steerQueue }) => ({
+    steerQueue: { ...steerQueue, [convId]: (steerQueue[convId] ?? []).filter(({ id }) => id !== itemId) },
+  }))
+}

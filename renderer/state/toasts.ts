@@ -1,0 +1,63 @@
+import { randomId } from '../../shared/random-id'
+import { getStoreState, setStoreState } from './renderer-store'
+
+/** A short message over the window that goes away by itself. */
+export interface Toast {
+  id: string
+  text: string
+  kind: ToastKind
+  action?: ToastAction
+  /** How often it was said again while it was shown. */
+  again?: number
+  /** It is on its way out. */
+  leaving?: boolean
+}
+
+export type ToastKind = 'info' | 'success' | 'error'
+
+export interface ToastAction {
+  label: string
+  run(): void
+}
+
+/** Time for the way out. */
+const exitMs = 280
+
+const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
+
+/** The same message again keeps its toast, for another full life. */
+export function showToast(
+  text: string,
+  kind: ToastKind = 'info',
+  { action, life = kind === 'error' ? 4200 : 2600 }: { action?: ToastAction; life?: number } = {},
+): void {
+  const same = getStoreState().toasts.find(
+    toast => !action && !toast.action && !toast.leaving && toast.text === text && toast.kind === kind,
+  )
+  const id = same?.id ?? randomId(8)
+  if (same) changeToast(id, { again: (same.again ?? 0) + 1 })
+  else setStoreState(({ toasts }) => ({ toasts: [...toasts, { id, text, kind, ...(action && { action }) }] }))
+  endAfter(id, life)
+}
+
+export function dismissToast(id: string): void {
+  changeToast(id, { leaving: true })
+  endAfter(id, exitMs)
+}
+
+function endAfter(id: string, life: number): void {
+  for (const timer of timers.get(id) ?? []) clearTimeout(timer)
+  timers.set(id, [
+    setTimeout(() => changeToast(id, { leaving: true }), life - exitMs),
+    setTimeout(() => {
+      timers.delete(id)
+      setStoreState(({ toasts }) => ({ toasts: toasts.filter(toast => toast.id !== id) }))
+    }, life),
+  ])
+}
+
+function changeToast(id: string, change: Partial<Toast>): void {
+  setStoreState(({ toasts }) => ({
+    toasts: toasts.map(toast => (toast.id === id ? { ...toast, ...change } : toast)),
+  }))
+}

@@ -1,0 +1,108 @@
+import type { PowerMode } from './power'
+import type { ModelRef } from './providers'
+import type { ApprovalMode } from './settings'
+
+/** A prompt that comes back into its conversation by itself. */
+export interface ConversationCron {
+  id: string
+  convId: string
+  /** Sent as the user's message each time it fires. */
+  prompt: string
+  /** Cron expression; absent when only one point in time is meant. */
+  cron?: string
+  recurring: boolean
+  /** "loop" repeats at an interval; "wakeup" is the next round of a loop that sets its own pace. */
+  kind: 'cron' | 'reminder' | 'loop' | 'wakeup'
+  nextAt: number
+  createdAt: number
+  /** Recurring ones end by themselves. */
+  expiresAt?: number
+  /** Why it comes back just then. */
+  reason?: string
+  /** The program set it because the last round asked for none. */
+  fallback?: true
+  fired?: number
+  lastFired?: number
+}
+
+/** A loop whose model decides when the next round comes. At most one a conversation. */
+export interface ConversationLoop {
+  convId: string
+  /** What every round is given. */
+  prompt: string
+  /** As the user typed it. */
+  asked: string
+  startedAt: number
+}
+
+/** All that a conversation has running on timers. */
+export interface ConversationCrons {
+  crons: ConversationCron[]
+  loop: ConversationLoop | null
+}
+
+/** What became of "/loop": rounds at an interval, rounds at the model's own pace, or neither. */
+export type LoopStart =
+  | { prompt: string; cron: string; label: string; rounded: boolean; id: string; nextAt: number }
+  | { prompt: string; dynamic: true }
+  | { error: string }
+
+/** A prompt that starts a conversation of its own at set times. */
+export interface ScheduledTask {
+  id: string
+  /** Unique among the tasks, whatever the case of its letters. */
+  name: string
+  prompt: string
+  description?: string
+  /** Opened by each run. */
+  folder?: string
+  /** Null or absent: the default model. */
+  model?: ModelRef | null
+  /** Absent: the mode of the settings. */
+  mode?: ApprovalMode
+  power?: PowerMode
+  enabled: boolean
+  schedule: unknown
+  createdAt: number
+  updatedAt: number
+  /** Newest first. */
+  history: TaskRunEntry[]
+  lastDue?: number
+  /** Kinds of steps that its runs take without asking. */
+  allow?: string[]
+  nextAt: number | null
+  /** A run is going on. Only in lists. */
+  running?: boolean
+}
+
+/** One run of a scheduled task, or a time it was skipped. */
+export interface TaskRunEntry {
+  at: number
+  /** The time it stands for. */
+  due: number
+  status: TaskRunStatus | 'skipped'
+  why?: string
+  manual?: boolean
+  /** Late, in place of a time that was missed. */
+  catchUp?: boolean
+  convId?: string
+}
+
+export type TaskRunStatus = 'running' | 'done' | 'failed' | 'stopped'
+
+/** Tells the page to carry out a scheduled task now. */
+export interface ScheduleRun {
+  task: ScheduledTask
+  at: number
+  due?: number
+  manual?: boolean
+  catchUp?: boolean
+}
+
+/** What became of a run. */
+export interface ScheduleRunReport {
+  taskId: string
+  at: number
+  convId?: string
+  status: TaskRunStatus
+}
