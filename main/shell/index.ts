@@ -1,6 +1,7 @@
 export { AttachmentStore, attachmentNamePattern, attachmentsIn } from './attachment-store'
 export { ConversationStore, conversationIdPattern } from './conversation-store'
 export { readJsonFile, writeFileAtomic } from './files'
+export { comparablePath, isInsideFolders, realPathOf, samePath } from './folders'
 export { JsonFile } from './json-file'
 export { log } from './log'
 export type { Program, QuitReason } from './program'

@@ -10,6 +10,10 @@ export const fileRequests = {
   reveal: ask<[path: string], boolean>('workspace:reveal'),
   backupInfo: ask<[], { size: number; count: number; dir: string } | null>('workspace:backups', null),
   clearBackups: ask<[], boolean>('workspace:clearBackups'),
+}
+
+/** Changes that tools made to the user's files, and the folders they work in. */
+export const changeRequests = {
   /** Answers a short text that says what was undone. */
   undoChange: ask<[change: FileChangeMeta], string>('fs:undo'),
   rewindPlan: ask<[journal: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),

@@ -5,7 +5,7 @@ import { applicationNews, applicationRequests } from './application'
 import { browserNews, browserRequests } from './browser'
 import { chatNews, chatRequests } from './chat'
 import { conversationRequests } from './conversations'
-import { fileRequests } from './files'
+import { changeRequests, fileRequests } from './files'
 import { generationNews, generationRequests } from './generation'
 import { localNews, localRequests } from './local'
 import { mcpNews, mcpRequests } from './mcp'
@@ -23,6 +23,7 @@ export const pageRequests = {
   ...settingsRequests,
   ...conversationRequests,
   ...fileRequests,
+  ...changeRequests,
   ...usageRequests,
   ...chatRequests,
   ...webRequests,
