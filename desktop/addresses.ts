@@ -11,9 +11,24 @@ export const hostRules = (port: number) =>
 export const launchAddress = (id: string) => `${appOrigin}/@open/${id}`
 export const launchedId = (address: string) => /\/@open\/(\w+)$/.exec(address)?.[1] ?? null
 
-/** What the browser loads for `app://zivel/…`; other addresses stay as they are. */
-export const toBrowser = (address: string) => address.replace(/^app:\/\/zivel(?=\/|$)/, appOrigin)
-export const fromBrowser = (address: string) =>
-  address === appOrigin || address.startsWith(`${appOrigin}/`)
-    ? `app://zivel${address.slice(appOrigin.length)}`
-    : address
+/**
+ * What the browser loads for an address of ours; others stay as they are. Pages of the program are plain paths. All
+ * else under `app:` and the other schemes belongs to the user: it lies under `key`, a path that only our own pages of
+ * this run know.
+ */
+export function toBrowser(address: string, key: string): string {
+  const [, scheme, host, path = ''] = /^([\w-]+):\/\/([^/?#]*)(.*)$/s.exec(address) ?? []
+  if (scheme === 'app') return `${appOrigin}${path.startsWith('/__') ? `${key}/app/${host}` : ''}${path}`
+  if (scheme === 'zivel-preview') return `http://${host}.${previewHost}${path}`
+  if (scheme === 'zivel-file' || scheme === 'zivel-icon') return `${appOrigin}${key}/${scheme}/${host}${path}`
+  return address
+}
+
+/** The way back from `toBrowser`. */
+export function fromBrowser(address: string, key: string): string {
+  const { origin, host } = URL.canParse(address) ? new URL(address) : { origin: '', host: '' }
+  const rest = address.slice(origin.length)
+  if (host.endsWith(`.${previewHost}`)) return `zivel-preview://${host.slice(0, -previewHost.length - 1)}${rest}`
+  if (origin !== appOrigin) return address
+  return rest.startsWith(`${key}/`) ? rest.slice(key.length + 1).replace('/', '://') : `app://zivel${rest}`
+}

@@ -1,11 +1,16 @@
 import type { Options } from 'msgpackr'
+import type { Place } from './beside'
 
-/** What travels between a page and the program, in both directions. */
-export type Message =
+/** What travels between a page and the program, in both directions. `beside` lists bytes that come another way. */
+export type Message = { beside?: Place[] } & (
   | { type: 'request'; id: number; channel: string; args: unknown[] }
   | { type: 'answer'; id: number; value: unknown }
   | { type: 'failure'; id: number; text: string }
   | { type: 'event'; channel: string; args: unknown[] }
+)
+
+/** A longer message would make the other end hang up. */
+export const longestMessage = 64 * 1024 * 1024
 
 interface Packer {
   pack(value: unknown): Uint8Array
@@ -30,7 +35,11 @@ export function createCodec(PackerClass: new (options: Options) => Packer): Code
     },
   })
   return {
-    encode: message => packer.pack(message) as Uint8Array<ArrayBuffer>,
+    encode: message => {
+      const bytes = packer.pack(message) as Uint8Array<ArrayBuffer>
+      if (bytes.length > longestMessage) throw new RangeError('The message is too long')
+      return bytes
+    },
     decode: bytes => packer.unpack(bytes) as Message,
   }
 }

@@ -4,6 +4,7 @@ import type { Caps, Platform, StartOptions } from './api'
 import { RunningApp } from './app'
 import { findBrowser, type LaunchOptions, launchBrowser, openAppWindow } from './browser/launch'
 import { holdTargets } from './browser/targets'
+import { ByteExchange } from './byte-exchange'
 import { PageChannels } from './channels'
 import { facts } from './facts'
 import { missing } from './missing'
@@ -49,6 +50,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     browser: root,
     server,
     channels,
+    exchange: new ByteExchange(server),
     pictures: missing.pictures,
     titleBar: caps.titleBar,
     log,

@@ -6,6 +6,7 @@ import { fromBrowser, toBrowser } from './addresses'
 import type { AppWindow, MenuItem, Page, PageEvents, Picture, Pictures, Point } from './api'
 import { bridgeScript } from './bridge-script'
 import type { Session } from './browser/devtools'
+import type { ByteExchange } from './byte-exchange'
 import type { PageChannels } from './channels'
 import { createCodec } from './codec'
 import { Emitter } from './emitter'
@@ -16,7 +17,10 @@ interface PageOptions {
   /** Script text for a page of ours; foreign pages have none, and no line to the program. */
   bridge?: string
   titleBar: 'page' | 'system'
+  /** Path of this run, under which lies what belongs to the user. */
+  key: string
   channels: PageChannels
+  exchange: ByteExchange
   pictures: Pictures
   log(...parts: unknown[]): void
 }
@@ -80,8 +84,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.mainFrame = target.targetId
     this.listen(session)
     void session.ended.then(() => this.markDestroyed())
-    const { bridge, titleBar } = this.options
-    const settings = { token: this.token, platform: process.platform, titleBar }
+    const { bridge, titleBar, key } = this.options
+    const settings = { token: this.token, key, platform: process.platform, titleBar }
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
@@ -93,8 +97,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   /** The page's port has called. Every document has a socket of its own. */
   connect(socket: WebSocket): void {
+    const beside = this.options.exchange.forPage()
     const line = new Line({
       codec,
+      beside,
       write: bytes => socket.send(bytes),
       answer: (channel, args) => this.options.channels.answer(this, channel, args),
       hear: (channel, args) => {
@@ -103,9 +109,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       },
     })
     this.line = line
-    socket.on('message', data => line.receive(new Uint8Array(data as Buffer)))
+    socket.on('message', data => line.receive(data as Buffer))
     socket.on('error', error => this.options.log('page socket:', error))
     socket.on('close', () => {
+      beside.close()
       if (this.line === line) this.line = null
     })
   }
@@ -116,7 +123,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   async load(address: string): Promise<void> {
-    const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address) })
+    const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address, this.options.key) })
     if (errorText) throw new Error(errorText.replace('net::', ''))
     if (this.loading) await this.next('loaded')
   }
@@ -220,7 +227,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   private arrive(url: string, withinPage: boolean): void {
-    this.address = fromBrowser(url)
+    this.address = fromBrowser(url, this.options.key)
     this.emit('navigated', { address: this.address, withinPage })
     const history = this.session?.send('Page.getNavigationHistory')
     history?.then(

@@ -2,6 +2,8 @@
 export interface PortSettings {
   /** Proves to the server which page is speaking. */
   token: string
+  /** Path of this run, under which lies what belongs to the user. */
+  key: string
   platform: string
   titleBar: 'page' | 'system'
 }

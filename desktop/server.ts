@@ -4,13 +4,23 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { appOrigin, previewHost } from './addresses'
+import type { Off } from './api'
+import { longestMessage } from './codec'
 
+/** Our own pages, or model-written ones. */
+export type Site = 'app' | 'preview'
 export type Respond = (request: IncomingMessage, response: ServerResponse, url: URL) => void | Promise<void>
 
-const knownHost = new RegExp(`^[a-z0-9-]+\\.(zivel|${previewHost.split('.')[0]})\\.localhost$`)
 const appHost = new URL(appOrigin).host
+const previewPattern = new RegExp(`^[a-z0-9-]+\\.${previewHost.replace('.', '\\.')}$`)
 
-/** Serves pages, files and the pages' sockets on this computer only. */
+/**
+ * What may come of the paths under the key: parts of a page, read by it. As a page, a frame or a script a stored file
+ * could act in our name.
+ */
+const harmlessUses = new Set(['empty', 'image', 'video', 'audio', 'track', 'font'])
+
+/** Serves pages, files and the pages' sockets to this computer only. */
 export class LocalServer {
   /** First part of the paths that only our own pages know, new in every run. */
   readonly key = `/~${randomBytes(16).toString('hex')}`
@@ -18,9 +28,9 @@ export class LocalServer {
   private readonly sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
-    maxPayload: 64 * 1024 * 1024,
+    maxPayload: longestMessage,
   })
-  private readonly routes: { host: string; path: string; respond: Respond }[] = []
+  private routes: { site: Site; path: string; respond: Respond }[] = []
   private acceptSocket: (token: string) => ((socket: WebSocket) => void) | null = () => null
 
   constructor(private readonly log: (...parts: unknown[]) => void) {
@@ -38,13 +48,16 @@ export class LocalServer {
     return (this.http.address() as AddressInfo).port
   }
 
-  /** The longest matching path wins. `host` is the name's first part: "app", "assets" … */
-  route(host: string, path: string, respond: Respond): void {
-    this.routes.push({ host, path, respond })
-    this.routes.sort((a, b) => b.path.length - a.path.length)
+  /** The longest path that a request begins with wins. */
+  route(site: Site, path: string, respond: Respond): Off {
+    const route = { site, path, respond }
+    this.routes = [...this.routes, route].sort((a, b) => b.path.length - a.path.length)
+    return () => {
+      this.routes = this.routes.filter(entry => entry !== route)
+    }
   }
 
-  /** Whose page a token belongs to decides the owner of the pages. */
+  /** Whoever owns the pages knows which one a token belongs to. */
   onSocket(accept: (token: string) => ((socket: WebSocket) => void) | null): void {
     this.acceptSocket = accept
   }
@@ -55,13 +68,18 @@ export class LocalServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const host = request.headers.host ?? ''
-    if (!knownHost.test(host)) return end(response, 421, 'Misdirected request')
-    const url = new URL(request.url ?? '/', `http://${host}`)
-    const route = this.routes.find(entry => host.startsWith(`${entry.host}.`) && url.pathname.startsWith(entry.path))
-    if (!route) return end(response, 404, 'Not found')
+    const site = siteOf(request.headers.host)
+    if (!site) return end(response, 421, 'Misdirected request')
+    const url = new URL(request.url ?? '/', `http://${request.headers.host}`)
+    if (site === 'app' && url.pathname.startsWith(`${this.key}/`)) {
+      if (!harmlessUses.has(String(request.headers['sec-fetch-dest']))) return end(response, 403, 'Forbidden')
+      response.setHeader('X-Content-Type-Options', 'nosniff')
+      response.setHeader('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
+    }
+    const route = this.routes.find(entry => entry.site === site && url.pathname.startsWith(entry.path))
     try {
-      await route.respond(request, response, url)
+      if (route) await route.respond(request, response, url)
+      else end(response, 404, 'Not found')
     } catch (error) {
       this.log('server:', url.pathname.replace(this.key, '/~'), error)
       if (response.headersSent) response.destroy()
@@ -81,4 +99,10 @@ export class LocalServer {
 
 export function end(response: ServerResponse, status: number, text: string): void {
   response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text)
+}
+
+/** Other names that lead to this computer are refused, or a foreign web page could reach us under a name of its own. */
+function siteOf(host = ''): Site | null {
+  if (host === appHost) return 'app'
+  return previewPattern.test(host) ? 'preview' : null
 }

@@ -2,6 +2,7 @@ import { launchAddress, launchedId, toBrowser } from './addresses'
 import type { AppWindow, Pictures, WindowOptions, Windows } from './api'
 import type { Session } from './browser/devtools'
 import type { Target } from './browser/targets'
+import type { ByteExchange } from './byte-exchange'
 import type { PageChannels } from './channels'
 import { BrowserPage } from './page'
 import { end, type LocalServer } from './server'
@@ -11,6 +12,7 @@ interface WindowServices {
   browser: Session
   server: LocalServer
   channels: PageChannels
+  exchange: ByteExchange
   pictures: Pictures
   titleBar: 'page' | 'system'
   /** Makes the browser open a window at this address. */
@@ -28,13 +30,13 @@ export class BrowserWindows implements Windows {
       const launch = this.launches.get(launchedId(url.pathname) ?? '')
       if (!launch) return end(response, 404, 'Not found')
       await launch.page.prepared // else the page's scripts would run before its bridge
-      response.writeHead(302, { Location: toBrowser(launch.address) }).end()
+      response.writeHead(302, { Location: toBrowser(launch.address, services.server.key) }).end()
     })
   }
 
   async create(options: WindowOptions): Promise<AppWindow> {
     const { services } = this
-    const page = new BrowserPage({ ...services, kind: options.kind, bridge: options.bridge })
+    const page = new BrowserPage({ ...services, ...options, key: services.server.key })
     const window = new BrowserWindow(page, services.browser, options)
     this.launches.set(page.id, { page, address: options.address })
     this.windows.add(window)

@@ -1,12 +1,14 @@
 import { Packr } from 'msgpackr/index-no-eval'
 import type { PagePort } from '../../shared/page-port'
+import { fromBrowser, toBrowser } from '../addresses'
 import { createCodec } from '../codec'
 import { Line } from '../line'
 import type { PortSettings } from '../port-settings'
+import { bytesBeside } from './bytes'
 
 /** Connects the page and hands its bridge the port. What the bridge throws is reported, the page goes on. */
 export function start(bridge: (port: PagePort) => void, settings: PortSettings): void {
-  const { line, listeners } = connect(settings.token)
+  const { line, listeners } = connect(settings)
   const tell = (channel: string, ...args: unknown[]) => line.send(channel, args)
   try {
     bridge({
@@ -22,8 +24,8 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
       },
       painted: () => {},
       pathForFile: async () => '',
-      loadable: address => address,
-      stored: src => src,
+      loadable: address => toBrowser(address, settings.key),
+      stored: src => fromBrowser(src, settings.key),
       live: () => () => {},
     })
   } catch (error) {
@@ -37,13 +39,14 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
 
 type Listener = (...args: unknown[]) => void
 
-function connect(token: string) {
+function connect({ token, key }: PortSettings) {
   const listeners = new Map<string, Set<Listener>>()
   const socket = new WebSocket(`ws://${location.host}/?token=${token}`)
   socket.binaryType = 'arraybuffer'
   let early: Uint8Array<ArrayBuffer>[] = [] // written before the socket was open
   const line = new Line({
     codec: createCodec(Packr),
+    beside: bytesBeside(key),
     write: bytes => {
       if (socket.readyState === WebSocket.OPEN) socket.send(bytes)
       else early.push(bytes.slice()) // the packer uses its buffer again

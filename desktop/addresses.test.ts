@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { fromBrowser, toBrowser } from './addresses'
+
+const key = '/~0123'
+
+test.each([
+  ['app://zivel/index.html?dark=1', 'http://app.zivel.localhost/index.html?dark=1'],
+  ['app://zivel/__capture/2', 'http://app.zivel.localhost/~0123/app/zivel/__capture/2'],
+  ['zivel-file://att/a b.png', 'http://app.zivel.localhost/~0123/zivel-file/att/a b.png'],
+  ['zivel-icon://example.org/', 'http://app.zivel.localhost/~0123/zivel-icon/example.org/'],
+  ['zivel-preview://artifact/x?r=2', 'http://artifact.zivelpreview.localhost/x?r=2'],
+  ['https://example.org/app://zivel/', 'https://example.org/app://zivel/'],
+  ['data:text/plain,app://zivel/', 'data:text/plain,app://zivel/'],
+  ['about:blank', 'about:blank'],
+])('%s is %s in the browser', (ours, browsers) => {
+  expect(toBrowser(ours, key)).toBe(browsers)
+  expect(fromBrowser(browsers, key)).toBe(ours)
+})
