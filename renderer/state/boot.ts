@@ -1,10 +1,10 @@
-import { allowedOf, storedDraftFolders } from './choices'
-import { flushConversationSaves } from './conversation-cache'
-import { handleChatEvent } from './handle-chat-event'
+import { allowedOf, storedDraftFolders } from './conversations/choices'
+import { flushConversationSaves } from './conversations/conversation-cache'
+import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
-import { openConversation } from './open-conversation'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
+import { handleChatEvent } from './turns/handle-chat-event'
 
 /** Loads what the window shows first, and listens to the main process from then on. */
 export async function bootRenderer(): Promise<void> {

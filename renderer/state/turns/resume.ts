@@ -1,7 +1,7 @@
-import type { ReplyTarget } from '../../shared/chat'
-import { ipcClient } from './ipc'
-import { getStoreState, setStoreState } from './renderer-store'
-import { without } from './without'
+import type { ReplyTarget } from '../../../shared/chat'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { without } from '../without'
 
 /** Goes on with an answer that was cut off. False when that is no longer possible. */
 export async function resumeTask(_target: ReplyTarget): Promise<boolean> {

@@ -1,7 +1,7 @@
-import { randomId } from '../../shared/random-id'
-import { ipcClient } from './ipc'
-import { fillComposer } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
+import { randomId } from '../../../shared/random-id'
+import { ipcClient } from '../ipc'
+import { fillComposer } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
 
 /** Sends words into the running turn; it reads them before its next step. False when there is none. */
 export function steerTask(text: string, convId = getStoreState().currentId): boolean {

@@ -1,12 +1,12 @@
-import type { Project } from '../../shared/conversation'
-import { randomId } from '../../shared/random-id'
-import { translate } from '../../shared/texts/translate'
+import type { Project } from '../../../shared/conversation'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import { askConfirm } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { flushSettings, updateSettings } from '../settings'
+import { showToast } from '../toasts'
 import { moveToProject } from './edit-conversations'
 import { allowFolders } from './folders'
-import { askConfirm } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
-import { flushSettings, updateSettings } from './settings'
-import { showToast } from './toasts'
 
 /** Stores a new project, or the changed fields of one with an id. Resolves with the id. */
 export async function saveProject(project: Omit<Project, 'id' | 'createdAt'> & { id?: string }): Promise<string> {

@@ -1,5 +1,5 @@
-import type { ReplyTarget } from '../../shared/chat'
-import type { ModelRef } from '../../shared/providers'
+import type { ReplyTarget } from '../../../shared/chat'
+import type { ModelRef } from '../../../shared/providers'
 
 /** The answers that running requests fill, by request id. Events of other requests are none of this page's. */
 export const liveRequests = new Map<string, ReplyTarget>()

@@ -1,10 +1,10 @@
-import { type Conversation, newAnswerMessage, newVariant } from '../../shared/conversation'
-import { resolveModelChoice } from '../../shared/model-choice'
-import type { ModelChoice } from '../../shared/providers'
+import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
+import { resolveModelChoice } from '../../../shared/model-choice'
+import type { ModelChoice } from '../../../shared/providers'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
-import { getStoreState, setStoreState } from './renderer-store'
-import { startTurn, type TurnOptions } from './start-turn'
 
 /** Has an answer written once more, as a further variant. */
 export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noImages'> = {}): void {

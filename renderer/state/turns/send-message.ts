@@ -4,17 +4,17 @@ import {
   firstTitle,
   newAnswerMessage,
   newSentMessage,
-} from '../../shared/conversation'
-import { resolveModelChoice } from '../../shared/model-choice'
-import type { ModelRef } from '../../shared/providers'
-import { randomId } from '../../shared/random-id'
-import { translate } from '../../shared/texts/translate'
-import { currentFolders, currentModelRef } from './choices'
-import { putConversation, updateConversation } from './conversation-cache'
-import { openSettings, openWorkflows } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
+} from '../../../shared/conversation'
+import { resolveModelChoice } from '../../../shared/model-choice'
+import type { ModelRef } from '../../../shared/providers'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import { currentFolders, currentModelRef } from '../conversations/choices'
+import { putConversation, updateConversation } from '../conversations/conversation-cache'
+import { openSettings, openWorkflows } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 import { startTurn, type TurnOptions } from './start-turn'
-import { showToast } from './toasts'
 
 /** Sends what the user wrote, in a new conversation when none is open. False when nothing went out. */
 export async function sendMessage(

@@ -1,5 +1,5 @@
-import type { Conversation } from '../../shared/conversation'
-import type { RewindEntry } from '../../shared/workspace'
+import type { Conversation } from '../../../shared/conversation'
+import type { RewindEntry } from '../../../shared/workspace'
 
 /** What tools did in folders after a message. */
 export interface FileJournal {

@@ -1,12 +1,12 @@
-import type { Conversation } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
+import type { Conversation } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
+import { loadCrons } from '../turns/schedules'
+import { settleInterruptedConversation } from '../turns/settle-interrupted'
 import { allowedOf, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
-import { ipcClient } from './ipc'
-import { getStoreState, setStoreState } from './renderer-store'
-import { loadCrons } from './schedules'
-import { settleInterruptedConversation } from './settle-interrupted'
-import { showToast } from './toasts'
 
 const conversationLoads = new Map<string, Promise<void>>()
 

@@ -1,5 +1,5 @@
-import type { ProviderMessage } from '../../shared/chat'
-import { activeVariant, type Message, type MessageVariant } from '../../shared/conversation'
+import type { ProviderMessage } from '../../../shared/chat'
+import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
 
 /** The messages of a turn as the model gets them. */
 export function buildChatMessages(history: Message[], modelId: string): ProviderMessage[] {

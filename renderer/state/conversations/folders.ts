@@ -1,10 +1,10 @@
-import { translate } from '../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
+import { askConfirm } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { flushSettings, updateSettings } from '../settings'
+import { showToast } from '../toasts'
 import { currentFolders, setCurrentFolders, storeDraftFolders } from './choices'
-import { ipcClient } from './ipc'
-import { askConfirm } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
-import { flushSettings, updateSettings } from './settings'
-import { showToast } from './toasts'
 
 /** Lets tools work in these folders from now on. */
 export function allowFolders(folders: string[]): void {

@@ -1,6 +1,6 @@
-import type { Conversation, MessagePart, MessageVariant } from '../../shared/conversation'
+import type { Conversation, MessagePart, MessageVariant } from '../../../shared/conversation'
+import { without } from '../without'
 import { mapChanged, stopRunningGenJobs, stopStreamingVariant } from './settle-parts'
-import { without } from './without'
 
 /** Ends every answer that was still being written when the program stopped. What its cards showed by then stays. */
 export function settleInterruptedConversation(conversation: Conversation): Conversation {

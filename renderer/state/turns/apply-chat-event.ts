@@ -1,4 +1,4 @@
-import type { AgentEvent, ResumedEvent, TurnEvent } from '../../shared/chat'
+import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import {
   addUsage,
   type MessagePart,
@@ -6,11 +6,11 @@ import {
   type ReasoningPart,
   type ToolPart,
   type VariantUsage,
-} from '../../shared/conversation'
-import type { GenJobEvent, GenPart, GenStartEvent } from '../../shared/generation'
-import { randomId } from '../../shared/random-id'
+} from '../../../shared/conversation'
+import type { GenJobEvent, GenPart, GenStartEvent } from '../../../shared/generation'
+import { randomId } from '../../../shared/random-id'
+import { without } from '../without'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
-import { without } from './without'
 
 type Change = (variant: MessageVariant, event: never, now: number) => MessageVariant
 

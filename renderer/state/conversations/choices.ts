@@ -2,15 +2,15 @@
  * What the user picks beside the message box: model, folders, power mode and the like. It is picked for the open
  * conversation, or else for the draft of a new one, and read the same way.
  */
-import type { ContextUsage } from '../../shared/chat'
-import { activeVariant, type Conversation } from '../../shared/conversation'
-import { resolveModelChoice } from '../../shared/model-choice'
-import { effectivePowerMode, type PowerMode } from '../../shared/power'
-import type { ModelRef } from '../../shared/providers'
+import type { ContextUsage } from '../../../shared/chat'
+import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { resolveModelChoice } from '../../../shared/model-choice'
+import { effectivePowerMode, type PowerMode } from '../../../shared/power'
+import type { ModelRef } from '../../../shared/providers'
+import type { RendererState } from '../renderer-state'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { updateSettings } from '../settings'
 import { updateConversation } from './conversation-cache'
-import type { RendererState } from './renderer-state'
-import { getStoreState, setStoreState } from './renderer-store'
-import { updateSettings } from './settings'
 
 export function currentConversation(state: RendererState): Conversation | undefined {
   return state.currentId === null ? undefined : state.cache[state.currentId]

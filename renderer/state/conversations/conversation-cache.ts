@@ -1,7 +1,12 @@
-import type { ReplyTarget } from '../../shared/chat'
-import { type Conversation, conversationSummaryOf, type Message, type MessageVariant } from '../../shared/conversation'
-import { ipcClient } from './ipc'
-import { getStoreState, setStoreState } from './renderer-store'
+import type { ReplyTarget } from '../../../shared/chat'
+import {
+  type Conversation,
+  conversationSummaryOf,
+  type Message,
+  type MessageVariant,
+} from '../../../shared/conversation'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
 
 /** Written at once, or soon: with whatever else changes until then. */
 export type SaveMode = 'now' | 'later'

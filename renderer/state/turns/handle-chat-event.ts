@@ -1,12 +1,12 @@
-import type { ChatEvent, ReplyTarget } from '../../shared/chat'
+import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
+import { updateVariant } from '../conversations/conversation-cache'
+import { fillComposer } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { without } from '../without'
 import { applyChatEvent } from './apply-chat-event'
-import { updateVariant } from './conversation-cache'
 import { effortRequests, liveRequests, requestModels } from './live-requests'
-import { fillComposer } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
 import { sendMessage } from './send-message'
 import { dropSteerItem } from './steering'
-import { without } from './without'
 
 type EndEvent = Extract<ChatEvent, { type: 'done' | 'error' | 'aborted' }>
 

@@ -1,10 +1,10 @@
 /** What becomes of an answer's unfinished parts when its turn ends before them. */
-import type { MessagePart, MessageVariant, ToolPart } from '../../shared/conversation'
-import { type GenPart, genJobKey, stoppedGenJob } from '../../shared/generation'
-import { translate } from '../../shared/texts/translate'
-import type { ToolMeta } from '../../shared/tool'
+import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
+import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolMeta } from '../../../shared/tool'
+import { without } from '../without'
 import { backgroundJobs } from './background-jobs'
-import { without } from './without'
 
 /** Thinking ends where something else begins. */
 export function closeReasoning(parts: MessagePart[], now: number): MessagePart[] {

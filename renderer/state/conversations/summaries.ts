@@ -1,6 +1,6 @@
+import { openFold, openSummary } from '../panels'
+import { without } from '../without'
 import { updateConversation } from './conversation-cache'
-import { openFold, openSummary } from './panels'
-import { without } from './without'
 
 export function removeSummary(convId: string): void {
   updateConversation(convId, conversation => without(conversation, 'summary'), { save: 'now' })

@@ -1,12 +1,12 @@
-import type { ReplyTarget } from '../../shared/chat'
-import type { MessageVariant } from '../../shared/conversation'
-import type { ApprovalDecision, ApprovalExtra } from '../../shared/tool'
-import { currentConversation } from './choices'
-import { updateVariant, variantAt } from './conversation-cache'
-import { ipcClient } from './ipc'
+import type { ReplyTarget } from '../../../shared/chat'
+import type { MessageVariant } from '../../../shared/conversation'
+import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
+import { currentConversation } from '../conversations/choices'
+import { updateVariant, variantAt } from '../conversations/conversation-cache'
+import { ipcClient } from '../ipc'
+import { getStoreState } from '../renderer-store'
+import { without } from '../without'
 import { liveRequests } from './live-requests'
-import { getStoreState } from './renderer-store'
-import { without } from './without'
 
 /** A call that waits for the user: where its card is, and the request that is to be told. */
 interface WaitingCall {

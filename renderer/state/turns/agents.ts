@@ -1,10 +1,10 @@
-import type { WorkflowAction } from '../../shared/agents'
-import { translate } from '../../shared/texts/translate'
-import { errorText } from './error-text'
-import { ipcClient } from './ipc'
-import { openConversation } from './open-conversation'
-import { getStoreState, setStoreState } from './renderer-store'
-import { showToast } from './toasts'
+import type { WorkflowAction } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { openConversation } from '../conversations/open-conversation'
+import { errorText } from '../error-text'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 
 // These only ask; what became of it arrives as news about the agents.
 const ignore = () => {}

@@ -1,4 +1,10 @@
-import { translate } from '../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
+import { errorText } from '../error-text'
+import { ipcClient } from '../ipc'
+import { askConfirm, fillComposer } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
+import { without } from '../without'
 import {
   dropPendingSave,
   flushConversation,
@@ -6,13 +12,7 @@ import {
   updateConversation,
   updateMessage,
 } from './conversation-cache'
-import { errorText } from './error-text'
-import { ipcClient } from './ipc'
 import { loadConversation, openConversation } from './open-conversation'
-import { askConfirm, fillComposer } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
-import { showToast } from './toasts'
-import { without } from './without'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
   const trimmed = title.trim()

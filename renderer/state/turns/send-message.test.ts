@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../shared/settings'
-import { fakeBridge } from '../../tests/fake-bridge'
-import { getStoreState, sendMessage } from '.'
-import { bootRenderer } from './boot'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, sendMessage } from '..'
+import { bootRenderer } from '../boot'
 
 const provider = {
   id: 'service',
