@@ -1,0 +1,54 @@
+import { type ReactNode, use } from 'react'
+import { controlByKey } from './arrow-keys'
+import { classNames } from './class-names'
+import { GlideHighlight } from './GlideHighlight'
+import { SettingLabel } from './setting-label'
+import './SegmentedControl.css'
+
+interface SegmentOption {
+  value: string
+  label: ReactNode
+}
+
+interface SegmentedControlProps {
+  value: string
+  options: SegmentOption[]
+  onChange(value: string): void
+  className?: string
+}
+
+/** One of a few values. The Tab key leads to the chosen one, arrow keys to the others. */
+export function SegmentedControl({ value, options, onChange, className }: SegmentedControlProps) {
+  const reachable = options.some(option => option.value === value) ? value : options[0]?.value
+  return (
+    <div
+      role="radiogroup"
+      aria-labelledby={use(SettingLabel)}
+      className={classNames('segmented', className)}
+      onKeyDown={event => {
+        const next = controlByKey(event.key, event.currentTarget.querySelectorAll('button'))
+        if (!next) return
+        event.preventDefault()
+        next.focus()
+        next.click()
+      }}
+    >
+      {options.map(option => (
+        // biome-ignore lint/a11y/useSemanticElements: a native radio button has no room for a label
+        <button
+          key={option.value}
+          type="button"
+          role="radio"
+          aria-checked={option.value === value}
+          tabIndex={option.value === reachable ? 0 : -1}
+          data-v={option.value}
+          className={classNames('seg-btn', option.value === value && 'on')}
+          onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+      <GlideHighlight item=".seg-btn" active=".seg-btn.on" hover={false} className="seg-pill" />
+    </div>
+  )
+}

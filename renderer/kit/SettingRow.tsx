@@ -1,0 +1,48 @@
+import { type ReactNode, useId } from 'react'
+import { classNames } from './class-names'
+import { SettingLabel } from './setting-label'
+import './SettingRow.css'
+
+interface SettingsSectionProps {
+  title?: ReactNode
+  desc?: ReactNode
+  children: ReactNode
+}
+
+/** A card of setting rows under its title. */
+export function SettingsSection({ title, desc, children }: SettingsSectionProps) {
+  return (
+    <section className="s-section">
+      {title && <h4>{title}</h4>}
+      {desc && <p className="s-desc">{desc}</p>}
+      <div className="s-card">{children}</div>
+    </section>
+  )
+}
+
+interface SettingRowProps {
+  label: ReactNode
+  hint?: ReactNode
+  /** The control stands below the text instead of beside it. */
+  stack?: boolean
+  children?: ReactNode
+}
+
+export function SettingRow({ label, hint, stack = false, children }: SettingRowProps) {
+  const labelId = useId()
+  return (
+    <div className={classNames('s-row', stack && 'stack')}>
+      <div className="s-row-text">
+        <span className="s-label" id={labelId}>
+          {label}
+        </span>
+        {hint && <span className="s-hint">{hint}</span>}
+      </div>
+      {children && (
+        <div className="s-control">
+          <SettingLabel value={labelId}>{children}</SettingLabel>
+        </div>
+      )}
+    </div>
+  )
+}

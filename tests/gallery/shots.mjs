@@ -1,0 +1,61 @@
+// Pictures of the kit's gallery: node tests/gallery/shots.mjs [folder] [scene …]. Light, dark, Chinese, English.
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { createServer } from 'vite'
+
+const [folder = 'out/gallery', ...scenes] = process.argv.slice(2)
+mkdirSync(folder, { recursive: true })
+
+const cacheDir = mkdtempSync(join(tmpdir(), 'gallery-'))
+const root = join(import.meta.dirname, '../..')
+const server = await createServer({
+  root,
+  cacheDir,
+  configFile: false,
+  logLevel: 'error',
+  server: { port: 0, hmr: false },
+})
+await server.listen()
+const address = `${server.resolvedUrls.local[0]}tests/gallery/index.html`
+
+const browser = await chromium.launch({ executablePath: process.env.TAVRIN_BROWSER ?? '/usr/bin/chromium' })
+try {
+  for (const scene of scenes.length > 0 ? scenes : ['kit', 'settings', 'dialog']) {
+    for (const theme of ['light', 'dark']) {
+      for (const lang of ['zh', 'en']) await shoot({ scene, theme, lang })
+    }
+  }
+} finally {
+  await browser.close()
+  await server.close()
+  rmSync(cacheDir, { recursive: true, force: true })
+}
+
+async function shoot({ scene, theme, lang }) {
+  const page = await browser.newPage({ viewport: { width: 620, height: 890 }, deviceScaleFactor: 2 })
+  page.on('pageerror', error => console.error(scene, error.message))
+  page.on('console', message => message.type() === 'error' && console.error(scene, message.text()))
+  await page.goto(`${address}?${new URLSearchParams({ scene, theme, lang })}`)
+  await page.waitForSelector('#root > *')
+  await forceStates(page)
+  await page.evaluate(() => document.fonts.ready)
+  await page.waitForTimeout(900) // entrances are over
+  await page.screenshot({ path: join(folder, `${scene}-${theme}-${lang}.png`) })
+  await page.close()
+}
+
+/** Elements with data-force="hover" are drawn as if the pointer were on them. */
+async function forceStates(page) {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('DOM.enable')
+  await devtools.send('CSS.enable')
+  const { root: document } = await devtools.send('DOM.getDocument')
+  const { nodeIds } = await devtools.send('DOM.querySelectorAll', { nodeId: document.nodeId, selector: '[data-force]' })
+  for (const nodeId of nodeIds) {
+    const { attributes } = await devtools.send('DOM.getAttributes', { nodeId })
+    const state = attributes[attributes.indexOf('data-force') + 1]
+    await devtools.send('CSS.forcePseudoState', { nodeId, forcedPseudoClasses: state.split(' ') })
+  }
+}
