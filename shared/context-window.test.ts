@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatTokenCount, knownContextWindow, resolveContextWindow } from './context-window'
+import { contextLimitFromError, formatTokenCount, knownContextWindow, resolveContextWindow } from './context-window'
 
 test.each([
   ['claude-sonnet-4-5', 200_000],
@@ -41,4 +41,15 @@ test.each([
   [2_500_000, '2.5M'],
 ])('%i tokens read %s', (tokens, label) => {
   expect(formatTokenCount(tokens)).toBe(label)
+})
+
+test.each([
+  ["This model's maximum context length is 131,072 tokens. However, you requested 140,000 tokens", 131_072],
+  ['prompt is too long: 215000 tokens > 200000 maximum', 200_000],
+  ['Range of input length should be [1, 98304]', 98_304],
+  ['context window limit: 32768', 32_768],
+  ['请求超出最大上下文长度 65536', 65_536],
+  ['max_tokens must be at most 512', undefined],
+])('"%s" tells the limit %s', (text, limit) => {
+  expect(contextLimitFromError(text)).toBe(limit)
 })

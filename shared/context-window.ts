@@ -85,6 +85,24 @@ function isWindow(tokens: number | undefined): tokens is number {
   return tokens !== undefined && Number.isFinite(tokens) && tokens >= 1000
 }
 
+/** How services word the limit in a refusal. The first that names a sensible number counts. */
+const statedLimits = [
+  /maximum context length (?:is|of) (\d{4,9})/i,
+  /context (?:length|window)(?: limit)?(?: is| of|:)? (\d{4,9})/i,
+  /tokens? > (\d{4,9}) maximum/i,
+  /(?:exceed(?:s|ing)?|over) (?:the )?(?:maximum|max|limit)\D{0,40}(\d{4,9})/i,
+  /maximum (?:number of )?(?:input )?tokens(?: allowed)?\D{0,20}(\d{4,9})/i,
+  /input length should be \[\d+, ?(\d{4,9})\]/i,
+  /(?:max|maximum|limit)[ _](?:input[ _])?(?:tokens|length)\D{0,12}(\d{4,9})/i,
+  /最大(?:上下文|长度|token数?)?\D{0,10}(\d{4,9})/,
+]
+
+/** The window that an error message gives away. */
+export function contextLimitFromError(text: string): number | undefined {
+  const plain = text.replace(/,(?=\d{3}\b)/g, '')
+  return statedLimits.map(pattern => Number(pattern.exec(plain)?.[1])).find(tokens => tokens >= 1000 && tokens <= 1e8)
+}
+
 /** Short, as makers write it: 131072 and 128000 are both "128K". */
 export function formatTokenCount(tokens: number): string {
   const unit = tokens % 1024 === 0 && tokens % 1000 !== 0 ? 1024 : 1000
