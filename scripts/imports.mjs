@@ -14,7 +14,7 @@ const rooms = [
   { in: 'desktop/page/', may: ['shared/page-port.ts', 'desktop/'] },
   { in: 'desktop/', may: [] },
   { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
-  { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door'] },
+  { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door', 'package.json'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
   { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door'] },
   { in: 'renderer/kit/', may: ['shared/'] },

@@ -5,6 +5,7 @@ export { comparablePath, isInsideFolders, realPathOf, samePath } from './folders
 export { JsonFile } from './json-file'
 export { log } from './log'
 export type { Program, QuitReason } from './program'
+export { runProgram } from './run-program'
 export { answerRequests, answerUnbuilt, type Handlers, tellPage, tellPages } from './requests'
 export { SettingsStore } from './settings-store'
 export { UsageStore } from './usage-store'

@@ -1,6 +1,7 @@
 import type { AppWindow, Platform } from '../../desktop'
 import type { DesktopNote } from '../../shared/channels/application'
 import type { AttachmentStore } from './attachment-store'
+import type { CapturePictures } from './capture-pictures'
 import type { ConversationStore } from './conversation-store'
 import type { SettingsStore } from './settings-store'
 import type { UsageStore } from './usage-store'
@@ -12,6 +13,7 @@ export type QuitReason = 'quit' | 'update' | 'shutdown'
 /** The running program, handed to the `setup` of every area. */
 export interface Program {
   platform: Platform
+  version: string
   /** Folder of all that the program stores for the user. */
   dataDir: string
   /** The program's own folder: pages, bridges, icons, and the skills and workflows it ships. */
@@ -20,10 +22,13 @@ export interface Program {
   conversations: ConversationStore
   attachments: AttachmentStore
   usage: UsageStore
+  captures: CapturePictures
   /** Areas add what they count. */
   work: Work
   /** Changes with a crash, and is null while the window is closed: to be asked each time. */
   mainWindow(): AppWindow | null
+  /** The main window is gone for good, and with it all that only serves its page. */
+  onMainWindowClosed(listener: () => void): () => void
   /** A desktop notification, unless the user looks at the window. Answers whether it was shown. */
   notify(note: DesktopNote): boolean
   /** Ends the program without asking. Areas that must finish something listen to `platform.app` "quitting". */

@@ -1,0 +1,64 @@
+import { type AppWindow, facts, type Platform } from '../../desktop'
+import { translate } from '../../shared/texts/translate'
+import type { QuitReason } from './program'
+import type { Work } from './work'
+
+/** How the program ends: what is asked before, and why it ends. */
+export class Quitting {
+  /** From now on nothing holds a window or the program back. */
+  begun = false
+  /** Absent when no work was cut short. */
+  reason: QuitReason | undefined
+  private question: Promise<boolean> | null = null
+
+  constructor(
+    private readonly platform: Pick<Platform, 'app' | 'dialogs'>,
+    private readonly work: Work,
+    private readonly mainWindow: () => AppWindow | null,
+    os = facts.platform,
+  ) {
+    const { app } = platform
+    app.on('quitAsked', event => {
+      if (this.begun || this.work.count('running') === 0) {
+        this.begun = true
+        return
+      }
+      event.preventDefault()
+      void this.ask()
+    })
+    app.on('systemEnding', () => this.quit('shutdown'))
+    app.on('allWindowsClosed', () => {
+      if (os !== 'darwin') this.quit()
+    })
+  }
+
+  /** Without asking. */
+  quit(reason?: QuitReason): void {
+    this.begun = true
+    this.reason ??= reason
+    this.platform.app.quit()
+  }
+
+  /** Quits when the user wants it although tasks are running. */
+  async ask(): Promise<void> {
+    this.question ??= this.confirmed() // one dialog serves all who ask meanwhile
+    const quit = await this.question
+    this.question = null
+    if (quit) this.quit('quit')
+  }
+
+  private async confirmed(): Promise<boolean> {
+    const window = this.mainWindow()
+    const choice = await this.platform.dialogs.ask(window?.visible ? window : null, {
+      title: 'Tavrin',
+      message: translate('还有 {0} 个任务正在进行', this.work.count('running')),
+      detail: translate(
+        '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
+      ),
+      buttons: [translate('继续等待'), translate('仍然退出')],
+      default: 0,
+      cancel: 0,
+    })
+    return choice === 1
+  }
+}

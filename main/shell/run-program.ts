@@ -1,0 +1,80 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { claimSingleCopy, facts, startPlatform } from '../../desktop'
+import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data-folder'
+import { openFrame } from './frame'
+import { log, openMainLog } from './log'
+import type { Program } from './program'
+import { answerUnbuilt } from './requests'
+import { applyLanguage } from './settings-effects'
+import { openStores } from './stores'
+
+export interface ProgramOptions {
+  version: string
+  /** The program's own folder. */
+  appDir: string
+  /** Reads the code of all areas; their setups are called in this order. It happens while the browser starts. */
+  loadAreas(): Promise<((program: Program) => void)[]>
+}
+
+/** From the first line of the process to the open window. */
+export async function runProgram(options: ProgramOptions): Promise<void> {
+  const args = process.argv.slice(2)
+  const selftest = fileOf(args, '--tavrin-selftest=')
+  if (selftest) leaveMark(selftest, options.version)
+  try {
+    await start(options, args.includes('--tavrin-hidden'))
+  } catch (error) {
+    log('start failed:', error)
+    console.error(error instanceof Error ? error.message : error)
+    process.exit(1) // staying behind without a window would keep the next start from trying
+  }
+}
+
+async function start({ version, appDir, loadAreas }: ProgramOptions, hidden: boolean): Promise<void> {
+  const chosen = dataRootFromEnvironment(process.env)
+  const root = chosen ?? join(facts.appData, 'Tavrin')
+  const dataDir = dataFolderIn(root)
+  if (!(await claimSingleCopy(root))) {
+    if (existsSync(dataDir)) openMainLog(join(dataDir, 'logs'))
+    log('another instance is running; handing over')
+    process.exit(0)
+  }
+  const migration = migrateDataFolder(root, chosen ? null : facts.appData)
+  openMainLog(join(dataDir, 'logs'))
+  process.on('uncaughtException', error => log('uncaughtException', error))
+  process.on('unhandledRejection', error => log('unhandledRejection', error))
+  if (migration) log(migration)
+  log(`start v${version} ${facts.runtime.name} ${facts.runtime.version} ${facts.platform} ${facts.osRelease}`)
+
+  const starting = startPlatform({
+    name: 'Tavrin',
+    appId: 'app.orva.desktop',
+    version,
+    icon: join(appDir, 'icons/logo.png'),
+    root,
+    headless: process.env.TAVRIN_HEADLESS === '1',
+    log,
+  })
+  starting.catch(() => {}) // it is awaited below
+  await nextTurn() // the browser starts before anything here takes time
+  const stores = openStores(dataDir)
+  const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
+  stores.settings.openKeys(platform.secrets)
+  const { program, window } = openFrame({ ...stores, platform, version, appDir })
+  for (const setUp of areas) setUp(program)
+  answerUnbuilt(platform.channels)
+  await window.open({ hidden })
+}
+
+function fileOf(args: string[], name: string): string | undefined {
+  const arg = args.find(one => one.startsWith(name))
+  return arg?.slice(name.length).replace(/^"|"$/g, '')
+}
+
+/** Tells an update that this version can be started. */
+function leaveMark(file: string, version: string): never {
+  writeFileSync(file, JSON.stringify({ ok: true, version, at: Date.now() }))
+  process.exit(0)
+}

@@ -1,0 +1,10 @@
+import { join } from 'node:path'
+import { version } from '../package.json'
+import { type Program, runProgram } from './shell'
+
+/** In this order, as each may rely on those before it. */
+async function loadAreas(): Promise<((program: Program) => void)[]> {
+  return []
+}
+
+await runProgram({ version, appDir: join(import.meta.dirname, '..'), loadAreas })
