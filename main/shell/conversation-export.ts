@@ -1,5 +1,4 @@
-import { rename, rm } from 'node:fs/promises'
-import { open } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import type { ConversationStore } from './conversation-store'
 
 /**

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import { facts } from '../../desktop'
 import { conversationRequests } from '../../shared/channels/conversations'
 import { translate } from '../../shared/texts/translate'
 import { exportConversations } from './conversation-export'
@@ -41,7 +40,10 @@ export function answerConversations({ platform, conversations, attachments, main
       return path ? exportConversations(conversations, path) : null
     },
     async importData() {
-      const [path] = await platform.dialogs.openFiles(mainWindow(), { title: translate('导入对话'), filters: jsonFiles })
+      const [path] = await platform.dialogs.openFiles(mainWindow(), {
+        title: translate('导入对话'),
+        filters: jsonFiles,
+      })
       return path ? conversations.importAll(conversationsIn(JSON.parse(await readFile(path, 'utf8')))) : null
     },
     statsSummary: () => conversations.summary(),

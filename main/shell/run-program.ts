@@ -1,6 +1,6 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { claimSingleCopy, facts, startPlatform } from '../../desktop'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data-folder'
 import { openFrame } from './frame'

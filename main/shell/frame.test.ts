@@ -1,0 +1,96 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { FakePlatform } from '../../desktop/fake'
+import type { Conversation } from '../../shared/conversation'
+import { openFrame } from './frame'
+import { openStores } from './stores'
+
+let dir: string
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), 'frame-'))
+  mkdirSync(join(dir, 'bridges'))
+  writeFileSync(join(dir, 'bridges/zivel.js'), '')
+  mkdirSync(join(dir, 'icons'))
+  writeFileSync(join(dir, 'icons/tray.png'), 'png 64x64')
+})
+afterEach(() => rmSync(dir, { recursive: true, force: true }))
+
+async function start({ hidden = false } = {}) {
+  const platform = new FakePlatform()
+  const { program, window } = openFrame({ ...openStores(join(dir, 'data')), platform, version: '1', appDir: dir })
+  await window.open({ hidden })
+  const [shown] = platform.windows.all()
+  if (!shown) throw new Error('no window')
+  return { platform, program, window: shown }
+}
+
+test('a closed window waits in the tray, says so once, and comes back with a conversation', async () => {
+  const { platform, program, window } = await start()
+  window.close()
+  expect([window.destroyed, window.visible]).toEqual([false, false])
+  await expect.poll(() => platform.tray.icon?.tooltip).toBe('Tavrin')
+  program.notify({ title: 'Done', body: '', convId: 'chat' })
+  platform.notices.shown.at(-1)?.click?.()
+  expect(window.page.heardOn('app:open-conv')).toEqual([['chat']])
+  expect([window.visible, platform.tray.icon]).toEqual([true, null])
+  window.close()
+  platform.app.emit('secondStart')
+  expect(window.visible).toBe(true)
+  expect(platform.notices.shown.map(note => note.title)).toEqual(['Tavrin', 'Done'])
+  expect(program.notify({ title: 'Seen', body: '' })).toBe(false)
+})
+
+test('quitting asks while tasks run, and writes everything', async () => {
+  const { platform, program, window } = await start()
+  program.work.add({ running: () => 2 })
+  program.settings.replace({ ...program.settings.current, background: { tray: false } })
+  window.close()
+  platform.app.quit()
+  await expect.poll(() => platform.dialogs.asked.length).toBe(1) // one question for both
+  expect([window.destroyed, platform.app.exited]).toEqual([false, null])
+
+  platform.dialogs.answers.push(1)
+  window.close()
+  await expect.poll(() => platform.app.exited).toBe(0)
+  expect(existsSync(join(dir, 'data/usage.json'))).toBe(true)
+})
+
+test('the window opens as it was left, and hidden when asked to', async () => {
+  const first = await start()
+  first.window.setBounds({ x: 50, y: 60, width: 900, height: 700 })
+  first.window.maximise()
+  first.window.close()
+  const { platform, window } = await start({ hidden: true })
+  expect([window.bounds, window.visible]).toEqual([{ x: 50, y: 60, width: 900, height: 700 }, false])
+  platform.app.emit('secondStart')
+  expect([window.visible, window.maximised]).toEqual([true, true])
+})
+
+test('a crashed page is brought back three times a minute', async () => {
+  const { window } = await start()
+  for (let crash = 1; crash <= 4; crash++) {
+    window.page.emit('gone', { reason: 'crashed' })
+    await expect.poll(() => window.page.actions.length).toBe(Math.min(crash, 3))
+  }
+})
+
+test('conversations go out into a file and come back from it', async () => {
+  const { platform, program, window } = await start()
+  const { page } = window
+  const chat = { id: 'chat', title: 'Hi\n"you"', createdAt: 1, updatedAt: 1, messages: [], folders: [] }
+  await page.invoke('conv:save', chat)
+  await page.invoke('conv:save', { ...chat, id: 'second' })
+  const file = join(dir, 'export.json')
+  platform.dialogs.answers.push(file, [file])
+  expect(await page.invoke('data:export')).toBe(2)
+  const written = readFileSync(file, 'utf8')
+  const parsed = JSON.parse(written) as { conversations: Conversation[] }
+  expect(`${JSON.stringify(parsed, null, 2)}\n`).toBe(written)
+  await page.invoke('conv:deleteAll')
+  expect(program.conversations.listConversations()).toEqual([])
+  expect(await page.invoke('data:import')).toBe(2)
+  expect(await page.invoke('conv:get', 'chat')).toEqual(chat)
+  expect(await page.invoke('data:export')).toBeNull()
+})
