@@ -65,6 +65,9 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
     else window.open().catch(error => log('window: not opened', error))
   })
   platform.app.on('quitting', () => {
+    // Before areas end what still runs: an answer that is cut off here can go on after the next start.
+    options.checkpoints.closeAll(quitting.reason)
+    options.agentRuns.flush()
     options.conversations.flushIndex()
     options.usage.flush()
   })

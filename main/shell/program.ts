@@ -1,27 +1,18 @@
 import type { AppWindow, Platform } from '../../desktop'
 import type { DesktopNote } from '../../shared/channels/application'
-import type { AttachmentStore } from './attachment-store'
 import type { CapturePictures } from './capture-pictures'
-import type { ConversationStore } from './conversation-store'
-import type { SettingsStore } from './settings-store'
-import type { UsageStore } from './usage-store'
+import type { Stores } from './stores'
 import type { Work } from './work'
 
 /** Why the program ends. Answers that it cuts off keep the reason. */
 export type QuitReason = 'quit' | 'update' | 'shutdown'
 
 /** The running program, handed to the `setup` of every area. */
-export interface Program {
+export interface Program extends Stores {
   platform: Platform
   version: string
-  /** Folder of all that the program stores for the user. */
-  dataDir: string
   /** The program's own folder: pages, bridges, icons, and the skills and workflows it ships. */
   appDir: string
-  settings: SettingsStore
-  conversations: ConversationStore
-  attachments: AttachmentStore
-  usage: UsageStore
   captures: CapturePictures
   /** Areas add what they count. */
   work: Work

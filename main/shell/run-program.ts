@@ -60,6 +60,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, hidden: boo
   starting.catch(() => {}) // it is awaited below
   await nextTurn() // the browser starts before anything here takes time
   const stores = openStores(dataDir)
+  stores.checkpoints.prune()
   const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
   stores.settings.openKeys(platform.secrets)
   const { program, window } = openFrame({ ...stores, platform, version, appDir })

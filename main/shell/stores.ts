@@ -1,27 +1,36 @@
 import { chmodSync, mkdirSync } from 'node:fs'
+import { AgentRunStore } from './agent-run-store'
 import { AttachmentStore } from './attachment-store'
+import { CheckpointStore } from './checkpoint-store'
 import { ConversationStore } from './conversation-store'
 import { SettingsStore } from './settings-store'
 import { UsageStore } from './usage-store'
 
 /** The user's data, each kind with its one owner. */
 export interface Stores {
+  /** Folder of all of it. */
   dataDir: string
   settings: SettingsStore
   attachments: AttachmentStore
   conversations: ConversationStore
   usage: UsageStore
+  /** Progress of running turns, and of the sub-agents they started. */
+  checkpoints: CheckpointStore
+  agentRuns: AgentRunStore
 }
 
 export function openStores(dataDir: string): Stores {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 })
   chmodSync(dataDir, 0o700) // earlier versions let others look in
   const attachments = new AttachmentStore(dataDir)
-  return {
-    dataDir,
-    settings: new SettingsStore(dataDir),
-    attachments,
-    conversations: new ConversationStore(dataDir, attachments),
-    usage: new UsageStore(dataDir),
-  }
+  const conversations = new ConversationStore(dataDir, attachments)
+  const isDeleted = (convId: string) => conversations.isDeleted(convId)
+  const checkpoints = new CheckpointStore(dataDir, isDeleted)
+  const agentRuns = new AgentRunStore(dataDir, isDeleted)
+  conversations.onDelete(id => {
+    checkpoints.dropConversation(id)
+    agentRuns.drop(id)
+  })
+  const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
+  return { dataDir, settings, attachments, conversations, usage, checkpoints, agentRuns }
 }
