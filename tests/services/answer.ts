@@ -88,7 +88,7 @@ export class Answer {
     window: tokens => (this.request.tokens > Number(tokens) ? this.fail('context', Number(tokens)) : undefined),
     open: () => this.write(''),
     hang: () => once(this.to, 'close').then(() => this.gone.signal.throwIfAborted()),
-    cut: () => void this.to.destroy(),
+    cut: () => sleep(30).then(() => this.to.destroy()), // what was said before still arrives
     finish: reason => void (this.said.finish = reason),
   }
 

@@ -1,0 +1,99 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { Secrets } from '../../desktop'
+import { readJsonFile } from '../shell'
+
+/** What the account may buy, and with what. */
+export interface AccountBilling {
+  /** Models of the account's relay are on sale to this user. */
+  open: boolean
+  /** In millionths of a yuan. */
+  balance: number
+  /** Where recharge cards are sold. */
+  buyUrl?: string
+  /** Ways to pay online. */
+  pay: string[]
+  /** Largest payment, in yuan. */
+  payMax?: number
+}
+
+/** The account as pages see it. Its key is never part of it. */
+export interface AccountView {
+  /** There is an account service at all. */
+  available: boolean
+  signedIn: boolean
+  email?: string
+  admin?: boolean
+  createdAt?: number
+  billing?: AccountBilling
+}
+
+interface SignIn {
+  email: string
+  admin: boolean
+  createdAt: number
+  token: string
+  billing?: AccountBilling
+}
+
+/** The user's sign-in, kept over restarts only where the system can seal its key. */
+export class Account {
+  private signIn: SignIn | null
+
+  constructor(
+    private readonly path: string,
+    private readonly secrets: Secrets,
+    private readonly changed: () => void,
+  ) {
+    this.signIn = this.read()
+  }
+
+  /** Null when signed out. */
+  get token(): string | null {
+    return this.signIn?.token || null
+  }
+
+  view(available: boolean): AccountView {
+    if (!this.signIn) return { available, signedIn: false }
+    const { token: _, ...shown } = this.signIn
+    return { available, signedIn: true, ...shown }
+  }
+
+  forget(): void {
+    this.signIn = null
+    rmSync(this.path, { force: true })
+    this.changed()
+  }
+
+  /** Fields left out keep their value; an empty `buyUrl` goes away. */
+  patchBilling(fields: Partial<AccountBilling>): void {
+    if (!this.signIn) return
+    const { buyUrl, ...billing } = { open: false, balance: 0, pay: [], ...this.signIn.billing, ...fields }
+    this.signIn.billing = buyUrl ? { ...billing, buyUrl } : billing
+    this.write(this.signIn)
+    this.changed()
+  }
+
+  private write({ token, ...rest }: SignIn): void {
+    const sealed = this.secrets.available
+      ? { token: Buffer.from(this.secrets.seal(token)).toString('base64'), enc: true }
+      : {}
+    mkdirSync(dirname(this.path), { recursive: true })
+    writeFileSync(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1), { mode: 0o600 })
+  }
+
+  private read(): SignIn | null {
+    const stored = readJsonFile(this.path) as Partial<SignIn & { enc: boolean }> | null
+    if (typeof stored?.email !== 'string' || typeof stored.token !== 'string') return null
+    const { email, admin = false, createdAt = 0, billing } = stored
+    return { email, admin, createdAt, billing, token: stored.enc ? this.opened(stored.token) : stored.token }
+  }
+
+  private opened(token: string): string {
+    try {
+      return this.secrets.open(Buffer.from(token, 'base64'))
+    } catch {
+      return '' // sealed on another computer: the relay will ask for a new sign-in
+    }
+  }
+}

@@ -1,0 +1,40 @@
+import { log } from '../shell'
+import type { Account } from './account'
+
+/** The maker's account service. Without an address there is none, and all else works. */
+const serviceUrl = (process.env.TAVRIN_ACCOUNT_URL ?? '').replace(/\/+$/, '')
+
+let account: Account | null = null
+
+/** From now on the relay knows who asks. */
+export function connectAccount(current: Account): void {
+  account = current
+}
+
+/** The model service that the user pays through the account. */
+export function isAccountRelay(baseURL: string): boolean {
+  return serviceUrl !== '' && `${baseURL.replace(/\/+$/, '')}/`.startsWith(`${serviceUrl}/v1/`)
+}
+
+/** Signed out there are none, and the relay answers 401. */
+export function relayAuthHeaders(): Record<string, string> {
+  const token = account?.token
+  return token ? { Authorization: `Bearer ${token}`, 'X-Tavrin-Media': '2' } : {}
+}
+
+/** Takes over the new balance that comes with the relay's answers, under the name "tavrin". */
+export function applyReplyBalance(reply: unknown): void {
+  const balance = (reply as { balance?: unknown } | null | undefined)?.balance
+  if (typeof balance === 'number') account?.patchBilling({ balance })
+}
+
+/** To be called when the relay answers 401. */
+export function dropStaleSignIn(): void {
+  if (!account?.token) return
+  log('account: the server no longer knows this sign-in: signed out')
+  account.forget()
+}
+
+export function accountIsAvailable(): boolean {
+  return serviceUrl !== ''
+}

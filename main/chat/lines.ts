@@ -1,0 +1,48 @@
+import type { StepResult } from '../../shared/tool'
+
+/** Characters of an answer that are kept for the log. */
+const rawLimit = 65_536
+
+/** The lines of an answer as they arrive, several at a time. The start of it goes into `result.raw`. */
+export async function* linesOf(response: Response, result: Pick<StepResult, 'raw'>): AsyncGenerator<string[]> {
+  const decoder = new TextDecoder()
+  const lines = new LineCutter()
+  for await (const bytes of response.body ?? []) {
+    const text = decoder.decode(bytes, { stream: true })
+    keepRaw(result, text)
+    yield lines.push(text)
+  }
+  yield [...lines.push(decoder.decode()), lines.end()]
+}
+
+export function keepRaw(result: Pick<StepResult, 'raw'>, text: string): void {
+  if (result.raw.length < rawLimit) result.raw += text.slice(0, rawLimit - result.raw.length)
+}
+
+class LineCutter {
+  /** The last line so far. A picture in it comes in thousands of pieces: they are joined only once. */
+  private rest: string[] = []
+
+  push(text: string): string[] {
+    const lines = text.split('\n')
+    const last = lines.pop() ?? ''
+    if (lines.length === 0) {
+      this.rest.push(last)
+      return lines
+    }
+    lines[0] = this.rest.join('') + lines[0]
+    this.rest = [last]
+    return lines
+  }
+
+  end(): string {
+    return this.rest.join('')
+  }
+}
+
+/** What a line of server-sent events carries. Null: nothing, or the words "[DONE]", which end no answer. */
+export function eventData(line: string): string | null {
+  if (!line.startsWith('data:')) return null
+  const data = line.slice(5).trim()
+  return data && data !== '[DONE]' ? data : null
+}

@@ -1,0 +1,52 @@
+import type { RequestUsage } from '../../shared/chat'
+
+/** The token counts of an answer, in whichever of the usual shapes a service sends them. Null: it sent none. */
+export function normalizeUsage(sent: unknown): RequestUsage | null {
+  if (typeof sent !== 'object' || sent === null) return null
+  const count = (path: string) => countAt(sent, path)
+
+  const candidates = count('candidatesTokenCount')
+  if (candidates !== undefined || count('promptTokenCount') !== undefined) {
+    const reasoning = count('thoughtsTokenCount') ?? 0
+    return {
+      input: count('promptTokenCount') ?? 0,
+      output: (candidates ?? 0) + reasoning,
+      cached: count('cachedContentTokenCount') ?? 0,
+      reasoning,
+    }
+  }
+
+  const prompt = count('prompt_tokens')
+  const input = prompt ?? count('input_tokens')
+  const output = count('completion_tokens') ?? count('output_tokens')
+  if (input === undefined && output === undefined) return null
+  const total = count('total_tokens') ?? 0
+  const read = count('cache_read_input_tokens')
+  const written = count('cache_creation_input_tokens')
+  // Messages services leave what went through the cache out of the input.
+  const besideInput = prompt === undefined && (read !== undefined || written !== undefined)
+  const cacheWrite = written ?? (besideInput ? 0 : (count('prompt_tokens_details.cache_write_tokens') ?? 0))
+  const searches = count('server_tool_use.web_search_requests')
+  return {
+    input: (input ?? Math.max(0, total - (output ?? 0))) + (besideInput ? (read ?? 0) + (written ?? 0) : 0),
+    output: output ?? Math.max(0, total - (input ?? 0)),
+    cached: besideInput
+      ? (read ?? 0)
+      : (count('prompt_tokens_details.cached_tokens') ??
+        count('input_tokens_details.cached_tokens') ??
+        count('prompt_cache_hit_tokens') ??
+        count('cached_tokens') ??
+        0),
+    reasoning:
+      count('completion_tokens_details.reasoning_tokens') ?? count('output_tokens_details.reasoning_tokens') ?? 0,
+    ...(cacheWrite && { cacheWrite }),
+    ...(searches && { searches }),
+  }
+}
+
+/** A number, which some services send as text. */
+function countAt(sent: object, path: string): number | undefined {
+  const value = path.split('.').reduce<unknown>((at, key) => (at as Record<string, unknown> | undefined)?.[key], sent)
+  const count = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof count === 'number' && Number.isFinite(count) ? count : undefined
+}

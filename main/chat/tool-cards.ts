@@ -1,0 +1,39 @@
+import type { ModelCall } from './model-call'
+
+const argumentsEvery = 180
+
+/** The cards of calls that are still being written: their arguments are shown as they grow, but not letter by letter. */
+export class ToolCards {
+  private readonly names: Set<string>
+  private readonly grown = new Map<string, string>()
+  private timer: NodeJS.Timeout | undefined
+
+  constructor(
+    private readonly call: Pick<ModelCall, 'tools' | 'emit'>,
+    /** Tools of the service that have cards too. */
+    more: readonly string[] = [],
+  ) {
+    this.names = new Set([...call.tools.flatMap(tool => (tool.type === 'function' ? tool.function.name : [])), ...more])
+  }
+
+  has(name: string): boolean {
+    return this.names.has(name)
+  }
+
+  /** All arguments of a call so far. */
+  grow(id: string, args: string): void {
+    this.grown.set(id, args)
+    this.timer ??= setTimeout(() => this.flush(), argumentsEvery)
+  }
+
+  /** The turn shows the whole arguments when it runs the call. */
+  stop(): void {
+    clearTimeout(this.timer)
+  }
+
+  private flush(): void {
+    this.timer = undefined
+    for (const [id, args] of this.grown) this.call.emit({ type: 'tool_args', id, args })
+    this.grown.clear()
+  }
+}
