@@ -3,6 +3,7 @@ import { constants, mkdirSync, rmSync } from 'node:fs'
 import { copyFile, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../shared/conversation'
+import { writeFileAtomic } from './files'
 
 /** Stored names become paths. */
 export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
@@ -23,6 +24,13 @@ export class AttachmentStore {
   async saveAttachment(name: string, bytes: Uint8Array): Promise<string> {
     const stored = newName(extname(name).slice(1))
     await this.whole(stored, path => writeFile(path, bytes, { mode: 0o600 }))
+    return stored
+  }
+
+  /** For media inside a text that is shown at once. Large files would hold up the program. */
+  saveAttachmentSync(name: string, bytes: Uint8Array): string {
+    const stored = newName(extname(name).slice(1))
+    writeFileAtomic(join(this.dir, stored), bytes)
     return stored
   }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProviderMessage } from '../../shared/chat'
 import { fillMissingToolResults } from './checkpoint-messages'
-import type { TurnCheckpoint } from './checkpoint-store'
+import { CheckpointStore, type TurnCheckpoint } from './checkpoint-store'
 import { openStores } from './stores'
 
 let dir: string
@@ -65,8 +65,8 @@ test('at the end every turn left behind has its reason, and stays', () => {
 })
 
 test('a task with many pictures keeps the latest ones', () => {
-  const { checkpoints } = openStores(dir)
-  const url = `data:image/png;base64,${'A'.repeat(9 * 1024 * 1024)}`
+  const checkpoints = new CheckpointStore(dir, () => false, 24_000)
+  const url = `data:image/png;base64,${'A'.repeat(9000)}`
   const shown: ProviderMessage = { role: 'user', content: [{ type: 'image_url', image_url: { url } }] }
   const result: ProviderMessage = { role: 'tool', tool_call_id: '1', content: 'done', _images: ['data:'] }
   const text: ProviderMessage = { role: 'user', content: 'go on' }
@@ -80,7 +80,7 @@ test('a task with many pictures keeps the latest ones', () => {
     text,
     shown,
   ])
-  const large = { ...text, content: 'A'.repeat(49 * 1024 * 1024) } as ProviderMessage
+  const large = { ...text, content: 'A'.repeat(49000) } as ProviderMessage
   checkpoints.save(checkpoint('c', { messages: [large] }))
   expect(checkpoints.load('c')).toBeNull()
 })

@@ -46,6 +46,7 @@ export class CheckpointStore {
   constructor(
     dataDir: string,
     private readonly isDeleted: (convId: string) => boolean,
+    private readonly trimSize = checkpointTrimSize,
   ) {
     this.dir = join(dataDir, 'tasks')
     mkdirSync(this.dir, { recursive: true, mode: 0o700 })
@@ -104,10 +105,10 @@ export class CheckpointStore {
 
   private write(checkpoint: TurnCheckpoint): void {
     let text = JSON.stringify(checkpoint)
-    if (text.length > checkpointTrimSize) {
+    if (text.length > this.trimSize) {
       text = JSON.stringify({ ...checkpoint, messages: dropPicturesForRestart(checkpoint.messages) })
     }
-    if (text.length > 2 * checkpointTrimSize) {
+    if (text.length > 2 * this.trimSize) {
       log('checkpoint: too big to keep', checkpoint.requestId, text.length)
       return
     }

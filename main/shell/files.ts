@@ -9,11 +9,11 @@ export function readJsonFile(path: string): unknown {
   }
 }
 
-/** Replaces a file as a whole: whoever reads it, or starts after a crash, finds the old text or the new one. */
-export function writeFileAtomic(path: string, text: string): void {
+/** Replaces a file as a whole: whoever reads it, or starts after a crash, finds the old content or the new one. */
+export function writeFileAtomic(path: string, content: string | Uint8Array): void {
   const temporary = `${path}.${process.pid}.${Date.now()}.tmp`
   try {
-    writeFileSync(temporary, text, { mode: 0o600 })
+    writeFileSync(temporary, content, { mode: 0o600 })
   } catch (error) {
     rmSync(temporary, { force: true }) // a full disk leaves a part of it
     throw error
@@ -21,8 +21,8 @@ export function writeFileAtomic(path: string, text: string): void {
   try {
     renameSync(temporary, path)
   } catch {
-    // Windows refuses while another program looks into the file. Until it is written, the new text is kept beside it.
-    writeFileSync(path, text, { mode: 0o600 })
+    // Windows refuses while another program looks into the file. Until it is written, the new content is kept beside it.
+    writeFileSync(path, content, { mode: 0o600 })
     rmSync(temporary, { force: true })
   }
 }

@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs'
+import { realpathSync, statSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 
 /**
@@ -11,6 +11,11 @@ export function isInsideFolders(path: string, folders: string[]): boolean {
     const root = comparablePath(realPathOf(folder))
     return place === root || place.startsWith(root.endsWith(sep) ? root : root + sep)
   })
+}
+
+/** Of the folders somebody asks for, those that the user has allowed and that are there. */
+export function existingFolders(requested: readonly string[], allowed: readonly string[]): string[] {
+  return requested.filter(folder => allowed.some(entry => samePath(entry, folder)) && isFolder(folder))
 }
 
 export function samePath(a: string, b: string): boolean {
@@ -31,4 +36,8 @@ export function realPathOf(path: string): string {
     const parent = dirname(whole)
     return parent === whole ? whole : join(realPathOf(parent), basename(whole))
   }
+}
+
+function isFolder(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
 }

@@ -5,6 +5,7 @@ import { type AppWindow, FileBytes, facts, type Platform } from '../../desktop'
 import { attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { AttachmentStore } from './attachment-store'
+import { decodeDataUrl, decodePercent } from './data-url'
 import { isInsideFolders } from './folders'
 import { bodyWithin } from './limited-body'
 import { fileTime } from './local-time'
@@ -62,7 +63,7 @@ export class MediaSources {
   private localPathOf(source: string): string | null {
     if (source.startsWith(attachmentUrl(''))) {
       const name = source.slice(attachmentUrl('').length).replace(/[?#].*$/, '')
-      return this.services.attachments.attachmentPath(decoded(name))
+      return this.services.attachments.attachmentPath(decodePercent(name))
     }
     const allowed = isAbsolute(source) && isInsideFolders(source, this.services.settings.current.workspace.folders)
     return allowed ? resolve(source) : null
@@ -71,7 +72,8 @@ export class MediaSources {
   private async find(source: string): Promise<Media | null> {
     const path = this.localPathOf(source)
     if (path) return isFile(path) ? { path, extension: extname(path).slice(1) } : null
-    if (/^data:/i.test(source)) return mediaInDataUrl(source)
+    const data = decodeDataUrl(source)
+    if (data) return { bytes: data.bytes, extension: shortExtension(data.type.split('/')[1] ?? 'bin') }
     return /^https?:/i.test(source) ? this.download(source) : null
   }
 
@@ -85,28 +87,12 @@ export class MediaSources {
   }
 }
 
-function mediaInDataUrl(address: string): Media | null {
-  const [, type, base64, data] =
-    address.match(/^data:[\w-]+\/([\w.+-]+)(?:;(?!base64,)[^,;]*)*(;base64)?,(.*)$/is) ?? []
-  if (data === undefined) return null
-  const bytes = base64 ? Buffer.from(data, 'base64') : Buffer.from(decoded(data))
-  return { bytes, extension: shortExtension(type ?? 'bin') }
-}
-
 function shortExtension(type: string): string {
   return type
     .toLowerCase()
     .replace('jpeg', 'jpg')
     .replace(/[^a-z0-9]/g, '')
     .slice(0, 5)
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text // a stray per cent sign
-  }
 }
 
 function isFile(path: string): boolean {

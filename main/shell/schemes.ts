@@ -3,6 +3,8 @@ import type { Answer, Platform } from '../../desktop'
 import type { Artifacts } from './artifacts'
 import type { AttachmentStore } from './attachment-store'
 import type { CapturePictures } from './capture-pictures'
+import { contentTypeOf } from './content-types'
+import { decodePercent } from './data-url'
 import type { SiteIcons } from './site-icons'
 
 interface SchemeServices {
@@ -46,43 +48,10 @@ function fileIn(folder: string, url: URL, index = '', headers: Record<string, st
 }
 
 function file(path: string, headers: Record<string, string>): Answer {
-  const type = contentTypes.get(extname(path).slice(1).toLowerCase()) ?? 'application/octet-stream'
+  const type = contentTypeOf(extname(path).slice(1))
   return { status: 200, headers: { 'Content-Type': type, ...headers }, body: { file: path } }
 }
 
 function pathIn(url: URL): string {
-  try {
-    return decodeURIComponent(url.pathname)
-  } catch {
-    return url.pathname // a stray per cent sign
-  }
+  return decodePercent(url.pathname)
 }
-
-const contentTypes = new Map(
-  Object.entries({
-    'text/html; charset=utf-8': 'html',
-    'text/javascript; charset=utf-8': 'js mjs',
-    'text/css; charset=utf-8': 'css',
-    'application/json': 'json',
-    'application/wasm': 'wasm',
-    'application/pdf': 'pdf',
-    'image/svg+xml': 'svg',
-    'image/png': 'png',
-    'image/jpeg': 'jpg jpeg',
-    'image/gif': 'gif',
-    'image/webp': 'webp',
-    'font/woff': 'woff',
-    'font/woff2': 'woff2',
-    'font/ttf': 'ttf',
-    'video/mp4': 'mp4 m4v',
-    'video/quicktime': 'mov',
-    'video/webm': 'webm',
-    'video/ogg': 'ogv',
-    'audio/mpeg': 'mp3',
-    'audio/mp4': 'm4a',
-    'audio/aac': 'aac',
-    'audio/wav': 'wav',
-    'audio/ogg': 'ogg oga opus',
-    'audio/flac': 'flac',
-  }).flatMap(([type, extensions]) => extensions.split(' ').map(extension => [extension, type] as const)),
-)
