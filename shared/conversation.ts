@@ -332,9 +332,9 @@ export function newSentMessage(
 }
 
 /** An empty answer, ready to be filled by the named model. */
-export function newAnswerMessage(model: string, providerName: string, createdAt = Date.now()): AnswerMessage {
-  const variants = [newVariant(model, providerName, createdAt)]
-  return { id: randomId(16), role: 'assistant', createdAt, variants, active: 0 }
+export function newAnswerMessage(model: string, providerName: string, createdAt = Date.now()) {
+  const variants: [MessageVariant] = [newVariant(model, providerName, createdAt)]
+  return { id: randomId(16), role: 'assistant', createdAt, variants, active: 0 } satisfies AnswerMessage
 }
 
 export function newVariant(model: string, providerName: string, createdAt = Date.now()): MessageVariant {

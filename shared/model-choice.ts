@@ -1,5 +1,5 @@
 import { needsApiKey } from './provider-presets'
-import type { ApiFormat, ModelChoice, ModelRef, ProviderEntry } from './providers'
+import type { ModelChoice, ModelRef } from './providers'
 import type { Settings } from './settings'
 
 /** Every model that can be picked, in the order of the settings. */
@@ -26,11 +26,4 @@ export function resolveModelChoice(
     ofProvider.find(({ provider }) => provider.preset === 'kilnor') ??
     choices[0]
   )
-}
-
-/** How a service is spoken to when the model itself says nothing. */
-export function apiFormatOf({ format, preset, baseURL }: ProviderEntry): ApiFormat {
-  if (format) return format
-  const official = /^https?:\/\/api\.anthropic\.com(?=[:/]|$)/i.test(baseURL.trim())
-  return preset === 'anthropic' || official ? 'anthropic' : 'openai'
 }

@@ -43,6 +43,11 @@ export function isVideoModelEntry({ id, caps, api = 'auto' }: ModelEntry): boole
   return api !== 'auto' && api !== 'chat' && !isPictureModel(id)
 }
 
+/** A chat model that takes whole videos. */
+export function readsVideoNatively(id: string): boolean {
+  return /gemini|omni|qwen[\w.-]*vl|qvq|glm-4\.?\d*v|doubao-seed|seed-1[-.][6-9]|minicpm-[vo]/i.test(id)
+}
+
 export function isImageModelEntry(model: ModelEntry): boolean {
   return !isVideoModelEntry(model) && (model.caps?.image === true || isPictureModel(model.id))
 }

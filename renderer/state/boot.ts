@@ -1,36 +1,85 @@
+import type { McpServerState } from '../../shared/mcp'
+import type { Settings } from '../../shared/settings'
 import { allowedOf, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
+import { startInLanguage, takeOpenBefore } from './language'
+import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
 import { handleChatEvent } from './turns/handle-chat-event'
+import { reattachLiveRequests } from './turns/reattach'
+import { resumeInterruptedTasks } from './turns/resume'
+import { loadCrons, loadSchedules } from './turns/schedules'
+import { cronFired, runScheduledTask, wakeForAgentNews } from './turns/unasked-turns'
 
-/** Loads what the window shows first, and listens to the main process from then on. */
+/** Loads what the window shows first and joins in what goes on. Resolves when the page can be drawn. */
 export async function bootRenderer(): Promise<void> {
-  const [settings, convs, info] = await Promise.all([
-    ipcClient.getSettings(),
-    ipcClient.listConvs(),
-    ipcClient.info().catch(() => null),
-  ])
-  setStoreState(() => ({
-    settings,
-    convs,
-    info,
-    ready: true,
+  const [settings, convs, info] = await Promise.all([ipcClient.getSettings(), ipcClient.listConvs(), ipcClient.info()])
+  await startInLanguage(settings.language)
+  setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
+  followMainProcess()
+  saveOnLeaving()
+  await reattachLiveRequests()
+  void resumeInterruptedTasks()
+  ipcClient.scheduleReady().catch(() => {}) // without it nothing on a timer reaches this page
+  await openAgain()
+}
+
+function draftOf(settings: Settings) {
+  return {
     draftModel: settings.defaultModel,
     draftUltracode: settings.agents?.ultracode === true,
     draftFolders: allowedOf(storedDraftFolders(), { settings }),
-  }))
+  }
+}
+
+/** The subscriptions hold as long as the page. */
+function followMainProcess(): void {
   ipcClient.onChatEvent(handleChatEvent)
   ipcClient.onAgentsState(({ convId, list }) =>
     setStoreState(({ agentsLive }) => ({ agentsLive: { ...agentsLive, [convId]: list } })),
   )
+  ipcClient.onAgentsWake(convId => void wakeForAgentNews(convId))
+  ipcClient.onTeamTasks(({ convId, tasks }) =>
+    setStoreState(({ teamTasks }) => ({ teamTasks: { ...teamTasks, [convId]: tasks } })),
+  )
+  ipcClient.onWorkflowState(run => setStoreState(({ workflows }) => ({ workflows: { ...workflows, [run.id]: run } })))
   ipcClient.onOpenConv(id => {
     if (getStoreState().convs.some(entry => entry.id === id)) void openConversation(id)
   })
+  ipcClient.onCronFire(cronFired)
+  ipcClient.onScheduleRun(run => void runScheduledTask(run))
+  ipcClient.onScheduleChanged(({ convId }) => {
+    const { currentId, schedulesOpen } = getStoreState()
+    const changed = convId ?? currentId
+    if (changed !== null) void loadCrons(changed)
+    if (schedulesOpen) void loadSchedules()
+  })
+  const takeServers = (states: McpServerState[]) =>
+    setStoreState(() => ({ mcp: Object.fromEntries(states.map(state => [state.id, state])) }))
+  ipcClient.onMcpState(takeServers)
+  ipcClient.mcpStates().then(takeServers, () => {}) // the next news brings them
+  ipcClient.onBrowserState(tab =>
+    setStoreState(({ browserTabs }) => ({ browserTabs: { ...browserTabs, [tab.convId]: tab } })),
+  )
+  ipcClient.onBrowserReveal(convId => {
+    const { currentId, settingsTab } = getStoreState()
+    if (currentId === convId && settingsTab === null) openBrowserPanel()
+  })
+}
+
+/** What still waits to be written is written when the page goes: closed, reloaded or left. */
+function saveOnLeaving(): void {
   window.addEventListener('pagehide', () => {
     void flushConversationSaves()
     flushPendingSettings()
   })
+}
+
+async function openAgain(): Promise<void> {
+  const { currentId, settingsTab } = takeOpenBefore()
+  if (getStoreState().convs.some(({ id }) => id === currentId)) await openConversation(currentId ?? '')
+  if (settingsTab) openSettings(settingsTab)
 }

@@ -1,22 +1,33 @@
 /** The main window's state and everything that changes it. */
 
+export * from './clean-ipc-error'
 export * from './conversations/answer-again'
 export * from './conversations/choices'
 export { flushConversationSaves } from './conversations/conversation-cache'
 export * from './conversations/edit-conversations'
+export * from './conversations/file-journal'
 export * from './conversations/folders'
 export * from './conversations/open-conversation'
 export * from './conversations/projects'
-export * from './conversations/rewind'
-export * from './conversations/summaries'
+export { type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
+export {
+  markFileChangeUndone,
+  markMemoryChangeUndone,
+  patchVideoMeta,
+  refreshMemoryView,
+} from './conversations/tool-marks'
+export * from './effort'
 export * from './ipc'
+export { languageNeedsReload, switchUiLanguage, veiledStart } from './language'
 export * from './panels'
 export type * from './renderer-state'
 export * from './renderer-store'
-export { answerText } from './request/chat-messages'
-export * from './settings'
+export { answerText } from './request/answer-text'
+export { flushSettings, updateSettings } from './settings'
 export * from './start-renderer'
+export * from './summaries/folds'
 export * from './toasts'
+export * from './turns/abort-chat'
 export * from './turns/agents'
 export * from './turns/answer-approval'
 export * from './turns/resume'

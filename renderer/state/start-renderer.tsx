@@ -1,28 +1,43 @@
 import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
+import type { HardwareInfo } from '../../shared/local-models'
+import { translate } from '../../shared/texts/translate'
 import { bootRenderer } from './boot'
-import { errorText } from './error-text'
+import { cleanIpcError } from './clean-ipc-error'
 import { ipcClient } from './ipc'
+import { veiledStart } from './language'
 
-/** Starts the page and draws the app once there is something to show. */
+/** Starts the page, and draws the app as soon as there is something to show. */
 export async function startRenderer(render: () => ReactNode): Promise<void> {
+  logFailures()
+  ipcClient.hardware().then(markTier, () => {})
+  const box = document.getElementById('root')
+  if (!box) throw new Error('The page has no root element')
+  try {
+    await bootRenderer()
+    const root = createRoot(box)
+    flushSync(() => root.render(render()))
+    if (veiledStart) document.body.classList.add('veiled')
+  } catch (error) {
+    console.error('init failed', error instanceof Error ? error.stack : error)
+    box.textContent = translate('启动失败：{0}', cleanIpcError(error))
+  }
+  document.body.classList.add('ready')
+  if (veiledStart) requestAnimationFrame(() => requestAnimationFrame(() => ipcClient.painted()))
+}
+
+/** The stylesheet leaves blur out on slow computers. */
+function markTier(hardware: HardwareInfo | null): void {
+  if (hardware) document.documentElement.dataset.perf = hardware.tier
+}
+
+/** The main process copies what the page's console says into the log. */
+function logFailures(): void {
   window.addEventListener('error', ({ message, filename, lineno }) =>
     console.error('[window.onerror]', message, filename, lineno),
   )
   window.addEventListener('unhandledrejection', ({ reason }) =>
     console.error('[unhandledrejection]', reason instanceof Error ? reason.stack : String(reason)),
   )
-  const box = document.getElementById('root')
-  if (!box) throw new Error('The page has no root element')
-  try {
-    await setLanguage(resolveLanguage((await ipcClient.getSettings()).language, navigator.language))
-    await bootRenderer()
-    createRoot(box).render(render())
-  } catch (error) {
-    console.error('init failed', error instanceof Error ? error.stack : error)
-    box.textContent = translate('启动失败：{0}', errorText(error))
-  }
-  document.body.classList.add('ready')
-  requestAnimationFrame(() => requestAnimationFrame(() => ipcClient.painted()))
 }

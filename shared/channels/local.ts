@@ -1,13 +1,18 @@
+import type { HardwareInfo, LocalModelStatus } from '../local-models'
+import type { ProviderEntry } from '../providers'
 import { ask, tell } from './row'
 
 /** Models that run on this computer, and the program's own engine for them. */
 export const localRequests = {
-  localStatus: ask('local:status', null),
+  localStatus: ask<[model: Pick<ProviderEntry, 'baseURL' | 'preset'> & { model: string }], LocalModelStatus | null>(
+    'local:status',
+    null,
+  ),
   localRefit: ask('local:refit'),
   localWarm: ask('local:warm'),
   localLoaded: ask('local:loaded', null),
   localRelease: ask('local:release'),
-  hardware: ask('hardware:info', null),
+  hardware: ask<[], HardwareInfo | null>('hardware:info', null),
   kilnorState: ask('kilnor:state', null),
   kilnorCheck: ask('kilnor:check'),
   kilnorInstall: ask('kilnor:install'),

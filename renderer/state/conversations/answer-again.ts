@@ -1,19 +1,22 @@
+import type { ReplyTarget } from '../../../shared/chat'
 import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { forgetResumableOf } from '../turns/resume'
 import { startTurn, type TurnOptions } from '../turns/start-turn'
 import { currentConversation } from './choices'
 import { updateConversation } from './conversation-cache'
+import { deleteFilesOf, deleteUnusedAttachments } from './rewind'
 
 /** Has an answer written once more, as a further variant. */
 export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noImages'> = {}): void {
   const ready = readyToAnswer()
   if (!ready) return
-  const { id } = ready.conversation
+  const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
   updateConversation(
-    id,
+    convId,
     conversation => ({
       ...conversation,
       updatedAt: variant.createdAt,
@@ -25,28 +28,27 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     }),
     { meta: true, save: 'now' },
   )
-  void startTurn(id, msgId, variant.id, options)
+  void startTurn({ convId, msgId, variantId: variant.id }, options)
 }
 
 /** Changes a sent message and goes on from there: what followed it is gone. */
 export function editAndResend(msgId: string, text: string): void {
   const ready = readyToAnswer()
-  const { messages = [], id = '' } = ready?.conversation ?? {}
-  const index = messages.findIndex(message => message.id === msgId && message.role === 'user')
+  if (!ready) return
+  const { id: convId, messages } = ready.conversation
+  const index = messages.findIndex(({ id }) => id === msgId)
   const edited = messages[index]
-  if (!ready || edited?.role !== 'user') return
+  if (edited?.role !== 'user') return
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
-  updateConversation(
-    id,
-    conversation => ({
-      ...conversation,
-      updatedAt: answer.createdAt,
-      messages: [...messages.slice(0, index), { ...edited, text }, answer],
-    }),
-    { meta: true, save: 'now' },
-  )
+  const kept = [...messages.slice(0, index), { ...edited, text }, answer]
+  updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages: kept }), {
+    meta: true,
+    save: 'now',
+  })
+  deleteFilesOf(convId, messages.slice(index + 1))
   setStoreState(() => ({ artifactId: null }))
-  void startTurn(id, answer.id, answer.variants[0]?.id ?? '')
+  const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
+  void startTurn(target)
 }
 
 /** The open conversation, when nothing is being written in it and a model can answer. */
@@ -54,5 +56,8 @@ function readyToAnswer(): { conversation: Conversation; choice: ModelChoice } | 
   const state = getStoreState()
   const conversation = currentConversation(state)
   const choice = state.settings && resolveModelChoice(state.settings, conversation?.modelRef)
-  return conversation && choice && !state.streaming[conversation.id] ? { conversation, choice } : undefined
+  if (!conversation || !choice || state.streaming[conversation.id]) return undefined
+  deleteUnusedAttachments(conversation.id)
+  forgetResumableOf(conversation.id)
+  return { conversation, choice }
 }

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { without } from '../without'
 
 /** Written at once, or soon: with whatever else changes until then. */
 export type SaveMode = 'now' | 'later'
@@ -107,7 +108,17 @@ export async function flushConversationSaves(): Promise<void> {
   await Promise.allSettled([...pendingSaves.keys()].map(saveConversationNow))
 }
 
-export function dropPendingSave(id: string): void {
+/** Deleted conversations. From now on events of their answers find nothing to change. */
+export function forgetConversations(ids: string[]): void {
+  for (const id of ids) dropPendingSave(id)
+  setStoreState(({ cache, convs, currentId }) => ({
+    cache: without(cache, ...ids),
+    convs: convs.filter(({ id }) => !ids.includes(id)),
+    ...(currentId !== null && ids.includes(currentId) && { currentId: null, artifactId: null, browserOpen: false }),
+  }))
+}
+
+function dropPendingSave(id: string): void {
   clearTimeout(pendingSaves.get(id))
   pendingSaves.delete(id)
 }

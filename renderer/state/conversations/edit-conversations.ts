@@ -1,13 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
-import { errorText } from '../error-text'
+import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { askConfirm, fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { without } from '../without'
+import { abortChat } from '../turns/abort-chat'
 import {
-  dropPendingSave,
   flushConversation,
+  forgetConversations,
   putConversation,
   updateConversation,
   updateMessage,
@@ -50,7 +50,6 @@ export async function deleteConversation(id: string): Promise<void> {
   })
   if (!yes) return
   abortChat(id)
-  dropPendingSave(id)
   await ipcClient.deleteConv(id)
   forgetConversations([id])
 }
@@ -65,25 +64,9 @@ export async function deleteAllConversations(): Promise<void> {
   if (!yes) return
   const { cache, convs, streaming } = getStoreState()
   for (const id of Object.keys(streaming)) abortChat(id)
-  for (const id of Object.keys(cache)) dropPendingSave(id)
   await ipcClient.deleteAll()
   forgetConversations([...Object.keys(cache), ...convs.map(({ id }) => id)])
   showToast(translate('已删除全部对话'), 'success')
-}
-
-/** From now on events of their answers find nothing to change. */
-function forgetConversations(ids: string[]): void {
-  setStoreState(({ cache, convs, currentId }) => ({
-    cache: without(cache, ...ids),
-    convs: convs.filter(({ id }) => !ids.includes(id)),
-    ...(currentId !== null && ids.includes(currentId) && { currentId: null, artifactId: null, browserOpen: false }),
-  }))
-}
-
-/** Asks the running turn to stop; its last event follows. */
-export function abortChat(convId = getStoreState().currentId): void {
-  const requestId = convId !== null && getStoreState().streaming[convId]
-  if (requestId) ipcClient.chatAbort(requestId).catch(error => console.error('stopping failed', error))
 }
 
 /** Starts a new conversation that goes on from before a message, whose text goes into the composer. */
@@ -98,7 +81,7 @@ export async function branchConversation(convId: string, msgId: string): Promise
     showToast(translate('已分出新对话，原来的对话没动'), 'success')
     return true
   } catch (error) {
-    showToast(translate('没能分出新对话：{0}', errorText(error)), 'error')
+    showToast(translate('没能分出新对话：{0}', cleanIpcError(error)), 'error')
     return false
   }
 }

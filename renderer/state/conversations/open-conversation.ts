@@ -5,6 +5,7 @@ import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
 import { settleInterruptedConversation } from '../turns/settle-interrupted'
+import { syncAgentsState } from '../turns/sync-agents'
 import { allowedOf, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
 
@@ -20,7 +21,9 @@ export function loadConversation(id: string): Promise<void> {
 
 async function readConversation(id: string): Promise<void> {
   const conversation = await ipcClient.getConv(id)
-  if (conversation && !getStoreState().cache[id]) putConversation(settleLoadedConversation(conversation))
+  if (!conversation || getStoreState().cache[id]) return
+  putConversation(settleLoadedConversation(conversation))
+  void syncAgentsState(id)
 }
 
 /** What was being written when the program stopped is shown as cut short. An answer that this page follows goes on. */

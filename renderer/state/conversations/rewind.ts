@@ -1,28 +1,157 @@
-import type { Conversation } from '../../../shared/conversation'
-import type { RewindEntry } from '../../../shared/workspace'
+import type { Conversation, Message, SentMessage } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { RewindResult } from '../../../shared/workspace'
+import { cleanIpcError } from '../clean-ipc-error'
+import { ipcClient } from '../ipc'
+import { fillComposer, prefillComposer } from '../panels'
+import { getStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
+import { stopAllAgents } from '../turns/agents'
+import { forgetResumableOf } from '../turns/resume'
+import { attachmentFilesOf } from './attachment-files'
+import { updateConversation } from './conversation-cache'
+import { fileChangesAfter } from './file-journal'
+import { markFileChangesUndone } from './tool-marks'
 
-/** What tools did in folders after a message. */
-export interface FileJournal {
-  /** Oldest first. */
-  changes: RewindEntry[]
-  /** The calls that made them. */
-  ids: string[]
-  /** Every path touched. */
-  files: string[]
-  /** Lines. */
-  added: number
-  removed: number
-  /** Commands run meanwhile, whose effects can't be taken back. */
-  commands: number
-}
-
+/** Files and messages, messages alone, or files alone. */
 export type RewindMode = 'both' | 'conversation' | 'code'
 
-export function fileChangesAfter(_conversation: Conversation, _index: number): FileJournal {
-  return { changes: [], ids: [], files: [], added: 0, removed: 0, commands: 0 }
+/** What it takes to undo a rewind. */
+interface Rewind {
+  convId: string
+  /** Names the files as they were before. */
+  filesUndo?: string
+  /** Calls marked as undone. */
+  marked: ReadonlySet<string>
+  cut?: CutMessages
 }
 
+interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds'> {
+  /** How many messages stayed. */
+  left: number
+  /** What the composer got back. */
+  text: string
+}
+
+/** The one rewind that can still be undone. */
+let lastRewind: Rewind | undefined
+
 /** Goes back to before a message of the user. False when nothing was done. */
-export async function rewindTo(_convId: string, _msgId: string, _mode: RewindMode): Promise<boolean> {
-  return false
+export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
+  const { cache, streaming } = getStoreState()
+  const conversation = cache[convId]
+  const index = conversation?.messages.findIndex(({ id }) => id === msgId) ?? -1
+  const message = conversation?.messages[index]
+  if (!conversation || message?.role !== 'user' || streaming[convId]) return false
+  deleteUnusedAttachments()
+  const journal = fileChangesAfter(conversation, index)
+  const marked = new Set(mode === 'conversation' ? [] : journal.ids)
+  let files: RewindResult | undefined
+  try {
+    if (marked.size) files = await ipcClient.rewindFiles(journal.changes)
+  } catch (error) {
+    showToast(translate('文件没能还原：{0}', cleanIpcError(error)), 'error')
+    return false
+  }
+  const cut = mode === 'code' ? undefined : cutBefore(convId, message)
+  if (marked.size) markFileChangesUndone(convId, marked, true)
+  lastRewind = { convId, filesUndo: files?.undoId, marked, cut }
+  tellRewind(message, mode, files?.skipped ?? [])
+  return true
+}
+
+function cutBefore(convId: string, message: SentMessage): CutMessages | undefined {
+  const conversation = getStoreState().cache[convId]
+  const left = conversation?.messages.findIndex(({ id }) => id === message.id) ?? -1
+  if (!conversation || left < 0) return undefined
+  stopAllAgents(convId)
+  forgetResumableOf(convId)
+  const { messages, summary, folds } = conversation
+  updateConversation(convId, current => ({ ...keepFirst(current, left), updatedAt: Date.now() }), {
+    meta: true,
+    save: 'now',
+  })
+  prefillComposer(convId, message)
+  return { messages: messages.slice(left), summary, folds, left, text: message.text }
+}
+
+/** Summaries of messages that are gone go with them. */
+function keepFirst(conversation: Conversation, count: number): Conversation {
+  const messages = conversation.messages.slice(0, count)
+  const stays = (id: string) => messages.some(message => message.id === id)
+  const { summary, folds, ...rest } = conversation
+  return {
+    ...rest,
+    messages,
+    ...(summary && stays(summary.upTo) && { summary }),
+    ...(folds && { folds: folds.filter(({ from, to }) => stays(from) && stays(to)) }),
+  }
+}
+
+const doneTexts: Record<RewindMode, string> = {
+  code: '文件回到了「{0}」之前',
+  conversation: '对话回到了「{0}」之前',
+  both: '文件和对话都回到了「{0}」之前',
+}
+
+function tellRewind({ text }: SentMessage, mode: RewindMode, skipped: RewindResult['skipped']): void {
+  const words = text.replace(/\s+/g, ' ').trim() || translate('（附件）')
+  showToast(translate(doneTexts[mode], words.length > 18 ? `${words.slice(0, 18)}…` : words), 'success', {
+    life: 9000,
+    action: { label: translate('撤销'), run: () => void undoRewind() },
+  })
+  if (skipped.length === 0) return
+  const some = skipped.slice(0, 3).map(({ path, why }) => path.replace(/^.*[\\/]/, '') + translate('（{0}）', why))
+  showToast(translate('{0} 处没有还原：{1}', skipped.length, some.join(translate('、'))), 'error', { life: 8000 })
+}
+
+export async function undoRewind(): Promise<void> {
+  const rewind = lastRewind
+  if (!rewind) return
+  const { convId, filesUndo, marked, cut } = rewind
+  if (cut && getStoreState().cache[convId]?.messages.length !== cut.left) {
+    showToast(translate('对话已经继续了，不能撤销'), 'error')
+    return
+  }
+  lastRewind = undefined
+  if (cut) bringBack(convId, cut) // before anything is awaited: a message sent meanwhile must come after them
+  try {
+    if (filesUndo) await ipcClient.rewindUndo(filesUndo)
+  } catch (error) {
+    if (marked.size) markFileChangesUndone(convId, marked, true)
+    showToast(translate('文件没能恢复：{0}', cleanIpcError(error)), 'error')
+    return
+  }
+  if (marked.size) markFileChangesUndone(convId, marked, false)
+  showToast(translate('已撤销'), 'success')
+}
+
+function bringBack(convId: string, { messages, summary, folds, text }: CutMessages): void {
+  updateConversation(
+    convId,
+    conversation => ({
+      ...conversation,
+      messages: [...conversation.messages, ...messages],
+      ...(summary && { summary }),
+      ...(folds && { folds }),
+    }),
+    { save: 'now' },
+  )
+  fillComposer({ convId, text: '', atts: [], replace: true, onlyIf: text })
+}
+
+/** Ends the chance to undo the last rewind, of one conversation or of any, and drops the files that only it needed. */
+export function deleteUnusedAttachments(convId?: string): void {
+  if (!lastRewind || (convId && lastRewind.convId !== convId)) return
+  const { cut, convId: where } = lastRewind
+  lastRewind = undefined
+  if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1)) // the first one is back in the composer
+}
+
+/** Deletes the files of messages that are gone, unless others still refer to them. */
+export function deleteFilesOf(convId: string, gone: Message[], alsoKept: Message[] = []): void {
+  const kept = attachmentFilesOf([...(getStoreState().cache[convId]?.messages ?? []), ...alsoKept])
+  for (const file of attachmentFilesOf(gone)) {
+    if (!kept.has(file)) ipcClient.deleteAttachment(file).catch(error => console.error('deleting a file failed', error))
+  }
 }

@@ -1,29 +1,157 @@
-import type { ProviderMessage } from '../../../shared/chat'
-import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { type AnswerMessage, activeVariant, type Message } from '../../../shared/conversation'
+import { isMediaModel } from '../../../shared/model-kinds'
+import { answerText, mediaAsPlaceholders } from './answer-text'
+import {
+  applyFolds,
+  type FoldPlaceholder,
+  type HistoryMessage,
+  isCompactMode,
+  isFold,
+  keepRecentMessages,
+  summaryPosition,
+} from './history'
+import { honestyNote, type MadeMedia, mediaMadeIn } from './honesty-note'
+import { reshownMedia } from './reshown-media'
+import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
+import { turnActivityNote } from './turn-activity'
+import { userMessageContent } from './user-content'
 
-/** The messages of a turn as the model gets them. */
-export function buildChatMessages(history: Message[], modelId: string): ProviderMessage[] {
-  const spoken = history.map(
-    (message): ProviderMessage =>
-      message.role === 'user'
-        ? { role: 'user', content: message.text }
-        : { role: 'assistant', content: answerText(activeVariant(message)) },
+interface MessagesContext extends PromptContext {
+  /** Most tokens of history while older messages are summarised. */
+  historyCap: number
+}
+
+/** All that the model gets to read for a turn. `history` ends with the message to answer. */
+export function buildChatMessages(history: Message[], context: MessagesContext): ProviderMessage[] {
+  const { conversation, modelId } = context
+  const makesMedia = isMediaModel(modelId)
+  const folded = applyFolds(history, conversation.folds)
+  const kept = withoutEmptyExchanges(folded)
+  const { window, summarised } = windowOf(folded, kept, context)
+
+  const sections = systemSections(context)
+  if (summarised)
+    sections.push(
+      summaryBlock(
+        'The earlier part of this conversation, summarised (the original messages are not included):',
+        summarised,
+      ),
+    )
+  const others = makesMedia ? [] : otherModelNames(window, modelId)
+  if (others.length) sections.splice(1, 0, otherModelsNote(others))
+
+  const system: ProviderMessage[] = sections.length ? [{ role: 'system', content: sections.join('\n\n') }] : []
+  const outside = kept.slice(0, kept.length - window.length)
+  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, outside, context))]
+}
+
+/** An answer that failed without a word goes, and the question before it too. */
+function withoutEmptyExchanges(messages: HistoryMessage[]): HistoryMessage[] {
+  const kept: HistoryMessage[] = []
+  for (const message of messages) {
+    const variant = message.role === 'assistant' && activeVariant(message)
+    if (!variant || answerText(variant).trim() || turnActivityNote(variant)) kept.push(message)
+    else if (kept.at(-1)?.role === 'user' && !isFold(kept.at(-1) as HistoryMessage)) kept.pop()
+  }
+  return kept
+}
+
+function windowOf(folded: HistoryMessage[], kept: HistoryMessage[], context: MessagesContext) {
+  const { settings, conversation, modelId, historyCap } = context
+  const compact = isCompactMode(settings) && !isMediaModel(modelId)
+  const covered = compact ? summaryPosition(folded, conversation.summary) : -1
+  const open = covered < 0 ? kept : kept.filter(message => folded.indexOf(message) > covered)
+  const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
+  const first = recent.findIndex(({ role }) => role === 'user')
+  return {
+    window: first < 0 ? [] : recent.slice(first),
+    summarised: covered < 0 ? undefined : conversation.summary?.text,
+  }
+}
+
+function otherModelNames(window: HistoryMessage[], modelId: string): string[] {
+  const names = window.map(message =>
+    message.role === 'assistant' ? shortModelName(activeVariant(message)?.model ?? '') : '',
   )
-  return [{ role: 'system', content: identityPrompt(modelId) }, ...spoken]
+  const own = shortModelName(modelId).toLowerCase()
+  return [...new Set(names.filter(name => name && name.toLowerCase() !== own))]
 }
 
-function identityPrompt(modelId: string): string {
-  const name = modelId.split('/').at(-1)?.trim()
-  return [
-    'You are an AI model that the user talks to through Tavrin, a desktop chat app. "Tavrin" is the name of the app — not your name, and not a model.',
-    name && `The model answering now is "${name}".`,
-    "When asked who you are or which model you are, answer as that model (and who made it, if you know). Don't call yourself Tavrin, and don't say you are Claude or made by Anthropic unless that is really what you are.",
-  ]
-    .filter(Boolean)
-    .join(' ')
+/** For models that make media: nothing but what was said. */
+function plainMessages(window: HistoryMessage[], { flags }: MessagesContext): ProviderMessage[] {
+  return window
+    .filter(message => !isFold(message))
+    .map(message =>
+      message.role === 'user'
+        ? { role: 'user', content: userMessageContent(message, { ...flags, nativeVideo: true }) }
+        : { role: 'assistant', content: mediaAsPlaceholders(answerText(activeVariant(message))) },
+    )
 }
 
-/** What an answer says. */
-export function answerText(variant: MessageVariant | undefined): string {
-  return variant?.parts.map(part => (part.type === 'text' ? part.text : '')).join('') ?? ''
+/** What goes before the next message of the user, where a model reads it last. */
+interface Pending {
+  fold?: string
+  note?: string
+  media?: ContentPart[]
+}
+
+function notedMessages(
+  window: HistoryMessage[],
+  outside: HistoryMessage[],
+  { flags }: MessagesContext,
+): ProviderMessage[] {
+  const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
+  let made = outside.filter(isAnswer).map(madeBy).reduce(bothMade, { image: false, video: false })
+  let pending: Pending = {}
+  const messages: ProviderMessage[] = []
+  for (const message of window) {
+    if (isFold(message)) pending = { fold: foldBlock(message) }
+    else if (message.role === 'user') {
+      messages.push({ role: 'user', content: withPending(userMessageContent(message, flags), pending) })
+      pending = {}
+    } else {
+      const variant = activeVariant(message)
+      if (!variant) continue
+      const text = mediaAsPlaceholders(answerText(variant)) + turnActivityNote(variant, { tools: false })
+      messages.push({ role: 'assistant', content: text })
+      pending = { note: honestyNote(variant, made), media: shownAgain.get(message.id) }
+      made = bothMade(made, mediaMadeIn(variant))
+    }
+  }
+  return messages
+}
+
+function isAnswer(message: HistoryMessage): message is AnswerMessage {
+  return message.role === 'assistant'
+}
+
+function madeBy(message: AnswerMessage): MadeMedia {
+  const variant = activeVariant(message)
+  return variant ? mediaMadeIn(variant) : { image: false, video: false }
+}
+
+function bothMade(one: MadeMedia, other: MadeMedia): MadeMedia {
+  return { image: one.image || other.image, video: one.video || other.video }
+}
+
+function withPending(content: string | ContentPart[], { fold, note, media = [] }: Pending): string | ContentPart[] {
+  const before = [fold, note].map(text => (text ? `${text}\n\n` : '')).join('')
+  if (typeof content === 'string') {
+    return media.length ? [...media, { type: 'text', text: before + content }] : before + content
+  }
+  const [first, ...rest] = content
+  const opening: ContentPart[] = first?.type === 'text' ? [{ ...first, text: before + first.text }] : []
+  return [...media, ...opening, ...rest]
+}
+
+function foldBlock({ folded }: FoldPlaceholder): string {
+  return summaryBlock(
+    "A part of this conversation, summarised at the user's request (its original messages are not included):",
+    folded.text,
+  )
+}
+
+function summaryBlock(heading: string, text: string): string {
+  return `<conversation_summary>\n${heading}\n\n${text}\n</conversation_summary>`
 }

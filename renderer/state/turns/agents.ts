@@ -1,7 +1,7 @@
 import type { WorkflowAction } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import { cleanIpcError } from '../clean-ipc-error'
 import { openConversation } from '../conversations/open-conversation'
-import { errorText } from '../error-text'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
@@ -48,7 +48,7 @@ export function workflowAction(runId: string, action: WorkflowAction, agentId?: 
 export async function saveWorkflow(runId: string, where: 'project' | 'personal', name: string): Promise<void> {
   const saved = await ipcClient
     .workflowSave(runId, where, name)
-    .catch(error => ({ ok: false as const, error: errorText(error) }))
+    .catch(error => ({ ok: false as const, error: cleanIpcError(error) }))
   if (saved.ok) showToast(translate('已保存为 /{0}，以后可以直接运行', saved.name), 'success')
   else showToast(translate('没能保存：{0}', saved.error), 'error')
 }

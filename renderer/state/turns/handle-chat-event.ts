@@ -1,38 +1,83 @@
-import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
+import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
+import type { ModelRef } from '../../../shared/providers'
 import { updateVariant } from '../conversations/conversation-cache'
-import { fillComposer } from '../panels'
-import { getStoreState, setStoreState } from '../renderer-store'
-import { without } from '../without'
-import { applyChatEvent } from './apply-chat-event'
-import { effortRequests, liveRequests, requestModels } from './live-requests'
-import { sendMessage } from './send-message'
+import { loadConversation } from '../conversations/open-conversation'
+import { refreshMemoryView } from '../conversations/tool-marks'
+import { markEffortRejected } from '../effort'
+import { updateSettings } from '../settings'
+import { applyChatEvent, innermostEvent } from './apply-chat-event'
+import { endTurn, isTerminalEvent } from './end-turn'
+import { effortRequests, liveRequests, reattachBuffers, requestModels } from './live-requests'
+import { notifyApproval } from './notify-turn'
 import { dropSteerItem } from './steering'
-
-type EndEvent = Extract<ChatEvent, { type: 'done' | 'error' | 'aborted' }>
 
 /** Takes in what the main process tells of running turns. */
 export function handleChatEvent(event: ChatEvent): void {
+  const held = reattachBuffers.get(event.requestId)
+  if (held) {
+    held.push(event)
+    return
+  }
   const target = liveRequests.get(event.requestId)
-  if (!target) return
+  if (!target) {
+    if (event.late && (event.type === 'agent' || event.type === 'tool_update')) applyLateEvent(event, event.late)
+    return
+  }
   const ends = isTerminalEvent(event)
   updateVariant(target, variant => applyChatEvent(variant, event), ends || event.type === 'steer' ? 'now' : 'later')
+  learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
+  const inner = innermostEvent(event)
+  if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
+  if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) refreshMemoryView()
   if (ends) endTurn(event, target)
 }
 
-export function isTerminalEvent(event: ChatEvent): event is EndEvent {
-  return event.type === 'done' || event.type === 'error' || event.type === 'aborted'
+/** What a service lets us know about its model is kept for later requests. */
+function learnFrom(event: ChatEvent): void {
+  const model = requestModels.get(event.requestId)
+  if (!model) return
+  // A sub-agent's own model is none of this request's business.
+  const told = event.type === 'agent' && (event.model ?? model.model) === model.model ? event.event : event
+  if (told.type === 'effort_rejected' && effortRequests.has(event.requestId)) {
+    updateSettings(settings => markEffortRejected(settings, model.providerId, model.model))
+  }
+  if (told.type === 'context_learned') storeLearnedContext(model, told.tokens)
 }
 
-function endTurn(event: EndEvent, { convId }: ReplyTarget): void {
-  const { requestId } = event
-  for (const requests of [liveRequests, requestModels, effortRequests]) requests.delete(requestId)
-  const left = (getStoreState().steerQueue[convId] ?? []).map(item => item.text).join('\n\n')
-  setStoreState(({ streaming, steerQueue }) => ({
-    ...(streaming[convId] === requestId && { streaming: without(streaming, convId) }),
-    steerQueue: without(steerQueue, convId),
+/** The size that the user set goes before what the service says. */
+function storeLearnedContext({ providerId, model }: ModelRef, tokens: number): void {
+  updateSettings(settings => ({
+    ...settings,
+    providers: settings.providers.map(provider =>
+      provider.id === providerId
+        ? {
+            ...provider,
+            models: provider.models.map(entry =>
+              entry.id === model && !entry.context ? { ...entry, learnedContext: tokens } : entry,
+            ),
+          }
+        : provider,
+    ),
   }))
-  if (!left) return
-  if (event.type === 'done') void sendMessage(left, [], convId)
-  else fillComposer({ convId, text: left, atts: [], replace: false })
+}
+
+/** Events of background work whose conversation is being loaded. */
+const lateEvents = new Map<string, (() => void)[]>()
+
+/** Background work goes on after its turn has ended, and its cards with it. */
+function applyLateEvent(event: TurnEvent, target: ReplyTarget): void {
+  const apply = () => updateVariant(target, variant => applyChatEvent(variant, event), 'later')
+  const waiting = lateEvents.get(target.convId)
+  if (waiting) {
+    waiting.push(apply)
+    return
+  }
+  const events = [apply]
+  lateEvents.set(target.convId, events)
+  const release = () => {
+    lateEvents.delete(target.convId)
+    for (const late of events) late()
+  }
+  loadConversation(target.convId).then(release, release)
 }

@@ -1,4 +1,4 @@
-import type { ReplyTarget } from '../../../shared/chat'
+import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
 
 /** The answers that running requests fill, by request id. Events of other requests are none of this page's. */
@@ -9,3 +9,9 @@ export const requestModels = new Map<string, ModelRef>()
 
 /** The same for requests that asked for a thinking effort, until the service takes or refuses it. */
 export const effortRequests = new Map<string, ModelRef>()
+
+/** Requests that the main process doesn't know yet: the page still gathers what goes with them. */
+export const preparing = new Set<string>()
+
+/** Events held back while the page takes up their request again after a reload. */
+export const reattachBuffers = new Map<string, ChatEvent[]>()

@@ -1,11 +1,56 @@
+import type { ResumableTask } from '../../../shared/channels/chat'
 import type { ReplyTarget } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import { updateVariant, variantAt } from '../conversations/conversation-cache'
+import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 import { without } from '../without'
+import { startTurn } from './start-turn'
+
+const dayMs = 24 * 60 * 60 * 1000
+
+/** After a start: goes on by itself with what was cut off lately, and offers the rest on its card. */
+export async function resumeInterruptedTasks(): Promise<void> {
+  const tasks = await ipcClient.tasksResumable().catch(() => [])
+  setStoreState(({ resumable }) => ({
+    resumable: { ...resumable, ...Object.fromEntries(tasks.map(task => [task.target.variantId, task])) },
+  }))
+  for (const { target } of tasks.filter(resumesByItself)) {
+    if (!(await resumeTask(target))) continue
+    const title = getStoreState().cache[target.convId]?.title ?? ''
+    showToast(translate('接着上次没做完的任务：{0}', title))
+  }
+}
+
+/** Not what the user quit on purpose, and not again and again what may itself have made the program crash. */
+function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
+  if (left === 'quit' || Date.now() - updatedAt > dayMs) return false
+  return resumed < (left ? 3 : 1)
+}
 
 /** Goes on with an answer that was cut off. False when that is no longer possible. */
-export async function resumeTask(_target: ReplyTarget): Promise<boolean> {
-  return false
+export async function resumeTask(target: ReplyTarget): Promise<boolean> {
+  const { convId, variantId } = target
+  const task = getStoreState().resumable[variantId]
+  if (!task || getStoreState().streaming[convId]) return false
+  await loadConversation(convId)
+  // Asked again: a second click, or a message sent in the meantime, may have come first.
+  if (!variantAt(target) || !getStoreState().resumable[variantId] || getStoreState().streaming[convId]) return false
+  setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
+  ipcClient.tasksTaken(task.requestId).catch(() => {}) // it only counts how often
+  updateVariant(
+    target,
+    variant => ({
+      ...without(variant, 'interrupted', 'error', 'errorKind', 'errorDetail', 'finishedAt'),
+      status: 'streaming',
+      parts: [...variant.parts, { type: 'resume', at: Date.now() }],
+    }),
+    'now',
+  )
+  void startTurn(target, { resume: task.requestId })
+  return true
 }
 
 export function forgetResumable(variantId: string): void {

@@ -1,19 +1,20 @@
-import {
-  type Attachment,
-  type Conversation,
-  firstTitle,
-  newAnswerMessage,
-  newSentMessage,
-} from '../../../shared/conversation'
+import { type Attachment, type Conversation, firstTitle, type MessageTimer } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/model-choice'
 import type { ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
+import type { LoopStart } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import { currentFolders, currentModelRef } from '../conversations/choices'
-import { putConversation, updateConversation } from '../conversations/conversation-cache'
+import { cleanIpcError } from '../clean-ipc-error'
+import { appendExchange } from '../conversations/append-exchange'
+import { allowedOf, currentFolders, currentModelRef } from '../conversations/choices'
+import { forgetConversations, putConversation } from '../conversations/conversation-cache'
+import { deleteUnusedAttachments } from '../conversations/rewind'
+import { ipcClient } from '../ipc'
 import { openSettings, openWorkflows } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
+import { forgetResumableOf } from './resume'
+import { loadCrons } from './schedules'
 import { startTurn, type TurnOptions } from './start-turn'
 
 /** Sends what the user wrote, in a new conversation when none is open. False when nothing went out. */
@@ -23,7 +24,8 @@ export async function sendMessage(
   convId: string | null = getStoreState().currentId,
   { ultracode, ...options }: TurnOptions & { ultracode?: boolean } = {},
 ): Promise<boolean> {
-  if (/^\/workflows\s*$/i.test(text) && attachments.length === 0) {
+  const command = attachments.length === 0 ? text : ''
+  if (/^\/workflows\s*$/i.test(command)) {
     openWorkflows()
     return true
   }
@@ -36,20 +38,19 @@ export async function sendMessage(
     return false
   }
   const modelRef = { providerId: choice.provider.id, model: choice.model.id }
-  const { id } = known ?? startConversation(text, attachments, modelRef)
-  const sent = newSentMessage({ text, attachments, ...(ultracode && { ultracode }) })
-  const answer = newAnswerMessage(choice.model.id, choice.provider.name, sent.createdAt)
-  updateConversation(
-    id,
-    conversation => ({
-      ...conversation,
-      updatedAt: sent.createdAt,
-      modelRef,
-      messages: [...conversation.messages, sent, answer],
-    }),
-    { meta: true, save: 'now' },
-  )
-  void startTurn(id, answer.id, answer.variants[0]?.id ?? '', options)
+  const conversation = known ?? startConversation(text, attachments, modelRef)
+  const { id } = conversation
+  forgetResumableOf(id)
+  deleteUnusedAttachments(id)
+
+  const loop = /^\/loop(?:\s+([\s\S]*))?$/i.exec(command)
+  const round = loop && (await startLoop(conversation, loop[1] ?? ''))
+  if (loop && !round) {
+    dropUnusedDraft(id)
+    return false
+  }
+  const content = round ?? { text, ...(ultracode && { ultracode }) }
+  void startTurn(appendExchange(id, { ...content, attachments }, choice, { modelRef }), options)
   return true
 }
 
@@ -57,6 +58,7 @@ export async function sendMessage(
 function startConversation(text: string, attachments: Attachment[], modelRef: ModelRef): Conversation {
   const state = getStoreState()
   const now = Date.now()
+  const project = state.settings?.projects.find(({ id }) => id === state.draftProject)
   const conversation: Conversation = {
     id: randomId(20),
     title: firstTitle(text, attachments),
@@ -65,9 +67,7 @@ function startConversation(text: string, attachments: Attachment[], modelRef: Mo
     messages: [],
     modelRef,
     folders: currentFolders(state),
-    ...(state.settings?.projects.some(({ id }) => id === state.draftProject) && {
-      projectId: state.draftProject ?? undefined,
-    }),
+    ...(project && { projectId: project.id }),
     ...(state.draftNoMemory && { noMemory: true }),
     ...(state.draftPower && { power: state.draftPower }),
     ...(state.draftResearch && { research: true }),
@@ -76,4 +76,37 @@ function startConversation(text: string, attachments: Attachment[], modelRef: Mo
   putConversation(conversation, { meta: true })
   setStoreState(() => ({ currentId: conversation.id }))
   return conversation
+}
+
+/** Sets up what the user asked to be repeated. Its first round is sent at once, as the message that this gives. */
+async function startLoop(
+  conversation: Conversation,
+  text: string,
+): Promise<{ text: string; scheduled: MessageTimer } | undefined> {
+  const { id, folders } = conversation
+  const loop = await ipcClient
+    .cronLoop(id, text, allowedOf(folders, getStoreState()))
+    .catch((error): LoopStart => ({ error: cleanIpcError(error) }))
+  if ('error' in loop || !loop.prompt) {
+    const reason = 'error' in loop ? loop.error.replace(/^Error: /, '') : ''
+    showToast(reason || translate('没能开始循环'), 'error')
+    return undefined
+  }
+  void loadCrons(id)
+  showToast(loopStarted(loop), 'success', { life: 4200 })
+  const label = 'dynamic' in loop ? translate('自己定间隔') : loop.label
+  return { text: loop.prompt, scheduled: { kind: 'loop', id: 'id' in loop ? loop.id : 'loop', label } }
+}
+
+function loopStarted(loop: Exclude<LoopStart, { error: string }>): string {
+  if ('dynamic' in loop) {
+    return translate('开始循环：每一轮做完，模型自己决定隔多久再来（输入框里按 Esc 停止）')
+  }
+  if (loop.rounded) return translate('已设定{0}（取了最接近的间隔），先做第一轮', loop.label)
+  return translate('已设定{0}，先做第一轮', loop.label)
+}
+
+/** A conversation that was only made for what then failed was never written. */
+function dropUnusedDraft(id: string): void {
+  if (getStoreState().cache[id]?.messages.length === 0) forgetConversations([id])
 }

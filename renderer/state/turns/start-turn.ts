@@ -1,102 +1,81 @@
 import type { ChatRequest, ReplyTarget } from '../../../shared/chat'
 import type { GenParams } from '../../../shared/generation'
 import { resolveModelChoice } from '../../../shared/model-choice'
-import { isMediaModel } from '../../../shared/model-kinds'
-import { powerLimitsOf, resolvePowerProfile } from '../../../shared/power'
 import { needsApiKey } from '../../../shared/provider-presets'
+import type { ModelChoice } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
-import type { ApprovalMode } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { allowedOf } from '../conversations/choices'
+import { cleanIpcError } from '../clean-ipc-error'
 import { updateVariant } from '../conversations/conversation-cache'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { buildChatMessages } from '../request/chat-messages'
+import { buildChatRequest, type RequestOptions, turnFlagsOf } from '../request/chat-request'
 import { handleChatEvent } from './handle-chat-event'
-import { liveRequests, requestModels } from './live-requests'
+import { effortRequests, liveRequests, preparing, requestModels } from './live-requests'
+import { prepareVideoFacts } from './prepare-video-facts'
 
-export interface TurnOptions {
-  /** Request id of the interrupted turn to go on from. */
-  resume?: string
-  /** In place of the approval mode of the settings. */
-  wsMode?: ApprovalMode
-  /** The scheduled task that starts the turn. */
-  taskId?: string
-  /** Leave pictures out, for a model that can't see them. */
-  noImages?: boolean
+export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
   genValues?: GenParams
 }
 
-/** Has an answer written that is already in its conversation, still empty. Never fails: the answer tells what went wrong. */
-export async function startTurn(
-  convId: string,
-  msgId: string,
-  variantId: string,
-  options: TurnOptions = {},
-): Promise<void> {
-  const { cache, settings } = getStoreState()
-  const conversation = cache[convId]
-  if (!conversation || !settings) return
-  const target: ReplyTarget = { convId, msgId, variantId }
+/**
+ * Has an answer written that is already in its conversation, still empty. Never fails: the answer itself tells what went
+ * wrong.
+ */
+export async function startTurn(target: ReplyTarget, options: TurnOptions = {}): Promise<void> {
+  const { settings, cache } = getStoreState()
+  const conversation = cache[target.convId]
+  if (!settings || !conversation) return
   const choice = resolveModelChoice(settings, conversation.modelRef)
-  if (!choice) return refuse(target, translate('还没有可用的模型，请先在设置中添加模型服务。'))
-  const { provider, model } = choice
-  if (needsApiKey(provider)) {
-    return refuse(target, translate('还没有填写「{0}」的 API Key，请在设置 → 模型服务中填写后重试。', provider.name))
+  const fault = faultOf(choice)
+  if (!choice || fault) {
+    updateVariant(
+      target,
+      variant => ({ ...variant, status: 'error', errorKind: 'config', error: fault, finishedAt: Date.now() }),
+      'now',
+    )
+    return
   }
-  const power = resolvePowerProfile(settings, conversation.power, provider, model)
-  const chats = !isMediaModel(model.id)
-  const history = conversation.messages.slice(
-    0,
-    conversation.messages.findIndex(({ id }) => id === msgId),
-  )
-  const asked = history.at(-1)
-  const request: ChatRequest = {
-    requestId: randomId(16),
-    convId,
-    target,
-    messages: buildChatMessages(history, model.id),
-    model: model.id,
-    baseURL: provider.baseURL,
-    apiKey: provider.apiKey,
-    providerId: provider.id,
-    providerName: provider.name,
-    preset: provider.preset,
-    temperature: settings.temperature,
-    maxTokens: settings.maxTokens,
-    ...(model.vision && { vision: true }),
-    power: powerLimitsOf(power, settings, provider, model),
-    tools: settings.webSearch.enabled,
-    folders: allowedOf(conversation.folders, { settings }),
-    memory: settings.memory.enabled && !conversation.noMemory,
-    ...(chats && { skills: true }),
-    ask: asked?.role === 'user' ? asked.text.slice(0, 200) : '',
-    ...(options.resume && { resume: options.resume }),
-    ...(options.wsMode && { wsMode: options.wsMode }),
-    ...(options.taskId && { taskId: options.taskId }),
-  }
-  await sendRequest(request, target)
+  const flags = turnFlagsOf({ conversation, settings, choice })
+  if (flags.research) updateVariant(target, variant => ({ ...variant, research: true }), 'later')
+
+  const requestId = followRequest(target, choice)
+  await prepareVideoFacts(target, flags)
+  preparing.delete(requestId)
+  const ready = getStoreState().cache[target.convId] // with what was seen in its videos
+  if (!ready || !liveRequests.has(requestId)) return // stopped or deleted meanwhile
+  const { platform } = ipcClient
+  await send(buildChatRequest({ requestId, target, conversation: ready, settings, choice, platform }, options), target)
 }
 
-async function sendRequest(request: ChatRequest, target: ReplyTarget): Promise<void> {
-  const { requestId, providerId = '', model } = request
-  // Known before it is sent: its first events may arrive before the answer to the call.
+function faultOf(choice: ModelChoice | undefined): string | undefined {
+  if (!choice) return translate('还没有可用的模型，请先在设置中添加模型服务。')
+  const { provider } = choice
+  if (!needsApiKey(provider)) return undefined
+  return translate('还没有填写「{0}」的 API Key，请在设置 → 模型服务中填写后重试。', provider.name)
+}
+
+/** The conversation is busy from now on. Known before it is sent: the first events may overtake the call's answer. */
+function followRequest(target: ReplyTarget, { provider, model }: ModelChoice): string {
+  const requestId = randomId(16)
   liveRequests.set(requestId, target)
-  requestModels.set(requestId, { providerId, model })
+  requestModels.set(requestId, { providerId: provider.id, model: model.id })
+  preparing.add(requestId)
   setStoreState(({ streaming }) => ({ streaming: { ...streaming, [target.convId]: requestId } }))
+  return requestId
+}
+
+async function send(request: ChatRequest, target: ReplyTarget): Promise<void> {
+  const { requestId, think } = request
+  const model = requestModels.get(requestId)
+  if (think && model) {
+    effortRequests.set(requestId, model)
+    updateVariant(target, variant => ({ ...variant, effort: think.effort }), 'later')
+  }
   try {
     await ipcClient.chatStart(request)
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
-    handleChatEvent({ requestId, seq: 0, type: 'error', kind: 'other', message, detail: '' })
+    handleChatEvent({ requestId, seq: 0, type: 'error', kind: 'other', message: cleanIpcError(error), detail: '' })
   }
-}
-
-function refuse(target: ReplyTarget, error: string): void {
-  updateVariant(
-    target,
-    variant => ({ ...variant, status: 'error', errorKind: 'config', error, finishedAt: Date.now() }),
-    'now',
-  )
 }

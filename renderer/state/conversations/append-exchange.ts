@@ -1,0 +1,26 @@
+import type { ReplyTarget } from '../../../shared/chat'
+import { type Conversation, newAnswerMessage, newSentMessage, type SentMessage } from '../../../shared/conversation'
+import type { ModelChoice } from '../../../shared/providers'
+import { updateConversation } from './conversation-cache'
+
+/** Adds a message and its answer, still empty, and writes them at once. Says where the answer is to go. */
+export function appendExchange(
+  convId: string,
+  content: Omit<SentMessage, 'id' | 'role' | 'createdAt'>,
+  { provider, model }: ModelChoice,
+  change: Partial<Conversation> = {},
+): ReplyTarget {
+  const sent = newSentMessage(content)
+  const answer = newAnswerMessage(model.id, provider.name, sent.createdAt)
+  updateConversation(
+    convId,
+    conversation => ({
+      ...conversation,
+      ...change,
+      updatedAt: sent.createdAt,
+      messages: [...conversation.messages, sent, answer],
+    }),
+    { meta: true, save: 'now' },
+  )
+  return { convId, msgId: answer.id, variantId: answer.variants[0].id }
+}

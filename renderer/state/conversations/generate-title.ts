@@ -1,0 +1,59 @@
+import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { resolveModelChoice } from '../../../shared/model-choice'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
+import { pickLightModel } from '../light-model'
+import { getStoreState } from '../renderer-store'
+import { updateConversation } from './conversation-cache'
+import { modelCall } from './model-call'
+
+/** Names a conversation after its first exchange, unless the user has done so. */
+export async function generateTitle(convId: string): Promise<void> {
+  const { settings, cache } = getStoreState()
+  const conversation = cache[convId]
+  if (!settings?.autoTitle || !conversation || !needsTitle(conversation)) return
+  const choice = resolveModelChoice(settings, conversation.modelRef)
+  const light = choice && pickLightModel(choice)
+  if (!light) return
+  try {
+    const messages = [{ role: 'user' as const, content: titlePrompt(conversation) }]
+    const title = cleanTitle(await ipcClient.chatComplete({ ...modelCall(light), messages, convId, kind: 'title' }))
+    if (!title || getStoreState().cache[convId]?.titleLocked) return
+    updateConversation(convId, current => ({ ...current, title, titled: true }), { meta: true, save: 'now' })
+  } catch (error) {
+    console.error('title generation failed', error)
+  }
+}
+
+function needsTitle({ titleLocked, titled, messages }: Conversation): boolean {
+  return !titleLocked && !titled && messages.filter(({ role }) => role === 'user').length === 1
+}
+
+function titlePrompt({ messages }: Conversation): string {
+  const sent = messages.find(message => message.role === 'user')
+  const reply = messages.find(message => message.role === 'assistant')
+  const question = sent?.text || (sent?.attachments ?? []).map(({ name }) => name).join(translate('、'))
+  const answer =
+    reply &&
+    activeVariant(reply)
+      ?.parts.map(part => (part.type === 'text' ? part.text : ''))
+      .join('')
+  return translate(
+    '请为下面这段对话起一个简短的标题，概括主题。要求：不超过 14 个字；不要引号、句末标点或任何解释；使用与用户相同的语言。只输出标题本身。\n\n用户：{0}\n\n助手：{1}',
+    question.slice(0, 600),
+    (answer ?? '').slice(0, 600),
+  )
+}
+
+/** Models like to add a label, quotes, brackets and a full stop. */
+export function cleanTitle(answer: string): string {
+  const line = answer.split('\n').find(text => text.trim()) ?? ''
+  const bare = line
+    .trim()
+    .replace(/^(标题|title)\s*[:：]\s*/i, '')
+    .replace(/^[#*\s"'“”‘’《「『【]+/, '')
+    .replace(/["'“”‘’》」』】*\s]+$/, '')
+    .replace(/[。.!！?？,，;；:：]+$/, '')
+    .trim()
+  return [...bare].slice(0, 40).join('')
+}

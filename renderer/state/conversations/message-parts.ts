@@ -1,0 +1,44 @@
+import type { Message, MessagePart, ToolPart } from '../../../shared/conversation'
+import type { ToolMeta } from '../../../shared/tool'
+import { mapChanged } from '../turns/settle-parts'
+
+/** All parts, those of sub-agents after the call that started them. */
+export function flattenParts(parts: MessagePart[]): MessagePart[] {
+  return parts.flatMap(part => (part.type === 'tool' && part.sub ? [part, ...flattenParts(part.sub.parts)] : [part]))
+}
+
+/** The user took back what the call had changed. */
+export function isUndone({ meta }: ToolPart): boolean {
+  return meta !== undefined && 'undone' in meta && meta.undone === true
+}
+
+/** Changes the card data of some calls, wherever they are, sub-agents included. */
+export function withToolMeta(
+  parts: MessagePart[],
+  callIds: ReadonlySet<string>,
+  change: (meta: ToolMeta) => ToolMeta,
+): MessagePart[] {
+  return mapChanged(parts, part => {
+    if (part.type !== 'tool') return part
+    const meta = part.meta && callIds.has(part.id) ? change(part.meta) : part.meta
+    const inside = part.sub && withToolMeta(part.sub.parts, callIds, change)
+    if (meta === part.meta && inside === part.sub?.parts) return part
+    return { ...part, meta, ...(part.sub && inside && { sub: { ...part.sub, parts: inside } }) }
+  })
+}
+
+/** The same in every variant of every answer. */
+export function withToolMetaIn(
+  messages: Message[],
+  callIds: ReadonlySet<string>,
+  change: (meta: ToolMeta) => ToolMeta,
+): Message[] {
+  return mapChanged(messages, message => {
+    if (message.role === 'user') return message
+    const variants = mapChanged(message.variants, variant => {
+      const parts = withToolMeta(variant.parts, callIds, change)
+      return parts === variant.parts ? variant : { ...variant, parts }
+    })
+    return variants === message.variants ? message : { ...message, variants }
+  })
+}

@@ -1,0 +1,48 @@
+/**
+ * What the user did with the result of a tool, kept on its card. These name the conversation: by the time that a file is
+ * put back, the user may have opened another one.
+ */
+import type { ToolMeta } from '../../../shared/tool'
+import type { VideoToolMeta } from '../../../shared/tool-cards'
+import { setStoreState } from '../renderer-store'
+import { updateConversation } from './conversation-cache'
+import { withToolMetaIn } from './message-parts'
+
+export function markFileChangeUndone(convId: string, callId: string): void {
+  markFileChangesUndone(convId, new Set([callId]), true)
+}
+
+/** Also takes the mark away again, after an undone rewind. */
+export function markFileChangesUndone(convId: string, callIds: ReadonlySet<string>, undone: boolean): void {
+  changeCards(convId, callIds, 'fs', ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
+}
+
+export function markMemoryChangeUndone(convId: string, callId: string): void {
+  changeCards(convId, new Set([callId]), 'memory', meta => ({ ...meta, undone: true }))
+  refreshMemoryView()
+}
+
+export function patchVideoMeta(convId: string, callId: string, fields: Partial<VideoToolMeta>): void {
+  changeCards(convId, new Set([callId]), 'video', meta => ({ ...meta, ...fields }))
+}
+
+/** Lets memory pages read their files again. */
+export function refreshMemoryView(): void {
+  setStoreState(({ memoryRev }) => ({ memoryRev: memoryRev + 1 }))
+}
+
+function changeCards(
+  convId: string,
+  callIds: ReadonlySet<string>,
+  kind: string,
+  change: (meta: ToolMeta & { undone?: unknown }) => ToolMeta,
+): void {
+  updateConversation(
+    convId,
+    conversation => ({
+      ...conversation,
+      messages: withToolMetaIn(conversation.messages, callIds, meta => (meta.kind === kind ? change(meta) : meta)),
+    }),
+    { save: 'now' },
+  )
+}

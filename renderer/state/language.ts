@@ -1,0 +1,47 @@
+/** The page keeps one language from its start on. Another one means loading the page again. */
+import type { LanguageSetting } from '../../shared/settings'
+import { getLanguage, resolveLanguage, setLanguage } from '../../shared/texts/translate'
+import { flushConversationSaves } from './conversations/conversation-cache'
+import { ipcClient } from './ipc'
+import { getStoreState } from './renderer-store'
+import { flushSettings, updateSettings } from './settings'
+
+/** Holds what was open while the page loads again in another language. */
+const resumeStorageKey = 'tavrin.resume'
+
+interface OpenBefore {
+  currentId?: string | null
+  settingsTab?: string | null
+}
+
+/** The page was loaded again for another language, under a picture of the window as it was. */
+export const veiledStart = sessionStorage.getItem(resumeStorageKey) !== null
+
+export function startInLanguage(setting: LanguageSetting): Promise<void> {
+  return setLanguage(resolveLanguage(setting, navigator.language))
+}
+
+export function languageNeedsReload(setting: LanguageSetting): boolean {
+  return resolveLanguage(setting, navigator.language) !== getLanguage()
+}
+
+export async function switchUiLanguage(language: LanguageSetting): Promise<void> {
+  updateSettings(settings => ({ ...settings, language }))
+  await Promise.all([flushSettings(), flushConversationSaves()])
+  if (!languageNeedsReload(language)) return
+  const { currentId, settingsTab } = getStoreState()
+  sessionStorage.setItem(resumeStorageKey, JSON.stringify({ currentId, settingsTab } satisfies OpenBefore))
+  await new Promise(resolve => setTimeout(resolve, 280)) // the switch finishes its move
+  await ipcClient.reloadWindow().catch(() => location.reload())
+}
+
+/** What was open before the page changed its language; only the first to ask gets it. */
+export function takeOpenBefore(): OpenBefore {
+  const stored = sessionStorage.getItem(resumeStorageKey)
+  sessionStorage.removeItem(resumeStorageKey)
+  try {
+    return (JSON.parse(stored ?? '') as OpenBefore | null) ?? {}
+  } catch {
+    return {}
+  }
+}

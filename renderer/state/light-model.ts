@@ -1,0 +1,23 @@
+import { isMediaModel, isVideoModelEntry } from '../../shared/model-kinds'
+import type { ModelChoice, ModelEntry } from '../../shared/providers'
+
+/** Think long, which small jobs aren't worth. */
+const reasoningNames = /reason|think|qwq|r1\b|\bo[134]\b|o[134]-/i
+/** Made for other things than answering in words. */
+const specialNames = /vl|vision|embed|rerank|tts|audio|image/i
+
+/** The model for small jobs beside a conversation, such as its title: its own, or a quicker one of the same service. */
+export function pickLightModel({ provider, model }: ModelChoice): ModelChoice | null {
+  const media = makesMedia(model)
+  if (!media && !reasoningNames.test(model.id)) return { provider, model }
+  const light = provider.models.find(
+    ({ enabled, id, ...rest }) =>
+      enabled && !reasoningNames.test(id) && !specialNames.test(id) && !makesMedia({ enabled, id, ...rest }),
+  )
+  if (light) return { provider, model: light }
+  return media ? null : { provider, model }
+}
+
+function makesMedia(model: ModelEntry): boolean {
+  return isMediaModel(model.id) || isVideoModelEntry(model)
+}

@@ -1,0 +1,146 @@
+import { apiFormatOf } from '../../../shared/api-format'
+import type { ChatRequest, DirectGeneration, PictureEdit, ReplyTarget } from '../../../shared/chat'
+import { attachmentUrl, type Conversation, type Message, type SentMessage } from '../../../shared/conversation'
+import { isLocalEndpoint } from '../../../shared/endpoints'
+import { isMediaModel, readsVideoNatively } from '../../../shared/model-kinds'
+import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
+import type { ModelChoice } from '../../../shared/providers'
+import type { ApprovalMode, Settings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { thinkFields } from '../effort'
+import { buildChatMessages } from './chat-messages'
+import { collectMediaCatalogue, collectSlideDecks, pdfAttachments, slideTemplates } from './media-catalogue'
+import { recentMcpTools, usedComputerRecently } from './recent-tools'
+import { stripImages } from './strip-images'
+import type { TurnFlags } from './turn-flags'
+
+export interface Turn {
+  requestId: string
+  target: ReplyTarget
+  conversation: Conversation
+  settings: Settings
+  choice: ModelChoice
+  /** The operating system as Node names it. */
+  platform: string
+  gen?: DirectGeneration
+}
+
+type TurnBasis = Pick<Turn, 'conversation' | 'settings' | 'choice'>
+
+export interface RequestOptions {
+  /** Request id of the interrupted turn to go on from. */
+  resume?: string
+  /** In place of the approval mode of the settings. */
+  wsMode?: ApprovalMode
+  /** The scheduled task that starts the turn. */
+  taskId?: string
+  /** Leave pictures out, for a model that can't see them. */
+  noImages?: boolean
+}
+
+/** The messages before the answer. */
+export function historyBefore({ messages }: Conversation, { msgId }: ReplyTarget): Message[] {
+  return messages.slice(
+    0,
+    messages.findIndex(({ id }) => id === msgId),
+  )
+}
+
+export function turnFlagsOf({ conversation, settings, choice }: TurnBasis): TurnFlags {
+  const { provider, model } = choice
+  const chats = !isMediaModel(model.id)
+  return {
+    vision: model.vision,
+    see: chats && model.vision && powerOf({ conversation, settings, choice }).see,
+    nativeVideo: !chats || readsVideoNatively(model.id),
+    local: isLocalEndpoint(provider.baseURL, provider.preset),
+    serverWeb: settings.webSearch.anthropicServer === true && (model.format ?? apiFormatOf(provider)) === 'anthropic',
+    research: chats && conversation.research === true,
+  }
+}
+
+function powerOf({ conversation, settings, choice }: TurnBasis): ResolvedPower {
+  return resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)
+}
+
+/** Everything the main process needs to run the turn. What a model that makes media can't use is left out. */
+export function buildChatRequest(turn: Turn, options: RequestOptions = {}): ChatRequest {
+  const { requestId, target, conversation, settings, choice, platform, gen } = turn
+  const { provider, model } = choice
+  const { resume, wsMode, taskId, noImages } = options
+  const history = historyBefore(conversation, target)
+  const asked = history.findLast(message => message.role === 'user')
+  const flags = turnFlagsOf(turn)
+  const power = powerOf(turn)
+  const { historyCap } = power
+  const messages = buildChatMessages(history, {
+    settings,
+    conversation,
+    modelId: model.id,
+    platform,
+    flags,
+    historyCap,
+  })
+  const edit = asked && pictureEdit(asked)
+  return {
+    requestId,
+    convId: conversation.id,
+    target,
+    messages: noImages ? stripImages(messages) : messages,
+    model: model.id,
+    baseURL: provider.baseURL,
+    apiKey: provider.apiKey,
+    providerId: provider.id,
+    providerName: provider.name,
+    preset: provider.preset,
+    temperature: settings.temperature,
+    maxTokens: settings.maxTokens,
+    ...(model.vision && { vision: true }),
+    power: powerLimitsOf(power, settings, provider, model),
+    tools: settings.webSearch.enabled || flags.research,
+    folders: conversation.folders.filter(folder => settings.workspace.folders.includes(folder)),
+    memory: settings.memory.enabled && !conversation.noMemory,
+    ...(!isMediaModel(model.id) && chatFields(turn, history, asked, flags)),
+    ...(usedComputerRecently(history) && { computerUsed: true }),
+    ...(edit && { edit }),
+    ...(gen && { gen }),
+    ask: (asked && (asked.text || attachmentNames(asked)).slice(0, 200)) ?? '',
+    ...(resume && { resume }),
+    ...(wsMode && { wsMode }),
+    ...(taskId && { taskId }),
+  }
+}
+
+/** What only a model that talks and calls tools can use. */
+function chatFields(
+  { conversation, settings, choice }: Turn,
+  history: Message[],
+  asked: SentMessage | undefined,
+  { research }: TurnFlags,
+): Partial<ChatRequest> {
+  const hasServers = settings.mcp?.servers.some(({ enabled }) => enabled)
+  const thinking = thinkFields(settings, choice)
+  return {
+    skills: true,
+    media: collectMediaCatalogue(history),
+    decks: collectSlideDecks(history),
+    templates: slideTemplates(history),
+    pdfs: pdfAttachments(history),
+    ...(research && { research }),
+    ...(hasServers && { mcp: { loaded: recentMcpTools(history) } }),
+    ...(thinking && { think: thinking.think }),
+    ...(conversation.ultracode && { ultracode: true }),
+    ...(asked?.ultracode && !asked.scheduled && { ultracodeAsked: true }),
+  }
+}
+
+function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {
+  const source = attachments.find(({ edit, file }) => edit === 'source' && file)
+  if (!source?.file) return undefined
+  const { file, mask } = source
+  return { image: attachmentUrl(file), ...(mask && { mask: attachmentUrl(mask) }), prompt: text }
+}
+
+function attachmentNames({ attachments = [] }: SentMessage): string {
+  return attachments.map(({ name }) => name).join(translate('、'))
+}

@@ -1,0 +1,79 @@
+import {
+  activeVariant,
+  type Conversation,
+  type Message,
+  type MessageFold,
+  type SentMessage,
+} from '../../../shared/conversation'
+import type { Settings } from '../../../shared/settings'
+import { estimateTokens } from '../../../shared/token-estimate'
+
+/** Stands where a run of messages was folded away. */
+export interface FoldPlaceholder extends SentMessage {
+  folded: MessageFold
+}
+
+export type HistoryMessage = Message | FoldPlaceholder
+
+export function isFold(message: HistoryMessage): message is FoldPlaceholder {
+  return 'folded' in message
+}
+
+/** The messages with every fold in place of those it stands for. A fold whose last message is gone has no effect. */
+export function applyFolds(messages: Message[], folds: MessageFold[] = []): HistoryMessage[] {
+  if (folds.length === 0) return messages
+  const shown: HistoryMessage[] = []
+  for (let i = 0; i < messages.length; i++) {
+    const message = messages[i] as Message
+    const fold = folds.find(({ from }) => from === message.id)
+    const last = fold ? messages.findIndex(({ id }, index) => index >= i && id === fold.to) : -1
+    if (fold && last >= 0) {
+      shown.push({ id: fold.to, role: 'user', createdAt: message.createdAt, text: '', folded: fold })
+      i = last
+    } else shown.push(message)
+  }
+  return shown
+}
+
+/** Where the last message lies that the running summary covers; -1 without one. */
+export function summaryPosition(messages: HistoryMessage[], summary: Conversation['summary']): number {
+  return summary ? messages.findIndex(({ id }) => id === summary.upTo) : -1
+}
+
+/** Old messages are summarised. Otherwise only the last few are sent. */
+export function isCompactMode(settings: Pick<Settings, 'context'>): boolean {
+  return settings.context.mode !== 'window'
+}
+
+const attachmentCost = { image: 1000, video: 2600, audio: 400, file: 50 }
+
+/** About how many tokens a message takes in a request. */
+export function messageTokenCost(message: HistoryMessage): number {
+  if (isFold(message)) return 4 + estimateTokens(message.folded.text)
+  if (message.role === 'assistant') return 4 + estimateTokens(shownText(message))
+  const attached = (message.attachments ?? []).map(({ text, kind }) =>
+    text ? estimateTokens(text) : attachmentCost[kind],
+  )
+  return attached.reduce((sum, cost) => sum + cost, 4 + estimateTokens(message.text))
+}
+
+/** What an answer says, without its media. */
+export function shownText(message: Extract<Message, { role: 'assistant' }>): string {
+  return (
+    activeVariant(message)
+      ?.parts.map(part => (part.type === 'text' ? part.text : ''))
+      .join('') ?? ''
+  )
+}
+
+/** The newest messages that fit the cap, and always the last two. */
+export function keepRecentMessages<Kept extends HistoryMessage>(messages: Kept[], cap: number): Kept[] {
+  let from = messages.length
+  let cost = 0
+  while (from > 0) {
+    cost += messageTokenCost(messages[from - 1] as Kept)
+    if (cost > cap && messages.length - from >= 2) break
+    from--
+  }
+  return messages.slice(from)
+}

@@ -1,0 +1,153 @@
+import type { DeckRecord, PdfEntry, TemplateRef } from '../../../shared/chat'
+import {
+  type Attachment,
+  activeVariant,
+  attachmentUrl,
+  type Message,
+  type SentMessage,
+  type ToolPart,
+  toolMeta,
+} from '../../../shared/conversation'
+import type { GenPart, MediaItem } from '../../../shared/generation'
+import type {
+  DrawToolMeta,
+  PdfFigureCard,
+  PdfToolMeta,
+  SlidesToolMeta,
+  VideoToolMeta,
+} from '../../../shared/tool-cards'
+import { flattenParts } from '../conversations/message-parts'
+
+type NewItem = Omit<MediaItem, 'id'>
+
+/**
+ * Every picture, video, sound and subtitle file of a conversation, numbered so that the model can name them. The numbers
+ * hold from turn to turn: what failed keeps its own, and what a tool has numbered is taken over.
+ */
+export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
+  const catalogue = new Catalogue()
+  for (const message of messages) {
+    if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
+    else {
+      for (const part of flattenParts(activeVariant(message)?.parts ?? [])) {
+        if (part.type === 'gen') for (const item of generatedMedia(part)) catalogue.add(item)
+        else if (part.type === 'tool' && part.status === 'done' && !part.meta?.error) addToolMedia(catalogue, part)
+      }
+    }
+  }
+  return catalogue.items
+}
+
+const letters = { video: 'v', audio: 'a', image: 'i', subs: 's' }
+
+class Catalogue {
+  readonly items: MediaItem[] = []
+  /** Highest number so far, by letter. */
+  private readonly counts = new Map<string, number>()
+
+  /** Without an id the item gets the next one of its kind. */
+  add(item: NewItem, id = `${letters[item.kind]}${(this.counts.get(letters[item.kind]) ?? 0) + 1}`): void {
+    const [, letter, number] = /^([vais])(\d+)$/.exec(id) ?? []
+    if (letter) this.counts.set(letter, Math.max(this.counts.get(letter) ?? 0, Number(number)))
+    this.items.push({ id, ...item })
+  }
+
+  idOf(ref: string | undefined): string | undefined {
+    return ref ? this.items.find(item => item.ref === ref)?.id : undefined
+  }
+}
+
+/** Pictures sent with such words are examples of a style, not material. */
+const styleReferencePattern =
+  /参考(?!文献|资料)|风格|样式|模板|版式|配色|照着|仿照|模仿|类似|像这|同款|\b(style|looks? like|similar|reference|template|inspired by)\b/i
+
+function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
+  const look = styleReferencePattern.test(text)
+  return attachments.flatMap(({ kind, file, name, facts }) =>
+    file && kind !== 'file'
+      ? [
+          {
+            kind,
+            ref: attachmentUrl(file),
+            name,
+            ...(facts && { duration: facts.duration, w: facts.w, h: facts.h }),
+            from: 'user',
+            ...(look && kind === 'image' && { look }),
+          },
+        ]
+      : [],
+  )
+}
+
+function generatedMedia(part: GenPart): NewItem[] {
+  const kind = part.kind ?? 'video'
+  return part.jobs.map(({ status, src, facts, w, h }) => {
+    if (status === 'done' && src) return { kind, ref: src, duration: facts?.duration, w, h, from: 'gen' }
+    return { kind, ref: '', from: 'gen', ...(status === 'running' ? { pending: true } : { failed: true }) }
+  })
+}
+
+function addToolMedia(catalogue: Catalogue, part: ToolPart): void {
+  const pdf = toolMeta<PdfToolMeta>(part, 'pdf')
+  if (pdf?.op === 'figures') for (const figure of pdf.figures ?? []) catalogue.add(pdfFigure(figure), figure.id)
+  if (pdf?.op === 'cut' && pdf.id && pdf.src) {
+    const { id, src, name, w, h, pt } = pdf
+    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'pdf', pt }, id)
+  }
+  const drawn = toolMeta<DrawToolMeta>(part, 'draw')
+  if (drawn?.id && drawn.src) {
+    const { id, src, name, w, h } = drawn
+    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'draw' }, id)
+  }
+  const video = toolMeta<VideoToolMeta>(part, 'video')
+  if (video?.id && video.src) catalogue.add(studioMedia(video, catalogue), video.id)
+}
+
+function pdfFigure({ src, label, page, w, h, pt }: PdfFigureCard): NewItem {
+  return { kind: 'image', ref: src, name: `${label} · p.${page}`, w, h, from: 'pdf', pt }
+}
+
+function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
+  const { op, id = '', src = '', srt, file, name, duration, w, h, before, undone } = meta
+  const origin = { of: meta.of ?? catalogue.idOf(before), ...(undone && { undone }) }
+  if (op === 'subs') return { kind: 'subs', ref: srt || src, name, duration, from: 'subs', ...origin }
+  const kind = id.startsWith('i') ? 'image' : 'video'
+  return { kind, ref: file || src, name, duration, w, h, from: op === 'animate' ? 'anim' : 'edit', ...origin }
+}
+
+/** Slide decks made so far, to be changed or taken further. */
+export function collectSlideDecks(messages: Message[]): DeckRecord[] {
+  return messages.flatMap(message =>
+    (message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
+      const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<SlidesToolMeta>(part, 'slides') : undefined
+      if (!meta?.id || !meta.spec || meta.error) return []
+      const { id, spec, title = '', slides = 0, theme } = meta
+      return [{ id, spec, title, slides, ...(theme && { theme }) }]
+    }),
+  )
+}
+
+/** PowerPoint files the user sent: "t1", "t2", … */
+export function slideTemplates(messages: Message[]): TemplateRef[] {
+  return sentFiles(messages, /\.(pptx|potx)$/i).map(({ file, name }, i) => ({
+    id: `t${i + 1}`,
+    ref: attachmentUrl(file),
+    name,
+  }))
+}
+
+/** PDFs the user sent: "f1", "f2", … */
+export function pdfAttachments(messages: Message[]): PdfEntry[] {
+  return sentFiles(messages, /\.pdf$/i).map(({ file, name, pages }, i) => ({
+    id: `f${i + 1}`,
+    ref: attachmentUrl(file),
+    name,
+    ...(pages && { pages }),
+  }))
+}
+
+function sentFiles(messages: Message[], names: RegExp): (Attachment & { file: string })[] {
+  return messages
+    .flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
+    .filter((one): one is Attachment & { file: string } => Boolean(one.file) && names.test(one.name))
+}

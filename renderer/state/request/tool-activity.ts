@@ -1,0 +1,278 @@
+import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
+import type { ToolPart } from '../../../shared/conversation'
+import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
+import { formatMinutesSeconds } from '../../../shared/media-time'
+import { translate } from '../../../shared/texts/translate'
+import type {
+  BrowserToolMeta,
+  ChatSearchMeta,
+  ComputerMeta,
+  DrawToolMeta,
+  McpToolMeta,
+  PdfToolMeta,
+  SkillToolMeta,
+  SlidesToolMeta,
+  VideoToolMeta,
+} from '../../../shared/tool-cards'
+import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
+
+/** A finished call, as a note tells of it. */
+interface Call<Meta> {
+  meta: Meta
+  part: ToolPart
+  outcome: 'done' | 'failed' | 'denied'
+  /** Why it failed, for kinds that say no more. */
+  error: string
+  /** The media it made. */
+  gen?: GenPart
+}
+
+type Line<Meta> = (call: Call<Meta>) => string
+
+/** One line on what a call did, so that the model knows it in later turns; empty where there is nothing to tell. */
+export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
+  const { meta, status } = part
+  const line = meta && lines.get(meta.kind)
+  if (!meta || !line || status === 'running' || status === 'waiting') return ''
+  const outcome = status === 'denied' ? 'denied' : status === 'error' || meta.error ? 'failed' : 'done'
+  return line({ meta: meta as never, part, outcome, error: meta.error || translate('出错了'), gen })
+}
+
+const search: Line<SearchMeta> = ({ meta, outcome, error }) =>
+  outcome === 'failed'
+    ? translate('联网搜索「{0}」：失败（{1}）', meta.query, error)
+    : translate('联网搜索「{0}」：{1} 条结果', meta.query, meta.results.length)
+
+const fetched: Line<FetchMeta> = ({ meta, outcome, error }) =>
+  outcome === 'failed' ? translate('打开网页 {0}：失败（{1}）', meta.url, error) : translate('打开网页 {0}', meta.url)
+
+const chats: Line<ChatSearchMeta> = ({ meta }) =>
+  translate('搜索以前的对话「{0}」', meta.query || meta.opened?.title || '')
+
+const mcp: Line<McpToolMeta> = ({ meta, part, outcome }) => {
+  const args = part.args.replace(/\s+/g, ' ').trim()
+  const shown = args === '' || args === '{}' ? '' : ` ${args.length > 160 ? `${args.slice(0, 159)}…` : args}`
+  const tool = translate('{0} 的工具 {1}', meta.server, meta.title || meta.tool)
+  if (outcome === 'denied') return translate('{0}{1}：用户拒绝了', tool, shown)
+  if (outcome === 'done') return translate('{0}{1}：成功', tool, shown)
+  return translate('{0}{1}：失败（{2}）', tool, shown, meta.error || meta.text?.slice(0, 120) || translate('出错了'))
+}
+
+const browser: Line<BrowserToolMeta> = ({ meta: { action, url = '', target = '', text = '', ask = '' }, ...call }) => {
+  const steps: Record<string, string> = {
+    open: translate('浏览器打开 {0}', url),
+    click: translate('浏览器里点击「{0}」', target),
+    type: translate('浏览器里输入「{0}」', text),
+    select: translate('浏览器里选择「{0}」', text),
+    ask_user: translate('请用户在浏览器里操作：{0}', ask),
+  }
+  return withOutcome(steps[action], call)
+}
+
+const tiers = { full: '可操作', click: '只能点', view: '只能看' }
+
+const computer: Line<ComputerMeta> = ({ meta: { action, app = '', target = '', text = '', apps = [] }, ...call }) => {
+  if (action === 'request_access') {
+    const granted = apps.map(({ name, tier }) => name + translate('（{0}）', translate(tiers[tier])))
+    return withOutcome(
+      granted.length
+        ? translate('获准使用电脑上的应用：{0}', granted.join(translate('、')))
+        : translate('请求使用电脑上的应用'),
+      call,
+    )
+  }
+  if (call.outcome === 'failed') return ''
+  if (action === 'open_application') return withOutcome(translate('在电脑上打开「{0}」', text || app), call)
+  if (action === 'type') return withOutcome(translate('在「{0}」里输入「{1}」', app, text), call)
+  if (action === 'key' && app) return withOutcome(translate('在「{0}」里按 {1}', app, text), call)
+  return withOutcome(action.endsWith('click') && target ? translate('在「{0}」里点击「{1}」', app, target) : '', call)
+}
+
+const videoJobs = { subs: '生成字幕', animate: '制作动画视频', edit: '剪辑视频' }
+
+const video: Line<VideoToolMeta> = ({ meta, outcome, error }) => {
+  const job = translate(videoJobs[meta.op])
+  if (outcome === 'failed') return translate('{0}：失败（{1}）', job, error)
+  if (!meta.id) return ''
+  if (meta.undone) return translate('{0}：做出了 {1}，但之后用户撤销了它（不要再用）', job, meta.id)
+  if (meta.op === 'subs') {
+    return translate('{0}：{1}（{2} 条，用户可以在卡片里修改）', job, meta.id, meta.cues?.length ?? 0)
+  }
+  const facts = [meta.duration && formatMinutesSeconds(meta.duration), sizeOf(meta)].filter(Boolean).join(' · ')
+  return translate('{0}：做出了 {1}（{2}），已经显示给用户', job, meta.id, facts)
+}
+
+const slides: Line<SlidesToolMeta> = ({ meta, outcome, error }) => {
+  if (outcome === 'failed') return translate('制作幻灯片：失败（{0}）', error)
+  if (!meta.id) return ''
+  const left = (meta.left ?? []).filter(slide => !slide.kept)
+  const reasons = left.map(({ at, why }) => translate('该在第 {0} 页之后：{1}', at, why)).join(translate('；'))
+  return (
+    translate(
+      '制作幻灯片：做出了 {0}「{1}」（{2} 页，PPT 文件），已经显示给用户',
+      meta.id,
+      meta.title ?? '',
+      meta.slides ?? 0,
+    ) + (left.length ? translate('；有 {0} 页写错了没放进去（{1}）', left.length, reasons) : '')
+  )
+}
+
+const pdf: Line<PdfToolMeta> = ({ meta, outcome, error }) => {
+  const { file = '' } = meta
+  if (outcome === 'failed') return translate('读 PDF 的图：失败（{0}）', error)
+  if (meta.op === 'page') return translate('看了 PDF「{0}」第 {1} 页', file, meta.page ?? 0)
+  if (meta.op === 'cut') return translate('从 PDF「{0}」第 {1} 页截了一块：{2}', file, meta.page ?? 0, meta.id ?? '')
+  const { figures = [] } = meta
+  if (figures.length === 0) return translate('从 PDF「{0}」没找到图', file)
+  const list = figures.map(
+    ({ id, label, page }) => `${id} ${label}${translate('（{0}）', translate('第 {0} 页', page))}`,
+  )
+  return translate('从 PDF「{0}」截出 {1} 张图：{2}', file, figures.length, list.join(translate('，')))
+}
+
+const draw: Line<DrawToolMeta> = ({ meta, outcome, error }) => {
+  if (outcome === 'failed') return translate('绘制示意图：失败（{0}）', error)
+  const facts = [meta.lang?.toUpperCase(), sizeOf(meta)].filter(Boolean).join(' · ')
+  return meta.id ? translate('绘制示意图：画出了 {0}（{1}，PNG），已经显示给用户', meta.id, facts) : ''
+}
+
+const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
+  const stopped = part.sub?.status === 'stopped' || meta.error === translate('已停止')
+  if (part.name === 'task_output') return ''
+  if (part.name === 'send_message') return outcome === 'done' ? translate('给「{0}」发了消息', meta.name) : ''
+  if (part.name === 'stop_agent' || part.name === 'stop_task') {
+    return outcome === 'done' ? translate('停下了「{0}」', meta.name) : ''
+  }
+  const who = agentName(meta, part)
+  if (meta.teammate) {
+    if (outcome === 'done') {
+      return translate(
+        '队友「{0}」：加入了团队（之后用 send_message 按名字联系它；它每次空闲都会把最后的话交给你）',
+        who,
+      )
+    }
+    return stopped ? '' : translate('队友「{0}」：没能加入团队（{1}）', who, error)
+  }
+  if (stopped) return translate('子智能体「{0}」：被停下了，没有做完', who)
+  if (outcome !== 'done') return translate('子智能体「{0}」：没有完成（{1}）', who, error)
+  if (part.sub?.status === 'streaming') {
+    return meta.background ? translate('子智能体「{0}」：还在后台工作，做完后结果会自动交给你', who) : ''
+  }
+  if (part.sub?.status === 'error') return translate('子智能体「{0}」：没有完成（{1}）', who, part.sub.error ?? error)
+  return translate('子智能体「{0}」：完成，交回了报告', who)
+}
+
+/** With all that the model may call it by. */
+function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
+  const called = argumentOf(part, 'name')
+  const more = [id, called !== name && called, type !== 'general-purpose' && type].filter(Boolean)
+  return more.length ? name + translate('（{0}）', more.join(', ')) : name
+}
+
+const teamTask: Line<TeamTaskMeta> = ({ meta: { op, id = '', subject = '', status = '', owner }, outcome }) => {
+  if (outcome !== 'done') return ''
+  if (op === 'create') return translate('团队任务清单：新建任务 #{0}「{1}」', id, subject)
+  if (op !== 'update') return ''
+  if (status === 'deleted') return translate('团队任务清单：删除了任务 #{0}', id)
+  return translate(
+    '团队任务清单：任务 #{0}「{1}」现在是 {2}{3}',
+    id,
+    subject,
+    status,
+    owner ? translate('（{0}）', owner) : '',
+  )
+}
+
+const skill: Line<SkillToolMeta> = ({ meta: { op, name }, outcome }) => {
+  if (op === 'use') return outcome === 'done' ? translate('使用技能「{0}」', name) : ''
+  if (op !== 'save' || outcome === 'failed') return ''
+  return outcome === 'done' ? translate('保存了技能「{0}」', name) : translate('保存技能「{0}」：用户拒绝了', name)
+}
+
+const generation: Line<GenStepMeta> = ({ meta, outcome, error, gen }) => {
+  const job = (meta.media === 'video' ? translate('生成视频') : translate('生成图片')) + settingsText(meta.params)
+  if (meta.missing?.length) return translate('{0}：还没生成，先问了用户要什么设置', job)
+  if (outcome !== 'done') {
+    return translate('{0}：失败——{1}{2}', job, error, meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : '')
+  }
+  if (meta.bg && gen) return translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
+  return translate('{0}：成功，已经显示给用户', job)
+}
+
+const lines = new Map<string, Line<never>>(
+  Object.entries({
+    search,
+    fetch: fetched,
+    chats,
+    mcp,
+    browser,
+    computer,
+    video,
+    slides,
+    pdf,
+    draw,
+    agent,
+    'team-task': teamTask,
+    skill,
+    gen: generation,
+  }),
+)
+
+/** The media that a chat model made without calling a tool. */
+export function directGenLine(gen: GenPart): string {
+  const { done, running, failed } = countJobs(gen)
+  const job = gen.kind === 'image' ? translate('用图片模型直接生成图片') : translate('用视频模型直接生成视频')
+  return (
+    translate(
+      '{0}：成功 {1} 个{2}',
+      job + settingsText(gen.params),
+      done.length,
+      failed.length ? translate('，失败 {0} 个', failed.length) : '',
+    ) + (running.length ? translate('，还有 {0} 个在后台生成', running.length) : '')
+  )
+}
+
+function genJobsSummary(gen: GenPart): string {
+  const { done, running, failed, stopped } = countJobs(gen)
+  return [
+    done.length && translate('{0} 个已经做好，显示给了用户', done.length),
+    running.length && translate('{0} 个还在生成', running.length),
+    failed.length && translate('{0} 个失败（{1}）', failed.length, failed[0]?.error || translate('出错了')),
+    stopped.length && translate('{0} 个用户停止了等待', stopped.length),
+  ]
+    .filter(Boolean)
+    .join(translate('，'))
+}
+
+function countJobs({ jobs }: GenPart) {
+  const ended = jobs.filter(job => job.status === 'error')
+  return {
+    done: jobs.filter(job => job.status === 'done'),
+    running: jobs.filter(job => job.status === 'running'),
+    failed: ended.filter(job => !job.stopped),
+    stopped: ended.filter(job => job.stopped),
+  }
+}
+
+function settingsText({ resolution, ratio, duration }: GenParams = {}): string {
+  const chosen = [resolution, ratio, duration && translate('{0} 秒', duration)].filter(Boolean)
+  return chosen.length ? translate('（{0}）', chosen.join(' · ')) : ''
+}
+
+function sizeOf({ w, h }: { w?: number; h?: number }): string {
+  return w && h ? `${w}×${h}` : ''
+}
+
+function withOutcome(step: string | undefined, { outcome, error }: Pick<Call<unknown>, 'outcome' | 'error'>): string {
+  if (!step || outcome === 'done') return step ?? ''
+  return outcome === 'denied' ? translate('{0}：用户拒绝了', step) : translate('{0}：失败（{1}）', step, error)
+}
+
+function argumentOf(part: ToolPart, name: string): string {
+  try {
+    const value: unknown = JSON.parse(part.args)?.[name]
+    return typeof value === 'string' ? value : ''
+  } catch {
+    return ''
+  }
+}

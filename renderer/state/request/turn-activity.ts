@@ -1,0 +1,124 @@
+/**
+ * Later requests carry only the text of an answer. These notes tell the model what it really did besides, so that it
+ * neither repeats nor invents it.
+ */
+import type { AgentToolMeta } from '../../../shared/agents'
+import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/conversation'
+import type { GenPart } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import type { PlanMeta } from '../../../shared/tool-cards'
+import type { CommandMeta, FileChangeMeta, VerifyMeta } from '../../../shared/workspace'
+import { directGenLine, toolActivityLine } from './tool-activity'
+
+/** Appended to the answer itself: work in folders, the plan, what the user added on the way, and the tools if asked. */
+export function turnActivityNote(variant: MessageVariant, { tools = true } = {}): string {
+  const folderLines: string[] = []
+  const toolLines: string[] = []
+  const added: string[] = []
+  let plan: PlanMeta['steps'] = []
+  for (const part of variant.parts) {
+    if (part.type === 'steer') added.push(translate('「{0}」', part.text.slice(0, 600)))
+    if (part.type !== 'tool') continue
+    const line = toolActivityLine(part, genOf(variant, part))
+    const meta = toolMeta<PlanMeta>(part, 'plan')
+    if (line) toolLines.push(line)
+    else if (meta) plan = meta.error || meta.steps.length === 0 ? plan : meta.steps
+    else folderLines.push(folderLine(part))
+    folderLines.push(...subAgentLines(part))
+  }
+  return [
+    listNote(translate('[这一轮在本地文件夹里的操作：'), folderLines),
+    tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
+    plan.length && translate('[这一轮的任务计划：{0}]', plan.map(planStep).join(translate('；'))),
+    added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
+  ]
+    .filter(Boolean)
+    .map(note => `\n\n${note}`)
+    .join('')
+}
+
+const stepMarks = { completed: '✓', in_progress: '进行中', pending: '未做' }
+
+function planStep({ step, status }: PlanMeta['steps'][number]): string {
+  return `${translate(stepMarks[status])} ${step}`
+}
+
+function subAgentLines(part: ToolPart): string[] {
+  const name = toolMeta<AgentToolMeta>(part, 'agent')?.name || translate('子智能体')
+  return (part.sub?.parts ?? [])
+    .map(inner => (inner.type === 'tool' ? folderLine(inner) : ''))
+    .filter(Boolean)
+    .map(line => translate('{0}（子智能体「{1}」）', line, name))
+}
+
+/** What a call did in the user's folders. Looking around is not worth a line. */
+function folderLine(part: ToolPart): string {
+  const check = toolMeta<VerifyMeta>(part, 'verify')
+  if (check) return check.error ? '' : translate('Tavrin 自动检查：{0}', check.label)
+  const file = toolMeta<FileChangeMeta>(part, 'fs')
+  if (file) return fileLine(file, part)
+  const command = toolMeta<CommandMeta>(part, 'cmd')
+  return command ? commandLine(command, part) : ''
+}
+
+const fileVerbs: Record<FileChangeMeta['op'], string> = {
+  list: '浏览',
+  read: '读取',
+  search: '搜索',
+  write: '覆盖',
+  edit: '修改',
+  delete: '删除',
+  move: '移动',
+  mkdir: '新建文件夹',
+}
+
+function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
+  const { op, path, to = '', created, undone, error, added = 0, removed = 0 } = meta
+  const verb = translate(op === 'write' && created ? '新建' : fileVerbs[op])
+  if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
+  if (error || status === 'error') return ''
+  if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
+  if (op === 'write' || op === 'edit') return translate('{0} {1}（+{2} −{3} 行）', verb, path, added, removed)
+  if (op === 'move') return translate('移动 {0} → {1}', path, to)
+  return op === 'delete' || op === 'mkdir' ? `${verb} ${path}` : ''
+}
+
+function commandLine({ command, exitCode, bg, error }: CommandMeta, { name, status }: ToolPart): string {
+  const verb = name === 'monitor' ? translate('监视') : translate('运行')
+  if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
+  if (error) return ''
+  const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
+  if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
+  const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))
+  const state = bg.running ? translate('还在运行，结束时会告诉你') : ended
+  return translate('{0} `{1}`（后台任务 {2}，{3}）', verb, command, bg.id, state)
+}
+
+/** Every tool and generation of an answer, a line each. Long work on the computer is cut to its last steps. */
+export function turnToolLines(variant: MessageVariant): string[] {
+  const lines = variant.parts.flatMap(part => {
+    if (part.type === 'tool') {
+      const onComputer = part.meta?.kind === 'computer'
+      return [{ text: toolActivityLine(part, genOf(variant, part)), onComputer }]
+    }
+    return part.type === 'gen' && !part.callId ? [{ text: directGenLine(part), onComputer: false }] : []
+  })
+  const told = lines.filter(({ text }) => text)
+  const computerSteps = told.filter(({ onComputer }) => onComputer)
+  if (computerSteps.length <= 12) return told.map(({ text }) => text)
+  const last = new Set(computerSteps.slice(-12))
+  return [
+    translate('在电脑上操作了 {0} 步（下面是最后几步）', computerSteps.length),
+    ...told.filter(line => !line.onComputer || last.has(line)).map(({ text }) => text),
+  ]
+}
+
+/** A heading with its lines, closed by a bracket; empty without lines. */
+export function listNote(heading: string, lines: string[]): string {
+  const told = lines.filter(Boolean)
+  return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
+}
+
+function genOf(variant: MessageVariant, { id }: ToolPart): GenPart | undefined {
+  return variant.parts.find((part): part is GenPart => part.type === 'gen' && part.callId === id)
+}

@@ -1,0 +1,70 @@
+import type { ContentPart } from '../../../shared/chat'
+import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { TurnFlags } from './turn-flags'
+import { videoFactsParts } from './video-facts-parts'
+
+type StoredFile = Attachment & { file: string }
+
+/** A sent message as services take it: text alone where that is all there is. */
+export function userMessageContent(
+  { text, attachments = [] }: SentMessage,
+  flags: Pick<TurnFlags, 'vision' | 'nativeVideo'>,
+): string | ContentPart[] {
+  const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, attachments)].join('\n\n')
+  const stored = attachments.filter((one): one is StoredFile => Boolean(one.file) && !hasText(one))
+  if (stored.length === 0) return written
+  const of = (kind: Attachment['kind']) => stored.filter(one => one.kind === kind)
+  const pictures = of('image').sort((one, other) => Number(one.edit === 'marked') - Number(other.edit === 'marked'))
+  return [
+    { type: 'text', text: written || translate(requests.find(([kind]) => of(kind).length)?.[1] ?? '请看附件。') },
+    ...pictures.map(({ file }): ContentPart => ({ type: 'image_url', image_url: { url: attachmentUrl(file) } })),
+    ...of('video').flatMap(video => videoParts(video, flags)),
+    ...of('audio').map(audioPart),
+    ...of('file').map(filePart),
+  ]
+}
+
+/** What to say for a user who sent only files. */
+const requests: [Attachment['kind'], string][] = [
+  ['image', '请看图片。'],
+  ['video', '请看这个视频。'],
+  ['audio', '请听这段音频。'],
+]
+
+function hasText({ kind, text }: Attachment): boolean {
+  return kind === 'file' && text !== undefined
+}
+
+function fileBlock({ name, text, truncated }: Attachment): string {
+  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
+  return `<file name="${name}">\n${text}${cut}\n</file>`
+}
+
+/** The picture with the marks goes along with the original, so the model has to be told which is which. */
+function markedEdit(text: string, attachments: Attachment[]): string {
+  if (!attachments.some(({ edit }) => edit === 'marked')) return text
+  return (
+    translate('这是一个图片编辑请求：第 1 张图是原图，第 2 张图在原图上用红色半透明色块标出了需要修改的位置。') +
+    translate('请只修改标记的区域，其余部分保持原样，输出修改后的完整图片（成品中不要出现红色标记）。修改要求：') +
+    (text || translate('按标记修改'))
+  )
+}
+
+function videoParts(
+  { file, name, facts }: StoredFile,
+  { vision, nativeVideo }: Pick<TurnFlags, 'vision' | 'nativeVideo'>,
+) {
+  const video: ContentPart = { type: 'video_url', video_url: { url: attachmentUrl(file) } }
+  if (nativeVideo || !facts) return [{ ...video, _name: name }]
+  return [...videoFactsParts(facts, translate('视频「{0}」', name), vision ? 512 : 0), { ...video, _ref: true }]
+}
+
+function audioPart({ file, name }: StoredFile): ContentPart {
+  const format = /\.(\w+)$/.exec(file)?.[1] ?? 'mp3'
+  return { type: 'input_audio', input_audio: { data: attachmentUrl(file), format }, _name: name }
+}
+
+function filePart({ file, name }: StoredFile): ContentPart {
+  return { type: 'file', file: { filename: name, file_data: attachmentUrl(file) }, _name: name }
+}

@@ -1,0 +1,57 @@
+import type { ProviderMessage } from '../../../shared/chat'
+import type { Attachment } from '../../../shared/conversation'
+import { activeVariant } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { type HistoryMessage, isFold, shownText } from '../request/history'
+import { turnActivityNote } from '../request/turn-activity'
+
+const instructions = [
+  'You keep a running summary of a conversation between a user and an AI assistant, so the assistant can carry on without the original messages.',
+  'Write it in the language the conversation is in.',
+  "Keep everything the assistant will need later: the user's goals and requirements, preferences and constraints they stated, decisions made, key facts, numbers, names, file paths, code identifiers and formulas, conclusions reached, what the assistant produced (briefly), and open questions or next steps.",
+  'Leave out greetings, filler and repetition. Use short sections with bullet points. Keep it under about 1500 words (2500 Chinese characters).',
+  'Output only the summary itself.',
+].join('\n')
+
+/** Asks for a summary, or for one that takes further messages in. `note` says what the user wants kept. */
+export function buildSummaryPrompt(
+  previous: string | undefined,
+  messages: HistoryMessage[],
+  note = '',
+): ProviderMessage[] {
+  const wish = note.trim()
+  const request = [
+    previous && `<summary_so_far>\n${previous}\n</summary_so_far>`,
+    `<new_messages>\n${messages.map(messageAsSummaryText).join('\n\n')}\n</new_messages>`,
+    previous
+      ? 'Update the summary so it also covers the new messages. Output the complete updated summary.'
+      : 'Summarise these messages.',
+    wish && `The user asked the summary to keep this in particular: ${wish}`,
+  ]
+  return [
+    { role: 'system', content: instructions },
+    { role: 'user', content: request.filter(Boolean).join('\n\n') },
+  ]
+}
+
+/** A message in plain words, long texts cut in the middle. */
+export function messageAsSummaryText(message: HistoryMessage): string {
+  if (isFold(message)) return `${translate('【这一段对话的摘要】')}\n${message.folded.text}`
+  if (message.role === 'user') {
+    const content = [...(message.attachments ?? []).map(attachmentText), truncateMiddle(message.text, 8000)]
+    return [translate('【用户】'), ...content.filter(Boolean)].join('\n')
+  }
+  const variant = activeVariant(message)
+  const said = shownText(message).replace(/!\[[^\]]*\]\([^)]*\)/g, translate('[图片]'))
+  return `${translate('【助手】')}\n${truncateMiddle(said, 8000)}${variant ? turnActivityNote(variant) : ''}`
+}
+
+function attachmentText({ name, text }: Attachment): string {
+  return text ? `<file name="${name}">\n${truncateMiddle(text, 4000)}\n</file>` : translate('[附件：{0}]', name)
+}
+
+function truncateMiddle(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const cut = translate('…（中间省略 {1} 字）…', '', text.length - limit)
+  return `${text.slice(0, Math.floor(limit * 0.7))}\n${cut}\n${text.slice(-Math.floor(limit * 0.3))}`
+}

@@ -1,0 +1,12 @@
+import { ipcClient } from '../ipc'
+import { getStoreState } from '../renderer-store'
+import { handleChatEvent } from './handle-chat-event'
+import { preparing } from './live-requests'
+
+/** Asks the running turn to stop; its last event follows. */
+export function abortChat(convId = getStoreState().currentId): void {
+  const requestId = convId !== null && getStoreState().streaming[convId]
+  if (!requestId) return
+  if (preparing.delete(requestId)) handleChatEvent({ requestId, seq: 0, type: 'aborted' })
+  else ipcClient.chatAbort(requestId).catch(error => console.error('stopping failed', error))
+}

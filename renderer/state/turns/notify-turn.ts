@@ -1,0 +1,42 @@
+import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import type { ApprovalRequest } from '../../../shared/tool'
+import { variantAt } from '../conversations/conversation-cache'
+import { notifyUser } from '../notify'
+import { getStoreState } from '../renderer-store'
+import { answerText } from '../request/answer-text'
+
+export function notifyApproval({ convId }: ReplyTarget, { title }: ApprovalRequest): void {
+  const conversation = getStoreState().cache[convId]?.title || 'Tavrin'
+  notifyUser({
+    title: translate('需要你确认 · {0}', conversation),
+    body: title || translate('有一步要你允许才能接着做'),
+    convId,
+  })
+}
+
+/** A quick answer is only worth a notice when nobody could see it. */
+const longTurnMs = 15_000
+
+export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { type: 'done' | 'error' }>): void {
+  const { convId, msgId } = target
+  const conversation = getStoreState().cache[convId]
+  const variant = variantAt(target)
+  if (!conversation || !variant) return
+  const before = conversation.messages[conversation.messages.findIndex(({ id }) => id === msgId) - 1]
+  const news = before?.role === 'user' ? (before.notice?.items ?? []) : []
+  // A monitor may report every minute.
+  if (news.length && news.every(({ task, kind }) => task === 'monitor' && kind === 'event')) return
+  const failed = event.type === 'error'
+  const said = answerText(variant).replace(/\s+/g, ' ').trim()
+  const labels = news.map(({ label }) => label).join(translate('、'))
+  const result = news.length
+    ? `${labels} · ${said.slice(0, 100) || translate('有结果了')}`
+    : said.slice(0, 140) || translate('做完了')
+  notifyUser({
+    title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
+    body: failed ? translate('没能完成：{0}', event.message) : result,
+    convId,
+    hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs,
+  })
+}

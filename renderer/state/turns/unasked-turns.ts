@@ -1,0 +1,135 @@
+/** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
+import type { Conversation, SentMessage } from '../../../shared/conversation'
+import { resolveModelChoice } from '../../../shared/model-choice'
+import { needsApiKey } from '../../../shared/provider-presets'
+import type { ModelChoice, ModelRef } from '../../../shared/providers'
+import { randomId } from '../../../shared/random-id'
+import type { ConversationCron, ScheduledTask, ScheduleRun, ScheduleRunReport } from '../../../shared/schedule'
+import { localeTag, translate } from '../../../shared/texts/translate'
+import { appendExchange } from '../conversations/append-exchange'
+import { putConversation } from '../conversations/conversation-cache'
+import { loadConversation } from '../conversations/open-conversation'
+import { deleteUnusedAttachments } from '../conversations/rewind'
+import { ipcClient } from '../ipc'
+import { notifyUser } from '../notify'
+import { getStoreState } from '../renderer-store'
+import { forgetResumableOf } from './resume'
+import { cronLabel, loadCrons } from './schedules'
+import { startTurn } from './start-turn'
+
+/** Prompts whose time has come, by the conversation that has to be free for them. */
+const firedCrons = new Map<string, ConversationCron[]>()
+
+/** One that comes round again before it could start runs once. */
+export function cronFired(cron: ConversationCron): void {
+  const waiting = firedCrons.get(cron.convId) ?? []
+  if (!waiting.some(({ id }) => id === cron.id)) firedCrons.set(cron.convId, [...waiting, cron])
+  void loadCrons(cron.convId)
+  void runQueuedCron(cron.convId)
+}
+
+/** Starts the next prompt that waits. In a busy conversation the end of the turn comes back to it. */
+export async function runQueuedCron(convId: string): Promise<void> {
+  if (!firedCrons.has(convId) || isBusy(convId)) return
+  const conversation = await existingConversation(convId)
+  if (!conversation) firedCrons.delete(convId)
+  if (!conversation || isBusy(convId)) return
+  const [cron, ...waiting] = firedCrons.get(convId) ?? []
+  if (waiting.length) firedCrons.set(convId, waiting)
+  else firedCrons.delete(convId)
+  const choice = usableModel(conversation.modelRef)
+  if (!cron || !choice) return
+  deleteUnusedAttachments(convId)
+  const { id, kind, prompt } = cron
+  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron) } }, choice)
+}
+
+const agentNewsNote =
+  '[Tavrin: news from your background tasks (sub-agents, commands, monitors) — this is not a message from the user. Carry on with the task with it, and tell the user what it means for them.]'
+
+/** Has the model take up what its background work has brought, as soon as the conversation is free. */
+export async function wakeForAgentNews(convId: string): Promise<void> {
+  if (isBusy(convId)) return
+  const conversation = await existingConversation(convId)
+  if (!conversation || isBusy(convId)) return
+  const items = await ipcClient.agentsNotes(convId).catch(() => [])
+  const choice = usableModel(conversation.modelRef)
+  if (items.length === 0 || isBusy(convId) || !choice) return
+  sendUnasked(convId, { text: agentNewsNote, notice: { kind: 'agents', items } }, choice)
+}
+
+function sendUnasked(convId: string, content: Pick<SentMessage, 'text' | 'scheduled' | 'notice'>, choice: ModelChoice) {
+  forgetResumableOf(convId)
+  void startTurn(appendExchange(convId, content, choice))
+}
+
+/** The run that each conversation was opened for, until it ends. */
+export const scheduledRuns = new Map<string, Pick<ScheduleRunReport, 'taskId' | 'at'> & { variantId: string }>()
+
+/** Carries out a scheduled task in a conversation of its own, which stays in the background. */
+export async function runScheduledTask(run: ScheduleRun): Promise<void> {
+  const { task, at } = run
+  const choice = usableModel(task.model)
+  if (!choice) return reportRun({ taskId: task.id, at, status: 'failed' })
+  const conversation = conversationFor(run, choice)
+  const convId = conversation.id
+  putConversation(conversation)
+  const scheduled = { kind: 'task' as const, id: task.id, label: task.name }
+  const target = appendExchange(convId, { text: task.prompt, scheduled }, choice)
+  scheduledRuns.set(convId, { taskId: task.id, at, variantId: target.variantId })
+  reportRun({ taskId: task.id, at, convId, status: 'running' })
+  if (!run.manual) notifyUser(startNotice(run, convId))
+  await startTurn(target, { wsMode: task.mode, taskId: task.id })
+}
+
+export function reportRun(report: ScheduleRunReport): void {
+  ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as unfinished
+}
+
+function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, model }: ModelChoice): Conversation {
+  const day = new Date(due)
+  const now = Date.now()
+  return {
+    id: randomId(20),
+    title: translate('{0} · {1} 月 {2} 日', task.name, day.getMonth() + 1, day.getDate()),
+    createdAt: now,
+    updatedAt: now,
+    messages: [],
+    modelRef: { providerId: provider.id, model: model.id },
+    folders: allowedFolder(task),
+    ...(task.power && { power: task.power }),
+    titleLocked: true,
+    titled: true,
+    scheduled: { taskId: task.id, name: task.name },
+  }
+}
+
+function allowedFolder({ folder }: ScheduledTask): string[] {
+  return folder && getStoreState().settings?.workspace.folders.includes(folder) ? [folder] : []
+}
+
+function startNotice({ task, due = Date.now(), catchUp }: ScheduleRun, convId: string) {
+  const missed = new Date(due).toLocaleString(localeTag(), { hour12: false })
+  return {
+    title: translate(catchUp ? '补跑定时任务 · {0}' : '定时任务开始了 · {0}', task.name),
+    body: catchUp
+      ? translate('Tavrin 关着或电脑睡着时错过了 {0} 的这次，现在补上', missed)
+      : task.prompt.replace(/\s+/g, ' ').slice(0, 140),
+    convId,
+  }
+}
+
+function isBusy(convId: string): boolean {
+  return getStoreState().streaming[convId] !== undefined
+}
+
+async function existingConversation(convId: string): Promise<Conversation | undefined> {
+  await loadConversation(convId)
+  return getStoreState().cache[convId]
+}
+
+function usableModel(ref: ModelRef | null | undefined): ModelChoice | undefined {
+  const { settings } = getStoreState()
+  const choice = settings ? resolveModelChoice(settings, ref ?? settings.defaultModel) : undefined
+  return choice && !needsApiKey(choice.provider) ? choice : undefined
+}
