@@ -1,0 +1,45 @@
+// npm start: sets up what is missing, builds when something changed, opens the window.
+//   --demo   with a practice model service on this computer
+//   --watch  rebuilds and reloads while you edit
+import { spawn } from 'node:child_process'
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { fail, setUp } from './setup.mjs'
+
+const root = join(import.meta.dirname, '..')
+const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch)$/)
+  ? process.argv.slice(2)
+  : ['', ...process.argv.slice(2)]
+
+setUp()
+if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+  fail('There is no display here. Start Tavrin from a desktop session, or under a virtual one: xvfb-run npm start')
+}
+if (mode === '--watch') {
+  const { watch } = await import('./watch.mjs')
+  await watch()
+} else {
+  if (sourcesNewerThan(join(root, 'dist/main/start.js'))) {
+    console.log('Building …')
+    await (await import('./build.mjs')).buildAll()
+  }
+  if (mode === '--demo') await (await import('./run.mjs')).run('tests/demo.ts', rest)
+  else open(rest)
+}
+
+function open(args) {
+  const child = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...args], { stdio: 'inherit' })
+  child.on('exit', code => process.exit(code ?? 1))
+}
+
+function sourcesNewerThan(built) {
+  if (!existsSync(built)) return true
+  const time = statSync(built).mtimeMs
+  const newer = path =>
+    statSync(path).isDirectory()
+      ? readdirSync(path).some(name => newer(join(path, name)))
+      : statSync(path).mtimeMs > time
+  return ['package-lock.json', 'scripts', 'shared', 'desktop', 'main', 'bridges', 'renderer', 'icons', 'preview']
+    .map(name => join(root, name))
+    .some(path => existsSync(path) && newer(path))
+}

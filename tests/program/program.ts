@@ -1,0 +1,108 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { findBrowser } from '../../desktop/browser/launch'
+import type { Settings } from '../../shared/settings'
+import { type Display, openDisplay } from './display'
+
+const dist = join(import.meta.dirname, '../../dist')
+
+export interface ProgramOptions {
+  /** What stands in settings.json before the first start. */
+  settings?: Partial<Settings>
+  /** A real window on a display of its own; otherwise headless. */
+  visible?: boolean
+  /** An existing data root, to start again on what an earlier run left. The caller deletes it. */
+  root?: string
+  env?: Record<string, string>
+  args?: string[]
+}
+
+/** The real, built program on a data folder of its own, with its main page in our hands. */
+export interface RunningProgram {
+  readonly page: Page
+  readonly root: string
+  readonly process: ChildProcess
+  /** What the program wrote to its log so far. */
+  log(): string
+  /** Ends the program as a user's system would (SIGTERM), or at once and without warning. */
+  stop(how?: 'SIGTERM' | 'SIGKILL'): Promise<void>
+}
+
+export async function startProgram(options: ProgramOptions = {}): Promise<RunningProgram> {
+  const root = options.root ?? mkdtempSync(join(tmpdir(), 'tavrin-'))
+  const data = join(root, 'orva-data')
+  if (options.settings) {
+    mkdirSync(data, { recursive: true })
+    writeFileSync(join(data, 'settings.json'), JSON.stringify(options.settings, null, 2))
+  }
+  const display = options.visible ? await openDisplay() : null
+  const child = spawn(process.execPath, [join(dist, 'main/start.js'), ...(options.args ?? [])], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      TAVRIN_USER_DATA: root,
+      TAVRIN_BROWSER: browserWithPort(root),
+      ...(display ? { DISPLAY: display.name } : { TAVRIN_HEADLESS: '1' }),
+      ...options.env,
+    },
+  })
+  let output = ''
+  child.stdout.on('data', chunk => (output += chunk))
+  child.stderr.on('data', chunk => (output += chunk))
+  const log = () => {
+    const file = join(data, 'logs/main.log')
+    return output + (existsSync(file) ? readFileSync(file, 'utf8') : '')
+  }
+  const ended = new Promise<void>(resolve => child.on('exit', () => resolve()))
+
+  const stop = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM') => {
+    child.kill(how)
+    await ended
+    display?.close()
+    if (!options.root) rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  }
+  try {
+    const browser = await connect(root, child)
+    return { page: await mainPage(browser, child), root, process: child, log, stop }
+  } catch (error) {
+    const said = log()
+    await stop('SIGKILL')
+    throw new Error(`The program did not come up: ${error}\n${said}`)
+  }
+}
+
+/** The product never opens a port for debugging. The tests look in through a browser that was started with one. */
+function browserWithPort(root: string): string {
+  const script = join(root, 'browser-with-port')
+  writeFileSync(script, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
+  chmodSync(script, 0o755)
+  return script
+}
+
+async function connect(root: string, child: ChildProcess): Promise<Browser> {
+  const portFile = join(root, 'web/DevToolsActivePort')
+  rmSync(portFile, { force: true })
+  const port = await until(child, () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0])
+  return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+}
+
+async function mainPage(browser: Browser, child: ChildProcess): Promise<Page> {
+  const pages = () => browser.contexts().flatMap(context => context.pages())
+  const page = await until(child, () => pages().find(one => one.url().includes('app.zivel.localhost/index.html')))
+  page.on('dialog', () => {}) // the program answers its own dialogs
+  await page.waitForSelector('#root > *')
+  return page
+}
+
+async function until<T>(child: ChildProcess, look: () => T | false | undefined | ''): Promise<T> {
+  for (let waited = 0; waited < 20_000; waited += 50) {
+    const found = look()
+    if (found) return found
+    if (child.exitCode !== null) throw new Error(`it ended with code ${child.exitCode}`)
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  throw new Error('waited 20 s')
+}
