@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../desktop/browser/launch'
 import type { Settings } from '../../shared/settings'
-import { type Display, openDisplay } from './display'
+import { openDisplay } from './display'
 
 const dist = join(import.meta.dirname, '../../dist')
 
