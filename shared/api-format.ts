@@ -7,7 +7,10 @@ export function apiFormatOf({
   baseURL,
 }: Pick<ProviderEntry, 'format' | 'preset' | 'baseURL'>): ApiFormat {
   if (format === 'openai' || format === 'anthropic') return format
-  return preset === 'anthropic' || /^https?:\/\/api\.anthropic\.com(:\d+)?(\/|$)/i.test(baseURL.trim())
-    ? 'anthropic'
-    : 'openai'
+  return preset === 'anthropic' || isAnthropicHost(baseURL) ? 'anthropic' : 'openai'
+}
+
+/** The service of the format's own maker. */
+export function isAnthropicHost(baseURL: string): boolean {
+  return /^https?:\/\/api\.anthropic\.com(:\d+)?(\/|$)/i.test(baseURL.trim())
 }

@@ -3,13 +3,14 @@ import type { AddressInfo } from 'node:net'
 import type { ProviderMessage } from '../../shared/chat'
 import type { ProviderEntry } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
-import { Answer, tokensOf } from './answer'
+import { Answer, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
+import { messagesWire } from './messages'
 import { type PracticeProxy, startProxy } from './proxy'
 import { type Act, scriptIn } from './script'
 
-/** A model service on this computer. What its model does stands in the user's message, see script.ts. */
+/** A model service on this computer, for chat completions and the Messages format. What its model does stands in the user's message, see script.ts. */
 export interface ModelService {
   /** Its address on this computer, which the program takes for a local model. */
   baseURL: string
@@ -43,6 +44,11 @@ export interface ModelServiceOptions {
   pause?: number
 }
 
+const wires: Record<string, (model: string) => Wire> = {
+  '/v1/chat/completions': chatCompletionsWire,
+  '/v1/messages': messagesWire,
+}
+
 const host = 'models.practice.test'
 const models = ['practice-large', 'practice-small']
 
@@ -55,10 +61,11 @@ export async function startModelService({
 
   const server = createServer(async (incoming, reply) => {
     const path = new URL(incoming.url ?? '', 'http://localhost').pathname
-    if (/\bwrong\b/.test(incoming.headers.authorization ?? ''))
+    if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))
       return send(reply, failures.auth.status, failures.auth.body)
     if (path === '/v1/models') return send(reply, 200, JSON.stringify({ data: models.map(id => ({ id })) }))
-    if (path !== '/v1/chat/completions') return send(reply, failures.endpoint.status, failures.endpoint.body)
+    const wireFor = wires[path]
+    if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
 
     const body: ChatBody = JSON.parse(await textOf(incoming))
     requests.push({ path, headers: incoming.headers, body })
@@ -66,8 +73,7 @@ export async function startModelService({
     const tried = (tries.get(question) ?? 0) + 1
     tries.set(question, tried)
     const request = { tokens: tokensOf(question), tries: tried }
-    const wire = chatCompletionsWire(body.model)
-    await new Answer(reply, wire, body.stream === true, request, pause).play(nextActs(body, answer))
+    await new Answer(reply, wireFor(body.model), body.stream === true, request, pause).play(nextActs(body, answer))
   })
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
   const { port } = server.address() as AddressInfo
@@ -105,7 +111,7 @@ function providerAt(baseURL: string): ProviderEntry {
 
 /** The acts of this call: a script goes on with each answer that the model has given since. */
 function nextActs({ messages, stream }: ChatBody, answer: (asked: string) => string): Act[] {
-  const from = messages.findLastIndex(message => message.role === 'user' && !isNote(wordsOf(message)))
+  const from = messages.findLastIndex(message => message.role === 'user' && !isNote(message))
   const asked = wordsOf(messages[from])
   // Side questions, such as the one for a title, quote the user: there only a script at the start is meant.
   const scripted = stream || asked.startsWith('#') ? scriptIn(asked) : null
@@ -122,8 +128,10 @@ function wordsOf(message: ProviderMessage | undefined): string {
   return text.replace(/\n\n\[Tavrin(:| 检查).*$/s, '')
 }
 
-function isNote(text: string): boolean {
-  return /^\[Tavrin(:| 检查)/.test(text)
+/** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
+function isNote(message: ProviderMessage): boolean {
+  const parts: { type: string }[] = Array.isArray(message.content) ? message.content : []
+  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin(:| 检查)/.test(wordsOf(message))
 }
 
 async function textOf(incoming: IncomingMessage): Promise<string> {

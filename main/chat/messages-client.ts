@@ -1,0 +1,86 @@
+import type { ChatRequest, ProviderMessage, RequestUsage } from '../../shared/chat'
+import { isClaude5Plus } from '../../shared/effort-profiles'
+import { applyReplyBalance, isAccountRelay } from '../account'
+import { parsed, refusalOf } from './chat-completions'
+import { eventData, keepRaw, linesOf } from './lines'
+import { MessagesAnswer, type MessagesEvent } from './messages-answer'
+import { type Block, buildMessagesRequest, toAnthropicMessages } from './messages-request'
+import type { ModelCall, ModelClient } from './model-call'
+import { normalizeUsage } from './request-usage'
+import { messagesHeaders, messagesUrl } from './service-address'
+
+/** Talks to services in the Messages format. */
+export const streamMessages: ModelClient = async call => {
+  const { request, result } = call
+  const body = buildMessagesRequest({ ...call, cache: true })
+  const response = await call.fetch(messagesUrl(request.baseURL), {
+    method: 'POST',
+    headers: {
+      ...messagesHeaders(request.baseURL, request.apiKey),
+      Accept: 'text/event-stream, application/json',
+    },
+    body: JSON.stringify(body),
+    signal: call.signal,
+  })
+  if (!response.ok) throw await refusalOf(response, request.baseURL)
+  call.onConnected()
+
+  const answer = new MessagesAnswer(call, body)
+  try {
+    if (response.headers.get('content-type')?.includes('application/json')) {
+      const text = await response.text()
+      keepRaw(result, text)
+      answer.read(parsed(text) as MessagesEvent)
+    } else {
+      for await (const lines of linesOf(response, result)) {
+        for (const line of lines) {
+          const event = eventIn(line)
+          if (event) answer.read(event)
+        }
+      }
+    }
+    answer.end()
+  } finally {
+    answer.stop()
+  }
+}
+
+function eventIn(line: string): MessagesEvent | null {
+  const data = eventData(line)
+  try {
+    return data && JSON.parse(data)
+  } catch {
+    return null // a broken line costs its own piece only
+  }
+}
+
+/** One question, one answer, no tools. */
+export async function completeMessages(
+  request: Pick<ChatRequest, 'baseURL' | 'apiKey' | 'model'> & {
+    messages: ProviderMessage[]
+    maxTokens?: number
+    temperature?: number
+  },
+  fetch: ModelCall['fetch'],
+  timeoutMs: number,
+): Promise<{ text: string; usage: RequestUsage | null }> {
+  const { baseURL, apiKey, model, maxTokens = 4096, temperature } = request
+  const { system, messages } = toAnthropicMessages(request.messages)
+  const response = await fetch(messagesUrl(baseURL), {
+    method: 'POST',
+    headers: messagesHeaders(baseURL, apiKey),
+    body: JSON.stringify({
+      model,
+      max_tokens: maxTokens,
+      messages,
+      ...(system.length > 0 && { system }),
+      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+    }),
+    timeoutMs,
+  })
+  if (!response.ok) throw await refusalOf(response, baseURL)
+  const answer = parsed(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
+  if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
+  const texts = answer.content?.map(block => (block.type === 'text' ? String(block.text) : '')) ?? []
+  return { text: texts.join(''), usage: normalizeUsage(answer.usage) }
+}
