@@ -61,7 +61,8 @@ function windowOf(folded: HistoryMessage[], kept: HistoryMessage[], context: Mes
   const { settings, conversation, modelId, historyCap } = context
   const compact = isCompactMode(settings) && !isMediaModel(modelId)
   const covered = compact ? summaryPosition(folded, conversation.summary) : -1
-  const open = covered < 0 ? kept : kept.filter(message => folded.indexOf(message) > covered)
+  const later = new Set(folded.slice(covered + 1))
+  const open = kept.filter(message => later.has(message))
   const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
   const first = recent.findIndex(({ role }) => role === 'user')
   return {
@@ -106,7 +107,7 @@ function notedMessages(
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
   for (const message of window) {
-    if (isFold(message)) pending = { fold: foldBlock(message) }
+    if (isFold(message)) pending = { fold: (pending.fold ?? '') + foldBlock(message) }
     else if (message.role === 'user') {
       messages.push({ role: 'user', content: withPending(userMessageContent(message, flags), pending) })
       pending = {}
@@ -115,7 +116,7 @@ function notedMessages(
       if (!variant) continue
       const text = mediaAsPlaceholders(answerText(variant)) + turnActivityNote(variant, { tools: false })
       messages.push({ role: 'assistant', content: text })
-      pending = { note: honestyNote(variant, made), media: shownAgain.get(message.id) }
+      pending = { fold: pending.fold, note: honestyNote(variant, made), media: shownAgain.get(message.id) }
       made = bothMade(made, mediaMadeIn(variant))
     }
   }
@@ -135,8 +136,11 @@ function bothMade(one: MadeMedia, other: MadeMedia): MadeMedia {
   return { image: one.image || other.image, video: one.video || other.video }
 }
 
-function withPending(content: string | ContentPart[], { fold, note, media = [] }: Pending): string | ContentPart[] {
-  const before = [fold, note].map(text => (text ? `${text}\n\n` : '')).join('')
+function withPending(
+  content: string | ContentPart[],
+  { fold = '', note, media = [] }: Pending,
+): string | ContentPart[] {
+  const before = fold + (note ? `${note}\n\n` : '')
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content
   }
@@ -146,10 +150,9 @@ function withPending(content: string | ContentPart[], { fold, note, media = [] }
 }
 
 function foldBlock({ folded }: FoldPlaceholder): string {
-  return summaryBlock(
-    "A part of this conversation, summarised at the user's request (its original messages are not included):",
-    folded.text,
-  )
+  const heading =
+    "A part of this conversation, summarised at the user's request (its original messages are not included):"
+  return `${summaryBlock(heading, folded.text)}\n\n`
 }
 
 function summaryBlock(heading: string, text: string): string {

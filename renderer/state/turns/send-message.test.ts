@@ -14,7 +14,7 @@ const provider = {
   models: [{ id: 'model-a', enabled: true, vision: false }],
 }
 
-const main = fakeBridge({ getSettings: () => ({ ...settingsDefaults, providers: [provider] }) })
+const main = fakeBridge({ getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }) })
 
 beforeEach(() => main.asked.mockClear())
 

@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest'
+import type { ContentPart } from '../../../shared/chat'
+import {
+  type Attachment,
+  type Conversation,
+  type Message,
+  type MessagePart,
+  newAnswerMessage,
+  newSentMessage,
+} from '../../../shared/conversation'
+import { type Settings, settingsDefaults } from '../../../shared/settings'
+import { buildChatMessages } from './chat-messages'
+
+let count = 0
+
+function sent(text: string, attachments: Attachment[] = []): Message {
+  return { ...newSentMessage({ text, attachments }), id: `q${++count}` }
+}
+
+function answered(...parts: (string | MessagePart)[]): Message {
+  const answer = newAnswerMessage('maker/model-a', 'Service')
+  const [variant] = answer.variants
+  const all = parts.map((part): MessagePart => (typeof part === 'string' ? { type: 'text', text: part } : part))
+  return { ...answer, id: `a${count}`, variants: [{ ...variant, status: 'done', parts: all }] }
+}
+
+function file(kind: Attachment['kind'], name: string, more: Partial<Attachment> = {}): Attachment {
+  return { id: name, kind, name, mime: '', size: 1, file: name, ...more }
+}
+
+interface Given extends Partial<Omit<Conversation, 'messages'>> {
+  settings?: Partial<Settings>
+  modelId?: string
+  historyCap?: number
+  see?: boolean
+}
+
+function build(
+  history: Message[],
+  { settings, modelId = 'model-a', historyCap = 64_000, see = false, ...given }: Given = {},
+) {
+  const conversation: Conversation = {
+    id: 'conv',
+    title: '',
+    createdAt: 0,
+    updatedAt: 0,
+    messages: history,
+    modelRef: { providerId: 'p', model: modelId },
+    folders: [],
+    ...given,
+  }
+  const flags = { vision: true, see, nativeVideo: false, local: false, serverWeb: false, research: false }
+  const messages = buildChatMessages(history, {
+    settings: { ...settingsDefaults, ...settings },
+    conversation,
+    modelId,
+    platform: 'linux',
+    historyCap,
+    flags,
+  })
+  const system = messages[0]?.role === 'system' ? String(messages[0].content) : ''
+  return { system, said: messages.filter(({ role }) => role !== 'system').map(({ content }) => content) }
+}
+
+const exchange = (n: number) => [sent(`question ${n}`), answered(`answer ${n}`)]
+
+test('an answer that failed without a word is not sent, nor the question before it', () => {
+  expect(build([...exchange(1), sent('lost'), answered(), sent('now')]).said).toEqual(['question 1', 'answer 1', 'now'])
+})
+
+test.each<[string, Given, unknown[]]>([
+  [
+    'as many messages as are set, but two at least',
+    { settings: { context: { mode: 'window', compactAt: 0 }, contextCount: 1 } },
+    ['now'],
+  ],
+  [
+    'no answer without its question',
+    { settings: { context: { mode: 'window', compactAt: 0 }, contextCount: 4 } },
+    ['question 2', 'answer 2', 'now'],
+  ],
+  ['the last two even when they are too long', { historyCap: 1 }, ['now']],
+  ['what fits', { historyCap: 25 }, ['question 2', 'answer 2', 'now']],
+])('the window holds %s', (_, given, expected) => {
+  expect(build([...exchange(1), ...exchange(2), sent('now')], given).said).toEqual(expected)
+})
+
+test('a summary stands for the messages it covers, as long as its last one is there', () => {
+  const history = [...exchange(1), ...exchange(2), sent('now')]
+  const summary = { upTo: history[1]?.id ?? '', text: 'All about one.', count: 2, at: 0, model: 'm' }
+  const { system, said } = build(history, { summary })
+  expect(said).toEqual(['question 2', 'answer 2', 'now'])
+  expect(system).toContain('<conversation_summary>\nThe earlier part of this conversation')
+  expect(system).toContain('All about one.')
+  expect(build(history, { summary: { ...summary, upTo: 'gone' } }).said).toHaveLength(5)
+})
+
+test('folds side by side are all read, before the next question', () => {
+  const history = [...exchange(1), ...exchange(2), sent('now')]
+  const folds = [0, 2].map(i => ({
+    id: `f${i}`,
+    from: history[i]?.id ?? '',
+    to: history[i + 1]?.id ?? '',
+    text: `Fold ${i}`,
+    count: 2,
+    at: 0,
+    model: 'm',
+  }))
+  const { said } = build(history, { folds })
+  expect(said).toHaveLength(1)
+  expect(said[0]).toMatch(/^<conversation_summary>[\s\S]*Fold 0[\s\S]*Fold 2[\s\S]*now$/)
+})
+
+test('a model is told of the others that spoke before it, whatever their names begin with', () => {
+  expect(build([...exchange(1), sent('now')], { modelId: 'MODEL-A' }).system).not.toContain('Some earlier replies')
+  expect(build([...exchange(1), sent('now')], { modelId: 'other' }).system).toContain('another model ("model-a")')
+})
+
+test('a model that makes pictures gets the words alone', () => {
+  const history = [sent('draw'), answered('![x](zivel-file://att/a.png)'), sent('again', [file('video', 'v.mp4')])]
+  const { system, said } = build(history, { modelId: 'dall-e-3', systemPrompt: 'Only cats.' })
+  expect(system).toBe('Only cats.')
+  expect(said).toEqual([
+    'draw',
+    '[图片]',
+    [
+      { type: 'text', text: 'again' },
+      { type: 'video_url', video_url: { url: 'zivel-file://att/v.mp4' }, _name: 'v.mp4' },
+    ],
+  ])
+})
+
+test('pictures of the last answers are shown again, older ones smaller', () => {
+  const jobs = Array.from({ length: 6 }, (_, i) => ({ status: 'done' as const, src: `zivel-file://att/${i}.png` }))
+  const gen: MessagePart = {
+    type: 'gen',
+    id: 'g',
+    kind: 'image',
+    model: 'm',
+    prompt: '',
+    params: {},
+    jobs,
+    startedAt: 0,
+  }
+  const history = [sent('draw six'), answered(gen), sent('which is best?')]
+  const content = build(history, { see: true }).said.at(-1) as ContentPart[]
+  expect(content.map(part => part._thumb ?? part.type)).toEqual(['text', 1024, 1024, 1024, 1024, 384, 384, 'text'])
+  expect(build(history).said.at(-1)).toContain('which is best?')
+})
+
+test('text of documents goes before the words, files behind them, the marked picture last', () => {
+  const attachments = [
+    file('file', 'notes.txt', { text: 'long', truncated: true }),
+    file('image', 'marked.png', { edit: 'marked' }),
+    file('image', 'source.png', { edit: 'source' }),
+    file('audio', 'song.ogg'),
+    file('file', 'old.doc'),
+  ]
+  const content = build([sent('', attachments)]).said[0] as ContentPart[]
+  expect(content[0]).toMatchObject({
+    text: expect.stringMatching(
+      /^<file name="notes.txt">\nlong\n\[.+\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
+    ),
+  })
+  expect(content.slice(1)).toMatchObject([
+    { image_url: { url: 'zivel-file://att/source.png' } },
+    { image_url: { url: 'zivel-file://att/marked.png' } },
+    { input_audio: { format: 'ogg' } },
+    { file: { filename: 'old.doc' } },
+  ])
+})
+
+test('the model reads what it did in folders, and is not fooled by notes it has copied', () => {
+  const edit: MessagePart = {
+    type: 'tool',
+    id: 't',
+    name: 'edit_file',
+    args: '',
+    status: 'done',
+    startedAt: 0,
+    meta: { kind: 'fs', op: 'edit', path: '/a.ts', added: 2, removed: 1 },
+  }
+  const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
+  expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
+})

@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { LiveReply } from '../../../shared/channels/chat'
+import type { ChatEvent, ChatRequest, TurnEvent } from '../../../shared/chat'
+import type { AnswerMessage, Conversation } from '../../../shared/conversation'
+import type { ConversationCron } from '../../../shared/schedule'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+
+const provider = {
+  id: 'service',
+  name: 'Service',
+  preset: 'custom',
+  baseURL: 'http://localhost:1/v1',
+  apiKey: '',
+  enabled: true,
+  models: [{ id: 'model-a', enabled: true, vision: false }],
+}
+
+/** What the main process keeps while pages come and go. */
+let disk: Map<string, Conversation>
+let live: LiveReply[]
+let main: ReturnType<typeof fakeBridge>
+let whileReading = () => {}
+
+/** Loads the page afresh: its modules forget everything, as after a reload. */
+async function loadPage() {
+  vi.resetModules()
+  main = fakeBridge({
+    getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),
+    listConvs: () => [...disk.values()],
+    getConv: (id: string) => {
+      whileReading()
+      return structuredClone(disk.get(id) ?? null)
+    },
+    saveConv: (conversation: Conversation) => disk.set(conversation.id, structuredClone(conversation)),
+    deleteConv: (id: string) => disk.delete(id),
+    chatStart: () => true,
+    chatLive: () => live,
+  })
+  const page = await import('..')
+  await (await import('../boot')).bootRenderer()
+  return page
+}
+
+type Page = Awaited<ReturnType<typeof loadPage>>
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  disk = new Map()
+  live = []
+  whileReading = () => {}
+})
+afterEach(() => vi.useRealTimers())
+
+/** Lets everything happen that is due within this time. */
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+const requests = () => main.callsOf('chatStart').map(([request]) => request as ChatRequest)
+
+/** Starts a conversation with a message, and gives the request that went out. */
+async function ask(page: Page, text: string) {
+  page.newChat()
+  await page.sendMessage(text)
+  await pass()
+  const request = requests().at(-1)
+  if (!request?.convId) throw new Error('No request went out')
+  return { request, convId: request.convId }
+}
+
+let seq = 0
+function tell({ requestId }: ChatRequest, ...events: TurnEvent[]): void {
+  for (const event of events) main.tell('onChatEvent', { requestId, seq: ++seq, ...event } as ChatEvent)
+}
+
+/** The conversation as it would be read back from the disk: texts, and the state of each answer. */
+const stored = (id: string) =>
+  disk.get(id)?.messages.map(message => {
+    if (message.role === 'user') return message.text
+    const [{ status, parts } = { status: '', parts: [] }] = message.variants
+    return `${status}: ${parts.map(part => ('text' in part ? part.text : part.type)).join('|')}`
+  })
+
+const text = (delta: string): TurnEvent => ({ type: 'text', delta })
+const done: TurnEvent = { type: 'done' }
+const failed: TurnEvent = { type: 'error', kind: 'network', message: 'offline', detail: '' }
+
+test('two conversations are answered at once, each in its place', async () => {
+  const page = await loadPage()
+  const one = await ask(page, 'one?')
+  const two = await ask(page, 'two?')
+  tell(two.request, text('two!'))
+  tell(one.request, text('one!'), done)
+  tell(two.request, done)
+  expect([stored(one.convId), stored(two.convId)]).toEqual([
+    ['one?', 'done: one!'],
+    ['two?', 'done: two!'],
+  ])
+})
+
+test('an answer is written all along while it streams, not only once it pauses', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'count')
+  for (let i = 1; i <= 30; i++) {
+    tell(request, text(`${i} `))
+    await pass(100)
+  }
+  expect(stored(convId)?.[1]).toMatch(/ 2\d $/)
+  expect(main.callsOf('saveConv').length).toBeLessThan(5)
+})
+
+test('what waits to be written is written when the page goes', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  tell(request, text('half'))
+  page.updateSettings(settings => ({ ...settings, userName: 'Mia' }))
+  window.dispatchEvent(new Event('pagehide'))
+  await pass()
+  expect(stored(convId)).toEqual(['hi', 'streaming: half'])
+  expect(main.callsOf('setSettings')).toMatchObject([[{ userName: 'Mia' }]])
+})
+
+test('a conversation deleted while it is answered stays deleted', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  tell(request, text('half'))
+  const deleting = page.deleteConversation(convId)
+  page.getStoreState().confirm?.resolve(true)
+  await deleting
+  tell(request, text('late'), { type: 'aborted' })
+  await pass(5000)
+  expect(main.callsOf('chatAbort')).toEqual([[request.requestId]])
+  expect([disk.size, page.getStoreState().convs, page.getStoreState().currentId]).toEqual([0, [], null])
+})
+
+test('a reload takes up a running answer: nothing is lost, nothing comes twice', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  const { requestId, target } = request
+  tell(request, text('one '))
+  await pass(1500)
+  live = [{ requestId, target, events: [text('one two ')], seq: 7, ended: false }]
+  // While the page still reads the conversation, the answer goes on.
+  whileReading = () => {
+    main.tell('onChatEvent', { requestId, seq: 7, ...text('two ') } as ChatEvent)
+    main.tell('onChatEvent', { requestId, seq: 8, ...text('three') } as ChatEvent)
+  }
+  await loadPage()
+  main.tell('onChatEvent', { requestId, seq: 9, ...done } as ChatEvent)
+  expect(stored(convId)).toEqual(['hi', 'done: one two three'])
+})
+
+test('an answer that nobody writes any more is shown as cut short', async () => {
+  const { convId } = await ask(await loadPage(), 'hi')
+  const page = await loadPage()
+  await page.openConversation(convId)
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants).toMatchObject([{ status: 'stopped', interrupted: true }])
+})
+
+test('what was said into a turn too late goes out next, or back when the turn failed', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'build it')
+  page.steerTask('in blue')
+  page.steerTask('and fast')
+  tell(request, done)
+  await pass()
+  expect(stored(convId)).toEqual(['build it', 'done: ', 'in blue\n\nand fast', 'streaming: '])
+  page.steerTask('once more')
+  const [, next] = requests()
+  if (next) tell(next, failed)
+  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'once more', replace: false })
+  expect(page.getStoreState().steerQueue).toEqual({})
+})
+
+test('prompts on timers wait for the conversation, and run one after the other', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  const cron = (id: string) =>
+    ({ id, convId, prompt: `run ${id}`, kind: 'cron', recurring: true, nextAt: 0, createdAt: 0 }) as ConversationCron
+  for (const id of ['a', 'b', 'a']) main.tell('onCronFire', cron(id))
+  await pass(1000)
+  expect(requests()).toHaveLength(1)
+  for (const turn of [request, 1, 2]) {
+    const running = typeof turn === 'number' ? requests()[turn] : turn
+    if (running) tell(running, text('ok'), done)
+    await pass(400)
+  }
+  expect(stored(convId)).toEqual(['hi', 'done: ok', 'run a', 'done: ok', 'run b', 'done: ok'])
+})
+
+test('a sub-agent goes on in the background: its card, and the questions on it', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'research')
+  const agent = (event: TurnEvent): TurnEvent => ({ type: 'agent', id: 'call', rid: 'run-1', event })
+  tell(request, { type: 'tool_start', id: 'call', name: 'agent', args: '{}' }, agent(text('looking')), done)
+  const late = agent({ type: 'tool_start', id: 'inner', name: 'delete_file', args: '{}' })
+  const asking = agent({ type: 'tool_wait', id: 'inner', approval: { risk: 'delete', title: 'Delete?' } })
+  for (const event of [late, asking]) {
+    main.tell('onChatEvent', { requestId: request.requestId, seq: ++seq, late: request.target, ...event } as ChatEvent)
+  }
+  await pass()
+  page.answerApproval('inner', 'deny')
+  expect(main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
+})
+
+test('an interrupted answer goes on where it stopped, but not again and again', async () => {
+  const { request, convId } = await ask(await loadPage(), 'long task')
+  tell(request, text('first half'))
+  await pass(1500)
+  const task = { requestId: request.requestId, target: request.target, step: 3, updatedAt: Date.now(), ask: '' }
+  for (const [resumed, expected] of [
+    [1, 0],
+    [0, 1],
+  ] as const) {
+    const page = await loadPage()
+    main.answers.tasksResumable = () => [{ ...task, resumed }]
+    await (await import('./resume')).resumeInterruptedTasks()
+    await pass()
+    expect(requests().map(({ resume }) => resume)).toEqual(Array(expected).fill(request.requestId))
+    expect(Object.keys(page.getStoreState().resumable)).toHaveLength(1 - expected)
+  }
+  expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
+})
