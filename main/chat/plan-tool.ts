@@ -87,7 +87,7 @@ const updatePlanToolDef: FunctionTool = {
   function: {
     name: 'update_plan',
     description:
-      'Keep a short checklist for a task with several steps (3 or more), or when the user gives you a list of things to do — the user watches it to follow your work. Call it when you start, with every step, then again as each step starts and as soon as it is finished (don’t save them up) — always sending the whole list. Keep exactly one step in_progress while working; mark a step completed only when it is really done (not while its tests fail or it is half-finished). Add steps you discover on the way. Skip it for simple requests that take one or two actions.',
+      "Keep a short checklist for a task with several steps (3 or more), or when the user gives you a list of things to do — the user watches it to follow your work. Call it when you start, with every step, then again as each step starts and as soon as it is finished (don't save them up) — always sending the whole list. Keep exactly one step in_progress while working; mark a step completed only when it is really done (not while its tests fail or it is half-finished). Add steps you discover on the way. Skip it for simple requests that take one or two actions.",
     parameters: {
       type: 'object',
       properties: {
