@@ -16,12 +16,14 @@ export interface ToolFamily {
   /** Whether a call of this name is for this family, offered or not. */
   owns(tool: string): boolean
   /**
-   * What the family brings to a turn, or null. Asked when a turn with a chat model starts, and again when something has
-   * changed that it depends on: a loaded skill needs the family, or the service refused what was offered.
+   * What the family brings to a turn, or null. Asked when a turn with a chat model starts, and again when a loaded skill
+   * needs the family or the service refused what was offered.
    */
   offer(turn: Turn): ToolOffer | null | Promise<ToolOffer | null>
   /** Answers a call in a turn that doesn't offer the family. Absent: a plain "not available". */
   refuse?(tool: string): ToolResult
+  /** What skills call it by when they need it, such as "slides". A skill loaded in a turn brings the family in. */
+  neededFor?: string
   /** The tool server that a tool comes from, as the user named it. */
   serverOf?(tool: string): string | undefined
 }

@@ -1,0 +1,34 @@
+import type { AgentNote, AgentNoteView } from '../../shared/agents'
+import type { ApiFormat } from '../../shared/providers'
+import type { Program } from '../shell'
+import type { Approvals } from './approvals'
+import type { LiveReplies } from './live-replies'
+import type { LocalModels } from './local-models'
+import type { AnswerMedia, ModelClient } from './model-call'
+import type { PageWork } from './page-work'
+import type { TurnStart } from './running-turn'
+import type { SteerQueue } from './steering'
+import type { ToolFamily } from './tool-family'
+
+/** What all turns work with. Put together once, when the program starts. */
+export interface Engine {
+  program: Pick<Program, 'platform' | 'dataDir' | 'settings' | 'conversations' | 'attachments' | 'usage'>
+  families: readonly ToolFamily[]
+  clients: Record<ApiFormat, ModelClient>
+  approvals: Approvals
+  replies: LiveReplies
+  pageWork: PageWork
+  steering: SteerQueue
+  /** Keeps the media that come inside answers; one for each turn. */
+  openMedia(signal: AbortSignal): AnswerMedia
+  runTurn(start: TurnStart): Promise<void>
+  notes?: AgentNotes
+  local?: LocalModels
+}
+
+/** News from background work, which waits for the main assistant. */
+export interface AgentNotes {
+  take(convId: string): AgentNote[]
+  format(notes: AgentNote[]): string
+  view(note: AgentNote): AgentNoteView
+}

@@ -1,0 +1,58 @@
+import type { ChatErrorInfo, ChatRequest, ProviderMessage, ReplyTarget, RequestUsage, TurnEvent } from '../../shared/chat'
+import type { GenParams } from '../../shared/generation'
+import type { GenerationApi, VideoApiTemplate } from '../../shared/providers'
+import type { Settings } from '../../shared/settings'
+import type { AnswerMedia, StoredMedium } from './model-call'
+
+/** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */
+export interface Generation {
+  /** How to ask a model for media; null for models that chat. */
+  resolveGenRoute(settings: Settings, providerId: string | undefined, model: string): MediaRoute | null
+  /** These three make the media and show them. False: the service gave nothing. They throw what went wrong. */
+  startDirectVideoGeneration(job: GenerationJob): Promise<boolean>
+  generateViaTemplate(job: GenerationJob): Promise<boolean>
+  pictureViaImagesApi(job: GenerationJob): Promise<boolean>
+  /** Media that the user's last words refer to. */
+  collectReferenceMedia(request: ChatRequest, messages: readonly ProviderMessage[]): Promise<ReferenceMedia>
+  /** The failure in the user's language, with a hint when the reference media are the likely cause. */
+  explainGenError(error: unknown, model: string, inputs?: ReferenceMedia): ChatErrorInfo
+  /** The service has nothing at the address that was tried. */
+  isRouteMissing(error: unknown): boolean
+  /** Adds what was made to what the request has used. */
+  addMediaUsage(usage: RequestUsage, made: StoredMedium[], model: string): RequestUsage
+}
+
+export interface MediaRoute {
+  kind: 'image' | 'video'
+  api: GenerationApi
+  template?: VideoApiTemplate
+}
+
+export interface GenerationJob {
+  request: ChatRequest
+  route: MediaRoute
+  messages: readonly ProviderMessage[]
+  prompt: string
+  params: GenParams
+  /** 1 to 4. */
+  count: number
+  references: ReferenceMedia
+  /** The answer that background jobs go on filling. Absent: the turn waits for them. */
+  background?: ReplyTarget
+  signal: AbortSignal
+  sink: AnswerMedia
+  emit(event: TurnEvent): void
+}
+
+export interface ReferenceMedia {
+  images: MediaFile[]
+  videos: MediaFile[]
+  audios: MediaFile[]
+}
+
+export interface MediaFile {
+  bytes: Uint8Array
+  mime: string
+  /** Without a dot. */
+  ext: string
+}

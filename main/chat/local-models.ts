@@ -1,0 +1,39 @@
+import type { ModelCall } from './model-call'
+
+/** What the chat engine asks of the models on this computer: those in Ollama, and our own engine Kilnor. */
+export interface LocalModels {
+  /** Starts the engine and loads its model. Fails with a `KilnorLoadError`, and when the signal stops it. */
+  ensureKilnorModel(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
+  /** Our own engine lets go of its memory. */
+  makeRoomForOllama(): Promise<void>
+  /** Fails when Ollama can't be asked. */
+  ollamaModelInfo(origin: string, model: string): Promise<{ thinking: boolean; tools: boolean }>
+  /** As many tokens of context as fit into the computer's memory. */
+  fitLocalContext(origin: string, model: string): Promise<number>
+  /** Fills the call's result like every model client, in Ollama's own language. */
+  streamOllamaChat(call: ModelCall, options: OllamaOptions): Promise<void>
+}
+
+export interface OllamaOptions {
+  origin: string
+  /** Tokens. */
+  context: number
+  /** How long the model stays loaded, such as "30m". */
+  keepAlive: string
+  /** Longest answer in tokens. */
+  maxTokens: number
+}
+
+export interface KilnorProgress {
+  /** The server starts; otherwise it loads the model. */
+  starting: boolean
+  since: number
+  /** Milliseconds that it took last time. */
+  eta?: number
+}
+
+/** "config": not installed or not set up. */
+export interface KilnorLoadError extends Error {
+  kind: 'config' | 'server'
+  detail: string
+}

@@ -1,0 +1,135 @@
+import { formatCount, translate } from '../../shared/texts/translate'
+import { existingFolders, log } from '../shell'
+import { expandAttachmentParts } from './attachments'
+import { withGenerationPrompt } from './media-roads'
+import { appendSystemText, lastUserText } from './messages'
+import { effortRefusedHosts, hostModelKey, withoutReasoningEffort } from './refusals'
+import type { RunningTurn } from './running-turn'
+import { providerName } from './step-usage'
+import {
+  addBackgrounds,
+  addFamilyGuidance,
+  gatherOffers,
+  noToolsNotice,
+  offersServerTools,
+  offersTool,
+} from './tool-offers'
+import { isSmallWindow } from './turn-limits'
+import { deepResearchPrompt, noToolsText, smallStepsPrompt, toolHonestyText } from './turn-texts'
+
+/** Decides all that a turn needs before its first request to the model. */
+export async function setUpTurn(turn: RunningTurn): Promise<void> {
+  const { gen } = turn.request
+  turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program)
+  if (turn.isMedia) {
+    if (gen?.prompt) turn.messages = withGenerationPrompt(turn.messages, gen.prompt, gen.params)
+    return
+  }
+  openTask(turn)
+  chooseThinking(turn)
+  const takesTools = await prepareOllama(turn)
+  openFolders(turn)
+  turn.measureLimits()
+  if (!turn.sub) turn.ledger.limit = turn.limits.budget
+  warnOfSmallWindow(turn)
+  await gatherOffers(turn)
+  if (!takesTools) doWithoutTools(turn)
+  await addBackgrounds(turn)
+  if (turn.toolsOn) addGuidance(turn)
+}
+
+/** Sub-agents work on their caller's account. */
+function openTask(turn: RunningTurn): void {
+  const { request, sub, account, engine } = turn
+  if (sub) return
+  engine.program.usage.startTask({
+    id: account.taskId,
+    convId: request.convId ?? '',
+    title: request.ask || lastUserText(request.messages),
+    model: request.model,
+    provider: providerName(turn),
+    mode: request.power?.mode ?? 'save',
+  })
+}
+
+function chooseThinking(turn: RunningTurn): void {
+  const { think, baseURL, model } = turn.request
+  if (!think || Object.keys(think.body).length === 0) return
+  const simpler = effortRefusedHosts.has(hostModelKey(baseURL, model)) ? withoutReasoningEffort(think) : null
+  turn.think = simpler ?? think
+}
+
+/** Gives the model room in memory, and asks what it is able to do. False when it can't call tools. */
+async function prepareOllama(turn: RunningTurn): Promise<boolean> {
+  const { local } = turn.engine
+  if (!turn.isOllama || !local) return true
+  const { origin } = new URL(turn.request.baseURL)
+  const { model } = turn.request
+  await local.makeRoomForOllama()
+  const [info, context] = await Promise.all([
+    local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
+    local.fitLocalContext(origin, model).catch(() => 8192),
+  ])
+  turn.ollamaContext = context
+  if (info?.thinking === false && turn.think?.effort !== 'none') turn.think = undefined
+  return info?.tools !== false
+}
+
+function openFolders(turn: RunningTurn): void {
+  const { request, sub, settings } = turn
+  if (sub?.roots) {
+    turn.roots = sub.roots
+    return
+  }
+  turn.roots = existingFolders(request.folders, settings.workspace.folders)
+  const missing = request.folders.filter(folder => !turn.roots.includes(folder))
+  if (missing.length > 0) turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join('、')))
+}
+
+function warnOfSmallWindow(turn: RunningTurn): void {
+  const { localWindow } = turn.limits
+  if (!turn.request.research || !isSmallWindow(localWindow)) return
+  turn.notice(
+    translate(
+      '这个本地模型的上下文窗口只有约 {0} tokens，深度研究要读很多网页，很快会装满：网页会读得短一些，早先读的会压缩，快满时直接根据已读到的内容作答。要做完整的研究，换一个窗口更大的模型更好',
+      formatCount(localWindow),
+    ),
+  )
+}
+
+function doWithoutTools(turn: RunningTurn): void {
+  turn.toolsOn = false
+  log('tools not supported by', turn.request.model)
+  const message = noToolsNotice(turn)
+  if (message) turn.notice(message)
+}
+
+/** Tools whose results a model is tempted to make up. */
+const temptingTools = [
+  'web_search',
+  'fetch_url',
+  'generate_video',
+  'generate_image',
+  'edit_video',
+  'make_subtitles',
+  'render_animation',
+  'browser',
+  'computer',
+  'make_slides',
+  'draw_figure',
+  'pdf_figures',
+  'pdf_page',
+]
+
+function addGuidance(turn: RunningTurn): void {
+  const { request, sub, roots } = turn
+  const canLookUp = request.tools || roots.length > 0 || offersServerTools(turn)
+  const texts = [
+    offersTool(turn, ...temptingTools) && toolHonestyText,
+    turn.isOllama && smallStepsPrompt,
+    request.research && request.tools && deepResearchPrompt,
+    sub && !canLookUp && noToolsText,
+  ]
+  for (const text of texts) if (text) turn.messages = appendSystemText(turn.messages, text)
+  addFamilyGuidance(turn)
+}

@@ -1,0 +1,46 @@
+import { checkAnswer, explainEmptyAnswer } from './answer-checks'
+import { hearNews } from './news'
+import { callModel, openStep } from './model-step'
+import { recover } from './recovery'
+import type { RunningTurn, TurnEnd } from './running-turn'
+import { bookStep } from './step-usage'
+import { makeRoom } from './step-room'
+import { runToolCalls } from './tool-calls'
+
+/** What comes after a round: the same one again, the next one, or the end. */
+export type Move = 'again' | 'next' | TurnEnd
+
+const mostPauses = 8
+
+/** The rounds of a turn, up to and including the one at the limit, in which the model has no tools and must answer. */
+export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
+  while (turn.step <= turn.limits.steps) {
+    const move = await runStep(turn)
+    if (move === 'next') turn.step++
+    else if (move !== 'again') return move
+  }
+  return { type: 'done' }
+}
+
+async function runStep(turn: RunningTurn): Promise<Move> {
+  turn.saveProgress(turn.step)
+  makeRoom(turn)
+  hearNews(turn)
+
+  const step = openStep(turn)
+  try {
+    await callModel(turn, step)
+  } catch (error) {
+    return recover(turn, step, error)
+  }
+  bookStep(turn, step)
+  turn.retries = 0
+
+  const { toolCalls, emitted, finish, content, blocks } = step.result
+  if (toolCalls.length > 0) return runToolCalls(turn, step)
+  if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses && !turn.signal.aborted) {
+    turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
+    return 'again'
+  }
+  return turn.step === 0 && !emitted ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
+}
