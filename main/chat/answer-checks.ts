@@ -1,6 +1,7 @@
 import type { ChatErrorInfo } from '../../shared/chat'
 import { translate } from '../../shared/texts/translate'
 import { log } from '../shell'
+import { clipForLog } from './chat-completions'
 import { checkClaim } from './claim-check'
 import type { ModelStep } from './model-step'
 import { unfinishedPlanReminder, unfinishedSteps } from './plan-tool'

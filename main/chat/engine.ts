@@ -1,7 +1,8 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
 import type { ApiFormat } from '../../shared/providers'
-import type { Program } from '../shell'
+import type { Program, Stores } from '../shell'
 import type { Approvals } from './approvals'
+import type { Generation, StoredMedium } from './generation'
 import type { LiveReplies } from './live-replies'
 import type { LocalModels } from './local-models'
 import type { AnswerMedia, ModelClient } from './model-call'
@@ -12,7 +13,7 @@ import type { ToolFamily } from './tool-family'
 
 /** What all turns work with. Put together once, when the program starts. */
 export interface Engine {
-  program: Pick<Program, 'platform' | 'dataDir' | 'settings' | 'conversations' | 'attachments' | 'usage'>
+  program: Stores & Pick<Program, 'platform'>
   families: readonly ToolFamily[]
   clients: Record<ApiFormat, ModelClient>
   approvals: Approvals
@@ -20,10 +21,16 @@ export interface Engine {
   pageWork: PageWork
   steering: SteerQueue
   /** Keeps the media that come inside answers; one for each turn. */
-  openMedia(signal: AbortSignal): AnswerMedia
+  openMedia(signal: AbortSignal): TurnMedia
   runTurn(start: TurnStart): Promise<void>
   notes?: AgentNotes
   local?: LocalModels
+  generation?: Generation
+}
+
+export interface TurnMedia extends AnswerMedia {
+  /** All that was stored since it was last asked. */
+  take(): StoredMedium[]
 }
 
 /** News from background work, which waits for the main assistant. */

@@ -1,8 +1,15 @@
-import type { ChatErrorInfo, ChatRequest, ProviderMessage, ReplyTarget, RequestUsage, TurnEvent } from '../../shared/chat'
+import type {
+  ChatErrorInfo,
+  ChatRequest,
+  ProviderMessage,
+  ReplyTarget,
+  RequestUsage,
+  TurnEvent,
+} from '../../shared/chat'
 import type { GenParams } from '../../shared/generation'
 import type { GenerationApi, VideoApiTemplate } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
-import type { AnswerMedia, StoredMedium } from './model-call'
+import type { AnswerMedia } from './model-call'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */
 export interface Generation {
@@ -48,6 +55,15 @@ export interface ReferenceMedia {
   images: MediaFile[]
   videos: MediaFile[]
   audios: MediaFile[]
+}
+
+/** A picture, video or sound that an answer brought. */
+export interface StoredMedium {
+  kind: 'image' | 'video' | 'audio'
+  w?: number
+  h?: number
+  /** Seconds. */
+  duration?: number
 }
 
 export interface MediaFile {

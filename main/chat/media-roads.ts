@@ -95,9 +95,7 @@ async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | nul
     if (turn.signal.aborted) return { type: 'aborted' }
     if (!isMissing(road, error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
     log('no picture editing at', turn.request.baseURL, error)
-    turn.notice(
-      translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'),
-    )
+    turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
     return null
   }
 }
@@ -161,6 +159,8 @@ async function referencesOf(turn: RunningTurn): Promise<ReferenceMedia> {
 
 async function readAll(turn: RunningTurn, inputs: GenInputs | undefined, kind: keyof GenInputs): Promise<MediaFile[]> {
   const { attachments } = turn.engine.program
-  const files = (inputs?.[kind] ?? []).slice(0, mostReferences[kind]).map(address => readAttachment(address, attachments))
+  const files = (inputs?.[kind] ?? [])
+    .slice(0, mostReferences[kind])
+    .map(address => readAttachment(address, attachments))
   return (await Promise.all(files.map(file => file.catch(() => null)))).filter(file => file !== null)
 }

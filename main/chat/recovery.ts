@@ -1,13 +1,16 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import { contextLimitFromError } from '../../shared/context-window'
 import { isEffortRejection } from '../../shared/effort'
 import { translate } from '../../shared/texts/translate'
+import { isAccountRelay } from '../account'
 import { log } from '../shell'
+import { hasUnreadableParts, replaceUnreadableParts } from './attachments'
 import { classifyChatError, modelLabelOf } from './classify-error'
 import { dropEarliestMessages } from './folding'
 import { HttpError } from './http-error'
+import { generateInsteadOfChat } from './media-roads'
 import type { ModelStep } from './model-step'
-import { urlHost } from './provider-lookup'
 import {
   describeRequestError,
   errorMessage,
@@ -16,6 +19,7 @@ import {
   retryWaits,
   serverErrorText,
 } from './provider-errors'
+import { urlHost } from './provider-lookup'
 import {
   effortRefusedHosts,
   hostModelKey,
@@ -29,15 +33,15 @@ import {
   nativeRefusedModels,
   noCacheMarkHosts,
   noComputerToolsetHosts,
+  normalizeBaseUrl,
   noServerToolsHosts,
   noStreamOptionsHosts,
-  normalizeBaseUrl,
   withoutReasoningEffort,
 } from './refusals'
 import type { RunningTurn } from './running-turn'
 import { recordStepUsage } from './step-usage'
 import type { Move } from './steps'
-import { renewOffer, withdrawTools } from './tool-offers'
+import { noToolsNotice, renewOffer, withdrawTools } from './tool-offers'
 
 /**
  * The request to the model has failed. The ways out are tried in this order: most learn what the service refuses and
@@ -62,10 +66,10 @@ const waysOut: WayOut[] = [
   },
 
   function forcedToolRefused(turn, _, error) {
-    const refused = turn.forcedTool && turn.claim && error instanceof HttpError
-    if (!refused || ![400, 404, 422].includes(error.status)) return null
+    const { forcedTool, claim } = turn
+    if (!forcedTool || !claim || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
     log('required tool call refused by', ...where(turn), error)
-    return { type: 'error', kind: 'other', message: turn.claim.gaveUp(), detail: describeRequestError(error) }
+    return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: describeRequestError(error) }
   },
 
   function contextOverflow(turn, _, error) {
@@ -141,7 +145,8 @@ const waysOut: WayOut[] = [
 
   function thinkingRefused(turn, _, error) {
     const { think, hadOutput, request } = turn
-    if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body)) return null
+    if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body))
+      return null
     const key = hostModelKey(request.baseURL, request.model)
     const simpler = turn.effortDropped ? null : withoutReasoningEffort(think)
     if (simpler) {
@@ -169,7 +174,12 @@ const waysOut: WayOut[] = [
   },
 
   function mediaPartsRefused(turn, _, error) {
-    if (turn.hadOutput || turn.mediaPartsDropped || !hasUnreadableParts(turn.messages) || !isMediaPartsRejected(error)) {
+    if (
+      turn.hadOutput ||
+      turn.mediaPartsDropped ||
+      !hasUnreadableParts(turn.messages) ||
+      !isMediaPartsRejected(error)
+    ) {
       return null
     }
     log('media parts rejected, retrying without them:', turn.request.model, error)
@@ -222,7 +232,8 @@ function where({ request }: RunningTurn): [string, string] {
 }
 
 function countPictures(messages: readonly ProviderMessage[]): number {
-  return messages.flatMap(({ content }) => (typeof content === 'string' ? [] : (content ?? []))).filter(isPicture).length
+  return messages.flatMap(({ content }) => (typeof content === 'string' ? [] : (content ?? []))).filter(isPicture)
+    .length
 }
 
 function isPicture(part: ContentPart): boolean {

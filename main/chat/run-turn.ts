@@ -1,5 +1,6 @@
 import type { Engine } from './engine'
 import { generateDirectly } from './media-roads'
+import { resumeTask } from './resume'
 import { RunningTurn, type TurnEnd, type TurnStart } from './running-turn'
 import { setUpTurn } from './set-up-turn'
 import { runSteps } from './steps'
@@ -17,6 +18,7 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
 async function work(turn: RunningTurn): Promise<TurnEnd> {
   await setUpTurn(turn)
   if (turn.signal.aborted) return { type: 'aborted' }
+  resumeTask(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
   if (end.type === 'done') {
     turn.keepAnswer(turn.lastAnswer)

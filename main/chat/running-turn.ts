@@ -7,14 +7,17 @@ import { isMediaModel } from '../../shared/model-kinds'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
 import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../shared/tool'
-import type { Engine } from './engine'
+import { openOwnCard } from './call-cards'
+import type { Claim } from './claim-check'
+import type { Engine, TurnMedia } from './engine'
 import { MediaList } from './media-index'
 import { appendSystemText, appendUserNote, lastUserText } from './messages'
-import type { AnswerMedia } from './model-call'
+import { deliversNews } from './news'
 import { apiStyleOf } from './provider-lookup'
 import { RepeatGuard } from './repeat-guard'
-import { openOwnCard } from './call-cards'
+import { saveProgress } from './resume'
 import type { ToolFamily, ToolOffer } from './tool-family'
+import { toolName } from './tool-offers'
 import type { NestedTurn, OwnCard, ReadingSizes, Turn } from './turn'
 import { limitsOf, type TurnLimits } from './turn-limits'
 
@@ -70,7 +73,7 @@ export class RunningTurn implements Turn {
   limits: TurnLimits
   readonly ledger: TokenLedger
   readonly media: SubRun['index']
-  readonly answerMedia: AnswerMedia
+  readonly answerMedia: TurnMedia
   toolsOn = false
   /** No more tools: the model has to make do with what it has. */
   answerNow = false
@@ -79,6 +82,8 @@ export class RunningTurn implements Turn {
 
   // What has happened
   step = 0
+  /** How often the task was taken up again after the program had ended. */
+  resumed = 0
   plan: PlanStep[] = []
   /** Something came back in this turn. From then on the service is known to take what it is sent. */
   hadOutput = false
@@ -131,6 +136,7 @@ export class RunningTurn implements Turn {
     this.taskStart = request.messages.findLastIndex(message => message.role === 'user')
     this.style = apiStyleOf(this.settings.providers, request)
     this.ledger = sub?.ledger ?? { spent: 0, limit: 0 }
+    this.newsShown = !sub && deliversNews(this.question)
     this.media = sub?.index ?? new MediaList(request.media)
     this.answerMedia = engine.openMedia(signal)
     this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
@@ -168,6 +174,11 @@ export class RunningTurn implements Turn {
     this.emit({ type: 'notice', message })
   }
 
+  /** `step` is the one to run next. */
+  saveProgress(step: number): void {
+    saveProgress(this, step)
+  }
+
   /** Tells the model something on the program's behalf. */
   tellModel(note: string): void {
     this.messages = appendUserNote(this.messages, note)
@@ -184,7 +195,8 @@ export class RunningTurn implements Turn {
   }
 
   addTools(tools: ToolDeclaration[]): void {
-    this.tools = mergeTools(this.tools, tools)
+    const names = tools.map(toolName)
+    this.tools = [...this.tools.filter(tool => !names.includes(toolName(tool))), ...tools]
   }
 
   addGuidance(text: string): void {

@@ -23,7 +23,7 @@ export function bookStep(turn: RunningTurn, step: ModelStep): void {
 export function recordStepUsage(turn: RunningTurn, step: ModelStep): void {
   const { request, account, ledger, signal } = turn
   const counted = step.result.usage
-  const usage = turn.addMediaUsage(counted ?? estimateUsage(turn, step))
+  const usage = withMedia(turn, counted ?? estimateUsage(turn, step))
   ledger.spent += usage.input + usage.output
   try {
     turn.engine.program.usage.record({
@@ -42,6 +42,11 @@ export function recordStepUsage(turn: RunningTurn, step: ModelStep): void {
   }
   turn.emit({ type: 'usage', usage })
   if (!signal.aborted) turn.emit({ type: 'context', context: contextAfter(turn, step, counted) })
+}
+
+function withMedia({ answerMedia, engine, request }: RunningTurn, usage: RequestUsage): RequestUsage {
+  const made = answerMedia.take()
+  return made.length > 0 && engine.generation ? engine.generation.addMediaUsage(usage, made, request.model) : usage
 }
 
 export function providerName({ request }: RunningTurn): string {

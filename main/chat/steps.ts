@@ -1,10 +1,10 @@
 import { checkAnswer, explainEmptyAnswer } from './answer-checks'
-import { hearNews } from './news'
 import { callModel, openStep } from './model-step'
+import { hearNews } from './news'
 import { recover } from './recovery'
 import type { RunningTurn, TurnEnd } from './running-turn'
-import { bookStep } from './step-usage'
 import { makeRoom } from './step-room'
+import { bookStep } from './step-usage'
 import { runToolCalls } from './tool-calls'
 
 /** What comes after a round: the same one again, the next one, or the end. */
@@ -24,6 +24,7 @@ export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 
 async function runStep(turn: RunningTurn): Promise<Move> {
   turn.saveProgress(turn.step)
+  turn.sub?.keep(turn.messages)
   makeRoom(turn)
   hearNews(turn)
 

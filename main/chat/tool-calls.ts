@@ -2,6 +2,7 @@ import type { AssistantMessage, ContentPart, ToolMessage } from '../../shared/ch
 import { translate } from '../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../shared/tool'
 import { log } from '../shell'
+import { toolCard } from './call-cards'
 import { isComputerTool } from './computer-tools'
 import { approveMediaBatch, declineMedia } from './media-batch'
 import { parseToolArguments } from './messages'
@@ -9,7 +10,6 @@ import type { ModelStep } from './model-step'
 import type { RunningTurn } from './running-turn'
 import type { Move } from './steps'
 import { checkBudget } from './token-budget'
-import { toolCard } from './call-cards'
 import { bringIn, mayUse } from './tool-offers'
 import { featureOfStep } from './usage-feature'
 
@@ -197,17 +197,12 @@ function showPictures(turn: RunningTurn): void {
   if (turn.toShow.length === 0) return
   const text =
     '[Tavrin: what your tools just made or returned — the user sees it too. This is not a message from the user.]'
-  turn.messages = [
-    ...turn.messages,
-    { role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...turn.toShow] },
-  ]
+  turn.messages = [...turn.messages, { role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...turn.toShow] }]
   turn.toShow = []
 }
 
 function stopRepeating(turn: RunningTurn): void {
   if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
   turn.answerNow = true
-  turn.notice(
-    translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'),
-  )
+  turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
 }

@@ -1,0 +1,86 @@
+import { chatRequests } from '../../shared/channels/chat'
+import { answerRequests, type Program } from '../shell'
+import { Approvals, type TaskConsents } from './approvals'
+import { streamChatCompletion } from './chat-completions'
+import { ChatRequests, type RequestWatcher } from './chat-requests'
+import type { Engine } from './engine'
+import { LiveReplies } from './live-replies'
+import { PageWork } from './page-work'
+import { runTurn } from './run-turn'
+import { SteerQueue } from './steering'
+import type { ToolFamily } from './tool-family'
+
+/** What other areas bring to the chat engine. What isn't there is not offered. */
+export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation'> {
+  /** The tool table, in the order in which the model reads it. */
+  families: readonly ToolFamily[]
+  watchers?: readonly RequestWatcher[]
+  tasks?: TaskConsents
+}
+
+export function setupChat(program: Program, { families, watchers = [], tasks, ...areas }: ChatAreas): void {
+  const replies = new LiveReplies()
+  const engine: Engine = {
+    ...areas,
+    program,
+    families,
+    clients: { openai: streamChatCompletion, anthropic: streamMessages },
+    approvals: new Approvals(tasks),
+    replies,
+    pageWork: new PageWork(page => replies.receiver(page)),
+    steering: new SteerQueue(),
+    openMedia: signal => new MediaSink(program, signal),
+    runTurn: start => runTurn(engine, start),
+  }
+  const requests = new ChatRequests(engine, watchers)
+  program.work.add({ running: () => requests.count })
+  answerChatRequests(program, engine, requests)
+}
+
+function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, requests: ChatRequests): void {
+  const { replies, steering, approvals, pageWork } = engine
+  answerRequests(platform.channels, turnRequests, {
+    chatStart: (page, request) => {
+      requests.start(page, request)
+      return true
+    },
+    chatAbort: (_, requestId) => {
+      requests.abort(requestId)
+      return true
+    },
+    chatLive: page => {
+      replies.window = page
+      pageWork.handOver(page)
+      return replies.list()
+    },
+    chatSteer: (_, requestId, id, text) => steering.push(requestId, { id, text }),
+    chatUnsteer: (_, requestId, id) => steering.remove(requestId, id),
+    approveTool: (_, requestId, callId, decision, extra) => approvals.answer(requestId, callId, decision, extra),
+    extractResult: (_, id, text, error) => pageWork.answer(id, text, error),
+    factsResult: (_, id, facts) => {
+      pageWork.answer(id, facts)
+      return true
+    },
+    tasksResumable: () =>
+      checkpoints
+        .list()
+        .filter(({ requestId }) => !requests.isRunning(requestId))
+        .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask }) => ({
+          requestId,
+          target,
+          step,
+          updatedAt,
+          ...(left && { left }),
+          resumed,
+          ask,
+        })),
+    tasksForget: (_, requestId) => {
+      checkpoints.drop(requestId)
+      return true
+    },
+    tasksTaken: (_, requestId) => {
+      checkpoints.taken(requestId)
+      return true
+    },
+  })
+}
