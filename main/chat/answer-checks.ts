@@ -4,6 +4,7 @@ import { log } from '../shell'
 import { clipForLog } from './chat-completions'
 import { checkClaim } from './claim-check'
 import type { ModelStep } from './model-step'
+import { untilStopped } from './patience'
 import { unfinishedPlanReminder, unfinishedSteps } from './plan-tool'
 import type { RunningTurn } from './running-turn'
 import type { Move } from './steps'
@@ -54,7 +55,7 @@ const mostReviews = 2
 const checkWork: Check = async (turn, { result }) => {
   for (const offer of turn.offers.values()) {
     if (!offer.review || turn.reviews >= mostReviews || !turn.mayGoOn) continue
-    const feedback = await offer.review()
+    const feedback = await untilStopped(turn.signal, offer.review(), null)
     if (turn.signal.aborted) return { type: 'aborted' }
     if (feedback === null) continue
     turn.reviews++

@@ -2,7 +2,7 @@ import type { Page } from '../../desktop'
 import type { ChatRequest, TurnEvent } from '../../shared/chat'
 import { isMediaModel } from '../../shared/model-kinds'
 import { translate } from '../../shared/texts/translate'
-import { log } from '../shell'
+import { conversationIdPattern, log } from '../shell'
 import { classifyChatError, modelLabelOf } from './classify-error'
 import type { Engine } from './engine'
 import type { KilnorLoadError, KilnorProgress, LocalModels } from './local-models'
@@ -34,7 +34,8 @@ export class ChatRequests {
 
   /** Returns at once. All that follows is told by events. */
   start(page: Page, request: ChatRequest): void {
-    const { requestId, target } = request
+    const { requestId, convId, target } = request
+    if (convId && !conversationIdPattern.test(convId)) throw new Error(`bad conversation id ${convId}`)
     const { steering, replies } = this.engine
     const stop = new AbortController()
     this.running.set(requestId, stop)

@@ -35,7 +35,7 @@ test('of more than ten screenshots the newest three stay, wherever they are kept
   const thinned = thinScreenshots([...ten, shown])
   expect(JSON.stringify(thinned).match(/data:\d/g)).toEqual(['data:3', 'data:1', 'data:2'])
   expect(thinned[4]).toMatchObject({ content: 'done\n(The screenshot that was here was taken out to save room.)' })
-  expect(thinned[0]?.content[0]).toEqual({ type: 'text', text: 'look' })
+  expect(thinned[0]?.content?.[0]).toEqual({ type: 'text', text: 'look' })
 })
 
 const earlier = Array.from({ length: 5 }, (_, i) => [

@@ -15,9 +15,7 @@ export function explainRefusedConnection(
 
 function messageFor(preset: string | undefined, providerName: string, port: string): string {
   if (preset === 'kilnor') {
-    return translate(
-      'Kilnor 的服务停了。点「重试」会重新启动它；停的原因在「设置 → 模型服务 → Kilnor → 运行日志」里。',
-    )
+    return translate('Kilnor 的服务停了。点「重试」会重新启动它；停的原因在「设置 → 模型服务 → Kilnor → 运行日志」里。')
   }
   if (port === '11434' || /ollama/i.test(providerName)) {
     return translate(

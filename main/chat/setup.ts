@@ -3,7 +3,7 @@ import { answerRequests, type Program } from '../shell'
 import { Approvals, type TaskConsents } from './approvals'
 import { streamChatCompletion } from './chat-completions'
 import { ChatRequests, type RequestWatcher } from './chat-requests'
-import type { Engine } from './engine'
+import type { Engine, TurnMedia } from './engine'
 import { LiveReplies } from './live-replies'
 import { PageWork } from './page-work'
 import { runTurn } from './run-turn'
@@ -18,24 +18,36 @@ export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation'
   tasks?: TaskConsents
 }
 
-export function setupChat(program: Program, { families, watchers = [], tasks, ...areas }: ChatAreas): void {
+export function setup(program: Program, { families, watchers = [], tasks, ...areas }: ChatAreas): void {
   const replies = new LiveReplies()
   const engine: Engine = {
     ...areas,
     program,
     families,
-    clients: { openai: streamChatCompletion, anthropic: streamMessages },
+    clients: { openai: streamChatCompletion, anthropic: streamChatCompletion },
     approvals: new Approvals(tasks),
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),
-    openMedia: signal => new MediaSink(program, signal),
+    openMedia: () => showInPlace,
     runTurn: start => runTurn(engine, start),
   }
   const requests = new ChatRequests(engine, watchers)
   program.work.add({ running: () => requests.count })
   answerChatRequests(program, engine, requests)
 }
+
+/** Media in answers are shown from where they are. */
+const showInPlace: TurnMedia = {
+  toMarkdown: async (address, alt = '') => (address.startsWith('http') ? `\n\n![${alt}](${address})\n\n` : ''),
+  saveDataUrl: () => null,
+  pushAudio: () => {},
+  flushAudio: () => '',
+  take: () => [],
+}
+
+/** All requests of the page that have to do with running turns. */
+const { chatComplete: _, listModels: __, probeProvider: ___, ...turnRequests } = chatRequests
 
 function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, requests: ChatRequests): void {
   const { replies, steering, approvals, pageWork } = engine

@@ -7,6 +7,7 @@ import { isComputerTool } from './computer-tools'
 import { approveMediaBatch, declineMedia } from './media-batch'
 import { parseToolArguments } from './messages'
 import type { ModelStep } from './model-step'
+import { untilStopped } from './patience'
 import type { RunningTurn } from './running-turn'
 import type { Move } from './steps'
 import { checkBudget } from './token-budget'
@@ -109,6 +110,9 @@ function refuseRepeat(turn: RunningTurn, { name }: ToolCall): ToolResult | null 
   )
 }
 
+/** Nobody reads it: the turn ends. */
+const stoppedResult: ToolResult = { ok: false, text: '', meta: { kind: 'other' } }
+
 async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   const { id, name, arguments: text, toolset } = call
   const family = turn.engine.families.find(entry => entry.owns(name))
@@ -116,7 +120,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   if (!family) return failure(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
   if (!offer) return family.refuse?.(name) ?? unavailable(name)
   try {
-    const result = await offer.run({
+    const running = offer.run({
       ...toolCard(turn, id),
       name,
       text,
@@ -124,9 +128,10 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
       step: turn.step,
       ...(toolset && { toolset }),
     })
+    const result = await untilStopped(turn.signal, running, stoppedResult)
     return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
   } catch (error) {
-    if (turn.signal.aborted) return { ok: false, text: '', meta: { kind: 'other' } }
+    if (turn.signal.aborted) return stoppedResult
     log('tool failed', name, error)
     const message = error instanceof Error ? error.message : ''
     return failure(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))

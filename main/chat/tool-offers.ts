@@ -2,6 +2,7 @@ import { translate } from '../../shared/texts/translate'
 import type { ToolDeclaration } from '../../shared/tool'
 import { log } from '../shell'
 import { appendSystemText, replaceSystemText } from './messages'
+import { untilStopped } from './patience'
 import type { RunningTurn } from './running-turn'
 import { type GuidanceTopic, guidanceTopics, type ToolFamily, type ToolOffer } from './tool-family'
 
@@ -23,7 +24,7 @@ export async function gatherOffers(turn: RunningTurn): Promise<void> {
 /** A family that fails is left out: the rest of the turn can do without it. */
 async function offerOf(turn: RunningTurn, family: ToolFamily): Promise<ToolOffer | null> {
   try {
-    return await family.offer(turn)
+    return await untilStopped(turn.signal, Promise.resolve(family.offer(turn)), null)
   } catch (error) {
     log('chat: tools not offered:', error)
     return null

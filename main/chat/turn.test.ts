@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import type { ChatEvent } from '../../shared/chat'
+import { familyOf, startChat, textIn } from './engine.fixture'
+import type { ToolRun } from './tool-family'
+
+const typesOf = (events: ChatEvent[]) => events.map(event => event.type)
+
+test('an answer streams in, with its thinking, and is booked', async () => {
+  const chat = await startChat()
+  const events = await chat.ask('#think Hm. #say Hello there.', { ask: 'Hi' })
+  expect(typesOf(events)).toEqual(['reasoning', 'text', 'usage', 'context', 'done'])
+  expect(textIn(events)).toBe('Hello there.')
+  const { recent, tasks } = chat.program.usage.get()
+  expect(recent).toMatchObject([{ kind: 'chat', feature: 'chat', taskId: 'request1', output: 4 }])
+  expect(tasks).toMatchObject([{ id: 'request1', title: 'Hi', steps: 1 }])
+})
+
+test('tools run until the model answers, which reads their results', async () => {
+  const read = ({ args }: ToolRun) => ({ ok: true, text: `content of ${args?.path}`, meta: { kind: 'fs' } })
+  const chat = await startChat({ families: [familyOf({ read_file: read })] })
+  const events = await chat.ask(
+    '#say Let me see. #call read_file {"path":"a"} #call read_file {"path":"b"} #then #say Done reading.',
+  )
+  expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: true, meta: { kind: 'fs' } }))
+  expect(textIn(events)).toBe('Let me see.Done reading.')
+  expect(chat.service.requests[1]?.body.messages.slice(1)).toMatchObject([
+    { role: 'assistant', content: 'Let me see.', tool_calls: [{ function: { name: 'read_file' } }, {}] },
+    { role: 'tool', content: 'content of a' },
+    { role: 'tool', content: 'content of b' },
+  ])
+  expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
+})
+
+test('a tool waits for the user’s word', async () => {
+  const write = async ({ approve }: ToolRun) => {
+    const allowed = await approve({ risk: 'write', title: 'Write?' })
+    return { ok: allowed, text: allowed ? 'written' : 'declined', denied: !allowed, meta: { kind: 'fs' } }
+  }
+  const chat = await startChat({ families: [familyOf({ write_file: write })] })
+  const id = await chat.send('#call write_file {} #then #say Good.')
+  const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
+  await expect(chat.page.invoke('tool:approve', id, asked.id, 'deny')).resolves.toBe(true)
+  const events = await chat.until(id)
+  expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: false, denied: true }))
+  expect(chat.service.requests[1]?.body.messages.at(-1)).toMatchObject({ role: 'tool', content: 'declined' })
+})
+
+test('what the user adds while the model works reaches it before its next request', async () => {
+  let finish = () => {}
+  const held = new Promise<void>(resolve => {
+    finish = resolve
+  })
+  const wait = async () => {
+    await held
+    return { ok: true, text: 'done', meta: { kind: 'other' } }
+  }
+  const chat = await startChat({ families: [familyOf({ wait_long: wait })] })
+  const id = await chat.send('#call wait_long {} #then #say Fine.')
+  await chat.until(id, event => event.type === 'tool_start')
+  await expect(chat.page.invoke('chat:steer', id, 's1', 'In French')).resolves.toBe(true)
+  await chat.page.invoke('chat:steer', id, 's2', 'In Greek')
+  await expect(chat.page.invoke('chat:unsteer', id, 's2')).resolves.toBe(true)
+  finish()
+  const events = await chat.until(id)
+  expect(events.filter(event => event.type === 'steer')).toMatchObject([{ id: 's1', text: 'In French' }])
+  expect(chat.service.requests[1]?.body.messages.at(-1)?.content).toMatch(/^In French\n\n\[Tavrin: the user sent this/)
+  await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
+})
+
+test.each([
+  ['before the service answers', '#open #hang', () => true],
+  ['in the middle of the text', '#say So far #hang', event => event.type === 'text'],
+  ['while a call is written', '#call work {"a": #hang', event => event.type === 'tool_start'],
+  ['while a tool works', '#call work {}', event => event.type === 'tool_output'],
+  ['while the user is asked', '#call ask {}', event => event.type === 'tool_wait'],
+] satisfies [string, string, (event: ChatEvent) => boolean][])(
+  'a turn stopped %s ends at once',
+  async (_, script, when) => {
+    const work = ({ output }: ToolRun) => {
+      output('working')
+      return new Promise<never>(() => {})
+    }
+    const ask = async ({ approve }: ToolRun) => {
+      await approve({ risk: 'command', title: 'Run?' })
+      return { ok: false, text: '', meta: { kind: 'other' } }
+    }
+    const chat = await startChat({ families: [familyOf({ work, ask })] })
+    const id = await chat.send(script)
+    if (script.startsWith('#open')) while (chat.service.requests.length === 0) await new Promise(setImmediate)
+    else await chat.until(id, when)
+    await chat.page.invoke('chat:abort', id)
+    expect(typesOf(await chat.until(id)).at(-1)).toBe('aborted')
+    expect(chat.program.work.count('running')).toBe(0)
+  },
+)
