@@ -4,7 +4,8 @@ import { type Program, runProgram } from './shell'
 
 /** In this order, as each may rely on those before it. */
 async function loadAreas(): Promise<((program: Program) => void)[]> {
-  return []
+  const [chat] = await Promise.all([import('./chat')])
+  return [program => chat.setup(program, { families: [chat.planTools] })]
 }
 
 await runProgram({ version, appDir: join(import.meta.dirname, '..'), loadAreas })

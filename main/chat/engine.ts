@@ -1,8 +1,8 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
 import type { ApiFormat } from '../../shared/providers'
-import type { Program, Stores } from '../shell'
+import type { MediaFacts, Program, Stores } from '../shell'
 import type { Approvals } from './approvals'
-import type { Generation, StoredMedium } from './generation'
+import type { Generation } from './generation'
 import type { LiveReplies } from './live-replies'
 import type { LocalModels } from './local-models'
 import type { AnswerMedia, ModelClient } from './model-call'
@@ -30,7 +30,7 @@ export interface Engine {
 
 export interface TurnMedia extends AnswerMedia {
   /** All that was stored since it was last asked. */
-  take(): StoredMedium[]
+  take(): MediaFacts[]
 }
 
 /** News from background work, which waits for the main assistant. */

@@ -9,6 +9,7 @@ import type {
 import type { GenParams } from '../../shared/generation'
 import type { GenerationApi, VideoApiTemplate } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
+import type { MediaFacts } from '../shell'
 import type { AnswerMedia } from './model-call'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */
@@ -26,7 +27,7 @@ export interface Generation {
   /** The service has nothing at the address that was tried. */
   isRouteMissing(error: unknown): boolean
   /** Adds what was made to what the request has used. */
-  addMediaUsage(usage: RequestUsage, made: StoredMedium[], model: string): RequestUsage
+  addMediaUsage(usage: RequestUsage, made: MediaFacts[], model: string): RequestUsage
 }
 
 export interface MediaRoute {
@@ -55,15 +56,6 @@ export interface ReferenceMedia {
   images: MediaFile[]
   videos: MediaFile[]
   audios: MediaFile[]
-}
-
-/** A picture, video or sound that an answer brought. */
-export interface StoredMedium {
-  kind: 'image' | 'video' | 'audio'
-  w?: number
-  h?: number
-  /** Seconds. */
-  duration?: number
 }
 
 export interface MediaFile {

@@ -1,9 +1,9 @@
 import { chatRequests } from '../../shared/channels/chat'
-import { answerRequests, type Program } from '../shell'
+import { answerRequests, MediaSink, type Program } from '../shell'
 import { Approvals, type TaskConsents } from './approvals'
 import { streamChatCompletion } from './chat-completions'
 import { ChatRequests, type RequestWatcher } from './chat-requests'
-import type { Engine, TurnMedia } from './engine'
+import type { Engine } from './engine'
 import { LiveReplies } from './live-replies'
 import { PageWork } from './page-work'
 import { runTurn } from './run-turn'
@@ -29,21 +29,12 @@ export function setup(program: Program, { families, watchers = [], tasks, ...are
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),
-    openMedia: () => showInPlace,
+    openMedia: signal => new MediaSink(program, signal),
     runTurn: start => runTurn(engine, start),
   }
   const requests = new ChatRequests(engine, watchers)
   program.work.add({ running: () => requests.count })
   answerChatRequests(program, engine, requests)
-}
-
-/** Media in answers are shown from where they are. */
-const showInPlace: TurnMedia = {
-  toMarkdown: async (address, alt = '') => (address.startsWith('http') ? `\n\n![${alt}](${address})\n\n` : ''),
-  saveDataUrl: () => null,
-  pushAudio: () => {},
-  flushAudio: () => '',
-  take: () => [],
 }
 
 /** All requests of the page that have to do with running turns. */
