@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -62,7 +63,8 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     child.kill(how)
     await ended
     display?.close()
-    if (!options.root) rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+    // The browser may still write for a moment after its program is gone.
+    if (!options.root) await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
   try {
     const browser = await connect(root, child)
