@@ -1,5 +1,6 @@
 /** The main window's state and everything that changes it. */
 
+export * from './buses'
 export * from './clean-ipc-error'
 export * from './conversations/answer-again'
 export * from './conversations/choices'
@@ -17,6 +18,7 @@ export {
   refreshMemoryView,
 } from './conversations/tool-marks'
 export * from './effort'
+export * from './freeze-thread-column'
 export * from './ipc'
 export { languageNeedsReload, switchUiLanguage, veiledStart } from './language'
 export * from './panels'
@@ -26,6 +28,7 @@ export { answerText } from './request/answer-text'
 export { flushSettings, updateSettings } from './settings'
 export * from './start-renderer'
 export * from './summaries/folds'
+export * from './theme'
 export * from './toasts'
 export * from './turns/abort-chat'
 export * from './turns/agents'

@@ -3,10 +3,13 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { HardwareInfo } from '../../shared/local-models'
 import { translate } from '../../shared/texts/translate'
+import { watchPointer } from '../kit/view-transition'
 import { bootRenderer } from './boot'
 import { cleanIpcError } from './clean-ipc-error'
 import { ipcClient } from './ipc'
 import { veiledStart } from './language'
+import { followTheme } from './theme'
+import { startTitleBarTracker } from './title-bar'
 
 /** Starts the page, and draws the app as soon as there is something to show. */
 export async function startRenderer(render: () => ReactNode): Promise<void> {
@@ -16,8 +19,11 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
   if (!box) throw new Error('The page has no root element')
   try {
     await bootRenderer()
+    followTheme()
+    watchPointer()
     const root = createRoot(box)
     flushSync(() => root.render(render()))
+    startTitleBarTracker()
     if (veiledStart) document.body.classList.add('veiled')
   } catch (error) {
     console.error('init failed', error instanceof Error ? error.stack : error)

@@ -1,6 +1,10 @@
-import { type ReactNode, useState } from 'react'
-import { createRoot } from 'react-dom/client'
 import '../../renderer/kit/base.css'
+import { type ReactNode, useEffect, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { CommandPalette } from '../../renderer/app/CommandPalette'
+import { ConfirmDialog } from '../../renderer/app/ConfirmDialog'
+import { DropZone } from '../../renderer/app/DropZone'
+import { ToastList } from '../../renderer/app/ToastList'
 import { Button } from '../../renderer/kit/Button'
 import { Collapse } from '../../renderer/kit/Collapse'
 import { IconButton } from '../../renderer/kit/IconButton'
@@ -21,8 +25,11 @@ import { SegmentedControl } from '../../renderer/kit/SegmentedControl'
 import { Select } from '../../renderer/kit/Select'
 import { SettingRow, SettingsSection } from '../../renderer/kit/SettingRow'
 import { Slider } from '../../renderer/kit/Slider'
+import { LogoIcon, SparkLogo } from '../../renderer/kit/SparkLogo'
 import { Switch } from '../../renderer/kit/Switch'
 import { TooltipLayer } from '../../renderer/kit/TooltipLayer'
+import { askConfirm, setPaletteOpen, setStoreState, showToast } from '../../renderer/state'
+import type { ConversationIndexEntry } from '../../shared/conversation'
 import { setLanguage } from '../../shared/texts/translate'
 import './gallery.css'
 
@@ -36,7 +43,16 @@ const scene = asked.get('scene')
 const say = (zh: string, en: string) => (english ? en : zh)
 const nothing = () => {}
 
-const scenes: Record<string, () => ReactNode> = { kit: Kit, settings: Settings, dialog: Dialog }
+const scenes: Record<string, () => ReactNode> = {
+  kit: Kit,
+  settings: Settings,
+  dialog: Dialog,
+  logo: Logo,
+  toasts: Toasts,
+  confirm: Confirm,
+  palette: Palette,
+  drop: Drop,
+}
 
 function Kit() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
@@ -259,6 +275,74 @@ function Dialog() {
   )
 }
 
+function Logo() {
+  return (
+    <main className="gallery">
+      <div className="gallery-row">
+        {[16, 22, 28, 42, 88].map(size => (
+          <SparkLogo key={size} size={size} hover />
+        ))}
+      </div>
+      <div className="gallery-row">
+        <LogoIcon size={24} spin />
+        <LogoIcon size={88} spin />
+        <SparkLogo size={88} intro />
+      </div>
+    </main>
+  )
+}
+
+function Toasts() {
+  useEffect(() => {
+    showToast(say('已移到「毕业论文」', 'Moved to “Thesis”'), 'success', {
+      action: { label: say('撤销', 'Undo'), run: nothing },
+      life: 60_000,
+    })
+    showToast(say('没有找到可以打开它的程序', 'No program opens this file'), 'error', { life: 60_000 })
+    showToast(say('已复制', 'Copied'), 'info', { life: 60_000 })
+  }, [])
+  return <ToastList />
+}
+
+function Confirm() {
+  useEffect(() => {
+    void askConfirm({
+      title: say('删除这个对话？', 'Delete this chat?'),
+      message: say('删除后将无法恢复。', 'This can’t be undone.'),
+      okText: say('删除', 'Delete'),
+      danger: true,
+    })
+  }, [])
+  return <ConfirmDialog />
+}
+
+function Palette() {
+  useEffect(() => {
+    const titles = [
+      say('复核卡尔曼滤波的推导', 'Check the Kalman filter proof'),
+      say('周报：给导师的进展邮件', 'Weekly report'),
+    ]
+    const convs = titles.map((title, i) => ({ id: title, title, updatedAt: Date.now() - i * 86_400_000 }))
+    setStoreState(() => ({ convs: convs as ConversationIndexEntry[], dark: asked.get('theme') === 'dark' }))
+    setPaletteOpen(true)
+  }, [])
+  return <CommandPalette />
+}
+
+function Drop() {
+  useEffect(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([], 'a.txt'))
+    window.dispatchEvent(new DragEvent('dragenter', { dataTransfer }))
+  }, [])
+  return (
+    <>
+      <Kit />
+      <DropZone />
+    </>
+  )
+}
+
 document.documentElement.lang = english ? 'en' : 'zh-CN'
 document.documentElement.dataset.theme = asked.get('theme') ?? 'light'
 document.documentElement.dataset.motion = asked.get('motion') ?? 'full'
@@ -271,3 +355,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <TooltipLayer />
   </>,
 )
+document.body.classList.add('ready')

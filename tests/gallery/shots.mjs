@@ -22,7 +22,9 @@ const address = `${server.resolvedUrls.local[0]}tests/gallery/index.html`
 
 const browser = await chromium.launch({ executablePath: process.env.TAVRIN_BROWSER ?? '/usr/bin/chromium' })
 try {
-  for (const scene of scenes.length > 0 ? scenes : ['kit', 'settings', 'dialog']) {
+  for (const scene of scenes.length > 0
+    ? scenes
+    : ['kit', 'settings', 'dialog', 'logo', 'toasts', 'confirm', 'palette', 'drop']) {
     for (const theme of ['light', 'dark']) {
       for (const lang of ['zh', 'en']) await shoot({ scene, theme, lang })
     }
@@ -38,7 +40,7 @@ async function shoot({ scene, theme, lang }) {
   page.on('pageerror', error => console.error(scene, error.message))
   page.on('console', message => message.type() === 'error' && console.error(scene, message.text()))
   await page.goto(`${address}?${new URLSearchParams({ scene, theme, lang })}`)
-  await page.waitForSelector('#root > *')
+  await page.waitForSelector('body.ready', { state: 'attached' })
   await forceStates(page)
   await page.evaluate(() => document.fonts.ready)
   await page.waitForTimeout(900) // entrances are over

@@ -1,0 +1,34 @@
+import { useEffect, useRef } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { Button } from '../kit/Button'
+import { Modal } from '../kit/Modal'
+import { useLingerValue } from '../kit/use-linger'
+import { useStore } from '../state'
+import './ConfirmDialog.css'
+
+/** Puts the question of `askConfirm` to the user. */
+export function ConfirmDialog() {
+  const asked = useStore(state => state.confirm)
+  const shown = useLingerValue(asked, 220)
+  const yes = useRef<HTMLButtonElement>(null)
+
+  // Not by autofocus: a question may follow so soon that the dialog of the last one is still there.
+  useEffect(() => {
+    if (asked) yes.current?.focus()
+  }, [asked])
+
+  return (
+    <Modal className="confirm" open={asked !== null} onClose={() => asked?.resolve(false)}>
+      <h2>{shown?.title}</h2>
+      {shown?.message && <p>{shown.message}</p>}
+      <footer>
+        <Button variant="ghost" onClick={() => asked?.resolve(false)}>
+          {translate('取消')}
+        </Button>
+        <Button ref={yes} variant={shown?.danger ? 'danger' : 'primary'} onClick={() => asked?.resolve(true)}>
+          {shown?.okText ?? translate('确定')}
+        </Button>
+      </footer>
+    </Modal>
+  )
+}

@@ -1,0 +1,86 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import { askConfirm, composerFilesBus, getStoreState, setPaletteOpen, setStoreState } from '../state'
+import { CommandPalette } from './CommandPalette'
+import { ConfirmDialog } from './ConfirmDialog'
+import { DropZone } from './DropZone'
+
+const invoke = vi.fn(async () => null)
+
+beforeEach(() => {
+  Object.assign(window, { zivel: { invoke, pathForFile: async (file: File) => `/home/${file.name}` } })
+})
+afterEach(cleanup)
+
+test('a question is answered by its buttons, and with no by Escape', async () => {
+  render(<ConfirmDialog />)
+  const ask = () => {
+    let answer: Promise<boolean> | undefined
+    act(() => {
+      answer = askConfirm({ title: 'Delete?', okText: 'Delete' })
+    })
+    return answer
+  }
+  const first = ask()
+  expect(document.activeElement?.textContent).toBe('Delete')
+  fireEvent.click(screen.getByText('Delete'))
+  expect(await first).toBe(true)
+
+  const second = ask()
+  expect(document.activeElement?.textContent).toBe('Delete')
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect(await second).toBe(false)
+})
+
+test('the palette finds conversations and actions, and runs the chosen one', () => {
+  const convs = Array.from({ length: 10 }, (_, i) => ({ id: `c${i}`, title: `设置 ${i}`, updatedAt: 0 }))
+  setStoreState(() => ({ convs: convs as ConversationIndexEntry[] }))
+  render(<CommandPalette />)
+  act(() => setPaletteOpen(true))
+  const input = screen.getByRole('combobox')
+  const titles = () => screen.getAllByRole('option').map(option => option.querySelector('.ell')?.textContent)
+  expect(titles().filter(title => title?.startsWith('设置'))).toHaveLength(8)
+
+  fireEvent.change(input, { target: { value: ' 设置' } })
+  expect(titles()).toEqual([...convs.map(({ title }) => title), '打开设置'])
+  fireEvent.keyDown(input, { key: 'ArrowUp' })
+  for (const _ of convs) fireEvent.keyDown(input, { key: 'ArrowDown' })
+  fireEvent.keyDown(input, { key: 'ArrowDown' })
+  fireEvent.keyDown(input, { key: 'Enter', isComposing: true })
+  expect(getStoreState().paletteOpen).toBe(true)
+  fireEvent.keyDown(input, { key: 'Enter' })
+  expect(getStoreState()).toMatchObject({ paletteOpen: false, settingsTab: 'general' })
+  setStoreState(() => ({ settingsTab: null }))
+})
+
+test('dropped files go to the message box, folders are asked about, and open settings take nothing', async () => {
+  const attached = vi.fn()
+  const off = composerFilesBus.on(attached)
+  const entry = (name: string, isDirectory: boolean) => ({
+    getAsFile: () => new File([], name),
+    webkitGetAsEntry: () => ({ isDirectory }),
+  })
+  const dataTransfer = { types: ['Files'], items: [entry('a.txt', false), entry('notes', true), entry('b.txt', false)] }
+  const drag = (name: string) => {
+    const event = Object.assign(new Event(name, { cancelable: true }), { dataTransfer })
+    act(() => void window.dispatchEvent(event))
+    return event.defaultPrevented
+  }
+  setStoreState(() => ({ settings: { workspace: { folders: [] } } as never }))
+  render(<DropZone />)
+
+  drag('dragenter')
+  drag('dragenter')
+  drag('dragleave')
+  expect(screen.getByText('松开以添加文件')).toBeTruthy()
+  expect(drag('drop')).toBe(true)
+  expect(attached.mock.calls[0]?.[0].map((file: File) => file.name)).toEqual(['a.txt', 'b.txt'])
+  await vi.waitFor(() => expect(getStoreState().confirm?.message).toContain('/home/notes'))
+  getStoreState().confirm?.resolve(false)
+
+  setStoreState(() => ({ settingsTab: 'general' }))
+  expect(drag('drop')).toBe(true)
+  expect(attached).toHaveBeenCalledTimes(1)
+  off()
+})

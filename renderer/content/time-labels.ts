@@ -1,0 +1,60 @@
+import { localeTag, translate } from '../../shared/texts/translate'
+
+/** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
+
+const day = 86_400_000
+
+/** The group of a list that a time belongs to. */
+export function dateGroupLabel(time: number, now = Date.now()): string {
+  const today = startOfDay(now)
+  if (time >= today) return translate('今天')
+  if (time >= today - day) return translate('昨天')
+  if (time >= today - 7 * day) return translate('过去 7 天')
+  if (time >= today - 30 * day) return translate('过去 30 天')
+  const year = new Date(time).getFullYear()
+  if (year !== new Date(now).getFullYear()) return translate('{0} 年', year)
+  return new Date(time).toLocaleDateString(localeTag(), { month: 'long' })
+}
+
+export function relativeTime(time: number, now = Date.now()): string {
+  const seconds = Math.max(0, Math.round((now - time) / 1000))
+  const today = startOfDay(now)
+  if (seconds < 60) return translate('刚刚')
+  if (seconds < 3600) return translate('{0} 分钟前', Math.floor(seconds / 60))
+  if (time >= today) return translate('{0} 小时前', Math.floor(seconds / 3600))
+  if (time >= today - day) return translate('昨天')
+  const sameYear = new Date(time).getFullYear() === new Date(now).getFullYear()
+  return new Date(time).toLocaleDateString(localeTag(), {
+    year: sameYear ? undefined : 'numeric',
+    month: 'short',
+    day: 'numeric',
+  })
+}
+
+export function formatDuration(milliseconds: number): string {
+  const seconds = Math.max(1, Math.round(milliseconds / 1000))
+  const minutes = Math.floor(seconds / 60)
+  const rest = seconds % 60
+  if (minutes === 0) return translate('{0} 秒', seconds)
+  return rest > 0 ? translate('{0} 分 {1} 秒', minutes, rest) : translate('{0} 分钟', minutes)
+}
+
+/** From which hour on which greeting holds. */
+const greetings: [fromHour: number, text: string][] = [
+  [23, '夜深了'],
+  [18, '晚上好'],
+  [13, '下午好'],
+  [11, '中午好'],
+  [5, '早上好'],
+  [0, '夜深了'],
+]
+
+export function greeting(now = new Date()): string {
+  const text = greetings.find(([fromHour]) => now.getHours() >= fromHour)?.[1]
+  return translate(text ?? '')
+}
+
+/** The local midnight before a time. */
+export function startOfDay(time: number): number {
+  return new Date(time).setHours(0, 0, 0, 0)
+}
