@@ -1,4 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
+import { fadeOutLeft } from '../../kit/motion'
 import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { askConfirm, fillComposer } from '../panels'
@@ -51,6 +52,7 @@ export async function deleteConversation(id: string): Promise<void> {
   if (!yes) return
   abortChat(id)
   await ipcClient.deleteConv(id)
+  await fadeOutLeft(document.querySelector<HTMLElement>(`.sidebar [data-flip="${id}"]`))
   forgetConversations([id])
 }
 
