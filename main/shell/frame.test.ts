@@ -17,10 +17,10 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(dir, { recursive: true, force: true }))
 
-async function start({ hidden = false } = {}) {
+async function start(...args: string[]) {
   const platform = new FakePlatform()
   const { program, window } = openFrame({ ...openStores(join(dir, 'data')), platform, version: '1', appDir: dir })
-  await window.open({ hidden })
+  await window.open(args)
   const [shown] = platform.windows.all()
   if (!shown) throw new Error('no window')
   return { platform, program, window: shown }
@@ -62,7 +62,7 @@ test('the window opens as it was left, and hidden when asked to', async () => {
   first.window.setBounds({ x: 50, y: 60, width: 900, height: 700 })
   first.window.maximise()
   first.window.close()
-  const { platform, window } = await start({ hidden: true })
+  const { platform, window } = await start('--tavrin-hidden')
   expect([window.bounds, window.visible]).toEqual([{ x: 50, y: 60, width: 900, height: 700 }, false])
   platform.app.emit('secondStart')
   expect([window.visible, window.maximised]).toEqual([true, true])

@@ -6,6 +6,7 @@ import { Artifacts } from './artifacts'
 import { CapturePictures } from './capture-pictures'
 import { answerConversations } from './conversation-requests'
 import { answerFiles } from './file-requests'
+import { keepAwake } from './keep-awake'
 import { log } from './log'
 import { MainWindow } from './main-window'
 import { MediaSources } from './media-source'
@@ -48,6 +49,7 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   const program: Program = {
     ...services,
     onMainWindowClosed: listener => window.closed.on(listener),
+    onIdle: listener => tray.idle.on(listener),
     notify: note => notices.notify(note),
     quit: reason => quitting.quit(reason),
   }
@@ -59,11 +61,13 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   answerConversations(program)
   answerFiles(program, media)
   answerUsage(program)
-  platform.app.on('secondStart', () => window.show())
-  platform.app.on('activated', () => {
+  keepAwake(program)
+  const comeForward = () => {
     if (window.current) window.show()
     else window.open().catch(error => log('window: not opened', error))
-  })
+  }
+  platform.app.on('secondStart', comeForward)
+  platform.app.on('activated', comeForward)
   platform.app.on('quitting', () => {
     // Before areas end what still runs: an answer that is cut off here can go on after the next start.
     options.checkpoints.closeAll(quitting.reason)

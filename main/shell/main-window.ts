@@ -1,4 +1,4 @@
-import { type AppWindow, facts, type Platform } from '../../desktop'
+import { type AppWindow, facts, type Platform, type Rect } from '../../desktop'
 import { applicationNews } from '../../shared/channels/application'
 import type { Settings } from '../../shared/settings'
 import { log } from './log'
@@ -10,7 +10,15 @@ import { tellPage } from './requests'
 import type { SettingsStore } from './settings-store'
 import { Signal } from './signal'
 import type { Tray } from './tray'
-import { readWindowState, smallestWindow, windowBounds, writeWindowState } from './window-state'
+import {
+  centred,
+  handoffFrom,
+  readWindowState,
+  smallestWindow,
+  type WindowState,
+  windowBounds,
+  writeWindowState,
+} from './window-state'
 import type { Work } from './work'
 
 export interface MainWindowServices {
@@ -35,35 +43,25 @@ export class MainWindow {
   current: AppWindow | null = null
   readonly closed = new Signal<[]>()
   private readonly os: typeof facts.platform
+  private opening: Promise<void> | null = null
   private readonly crashes: number[] = []
   /** It was started hidden and had been left maximised. */
   private maximiseLater = false
 
   constructor(private readonly services: MainWindowServices) {
     this.os = services.os ?? facts.platform
+    services.platform.app.on('quitAsked', () => {
+      if (this.current) this.saveState(this.current)
+    })
   }
 
-  /** Resolves when the window is on the screen. `hidden`: when it waits in the tray instead. */
-  async open({ hidden = false } = {}): Promise<void> {
-    const { platform, settings, dataDir, bridge, tray } = this.services
-    const state = readWindowState(dataDir)
-    const dark = isDark(settings.current.theme, platform)
-    const window = await platform.windows.create({
-      kind: 'main',
-      address: `app://zivel/index.html${dark ? '?dark=1' : ''}`,
-      bridge,
-      title: 'Tavrin',
-      background: dark ? '#262624' : '#FAF9F5',
-      bounds: windowBounds(state, platform.screen.displays(), platform.screen.primary()),
-      minSize: smallestWindow,
+  /** Resolves when the window is on the screen, or waits in the tray. `args` are those that the program started with. */
+  open(args: string[] = []): Promise<void> {
+    // A second start may ask for the window while it is still being made.
+    this.opening ??= this.create(args).finally(() => {
+      this.opening = null
     })
-    this.current = window
-    this.watch(window)
-    log(`show window: ${await readyToShow(window)}`)
-    if (hidden && platform.caps.tray) {
-      this.maximiseLater = state.maximized === true
-      tray.hide(window)
-    } else window.show({ maximise: state.maximized })
+    return this.opening
   }
 
   /** Brings it back from wherever it is, and opens a conversation in it. */
@@ -74,6 +72,39 @@ export class MainWindow {
     else window.show({ maximise: this.maximiseLater })
     this.maximiseLater = false
     if (convId) tellPage(window.page, applicationNews.onOpenConv, convId)
+  }
+
+  private async create(args: string[]): Promise<void> {
+    const { platform, settings, dataDir, bridge, tray } = this.services
+    const state = readWindowState(dataDir)
+    const dark = isDark(settings.current.theme, platform)
+    const { bounds, handoff } = this.placeFor(state, args)
+    const query = [dark && 'dark=1', handoff && `handoff=${handoff}`].filter(Boolean).join('&')
+    const window = await platform.windows.create({
+      kind: 'main',
+      address: `app://zivel/index.html${query && `?${query}`}`,
+      bridge,
+      title: 'Tavrin',
+      background: dark ? '#262624' : '#FAF9F5',
+      bounds,
+      minSize: smallestWindow,
+    })
+    this.current = window
+    this.watch(window)
+    log(`show window: ${await readyToShow(window)}`)
+    if (window.visible) return // a second start was faster
+    if (args.includes('--tavrin-hidden') && platform.caps.tray) {
+      this.maximiseLater = state.maximized === true
+      tray.hide(window)
+    } else window.show({ maximise: state.maximized })
+  }
+
+  private placeFor(state: WindowState, args: string[]): { bounds: Partial<Rect>; handoff: string | null } {
+    const { screen } = this.services.platform
+    const bounds = windowBounds(state, screen.displays(), screen.primary())
+    if (this.os !== 'win32' || !args.some(arg => arg.startsWith('--from-setup='))) return { bounds, handoff: null }
+    const known = bounds.x === undefined ? centred(bounds, screen.primary()) : bounds
+    return { bounds: known, handoff: handoffFrom(args, known, screen) }
   }
 
   private watch(window: AppWindow): void {

@@ -20,6 +20,8 @@ export interface Program extends Stores {
   mainWindow(): AppWindow | null
   /** The main window is gone for good, and with it all that only serves its page. */
   onMainWindowClosed(listener: () => void): () => void
+  /** The window has been in the tray for some minutes and nothing runs. Comes again as long as it stays so. */
+  onIdle(listener: () => void): () => void
   /** A desktop notification, unless the user looks at the window. Answers whether it was shown. */
   notify(note: DesktopNote): boolean
   /** Ends the program without asking. Areas that must finish something listen to `platform.app` "quitting". */

@@ -8,6 +8,7 @@ import { log, openMainLog } from './log'
 import type { Program } from './program'
 import { answerUnbuilt } from './requests'
 import { applyLanguage } from './settings-effects'
+import { tellOfSettingsTrouble } from './settings-trouble'
 import { openStores } from './stores'
 
 export interface ProgramOptions {
@@ -24,7 +25,7 @@ export async function runProgram(options: ProgramOptions): Promise<void> {
   const selftest = fileOf(args, '--tavrin-selftest=')
   if (selftest) leaveMark(selftest, options.version)
   try {
-    await start(options, args.includes('--tavrin-hidden'))
+    await start(options, args)
   } catch (error) {
     log('start failed:', error)
     console.error(error instanceof Error ? error.message : error)
@@ -32,7 +33,7 @@ export async function runProgram(options: ProgramOptions): Promise<void> {
   }
 }
 
-async function start({ version, appDir, loadAreas }: ProgramOptions, hidden: boolean): Promise<void> {
+async function start({ version, appDir, loadAreas }: ProgramOptions, args: string[]): Promise<void> {
   const chosen = dataRootFromEnvironment(process.env)
   const root = chosen ?? join(facts.appData, 'Tavrin')
   const dataDir = dataFolderIn(root)
@@ -66,7 +67,8 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, hidden: boo
   const { program, window } = openFrame({ ...stores, platform, version, appDir })
   for (const setUp of areas) setUp(program)
   answerUnbuilt(platform.channels)
-  await window.open({ hidden })
+  await window.open(args)
+  tellOfSettingsTrouble(program)
 }
 
 function fileOf(args: string[], name: string): string | undefined {

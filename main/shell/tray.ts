@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { log } from './log'
 import type { Quitting } from './quitting'
 import type { SettingsStore } from './settings-store'
+import { Signal } from './signal'
 import type { Work } from './work'
 
 interface TrayServices {
@@ -18,6 +19,8 @@ interface TrayServices {
   os?: typeof facts.platform
 }
 
+const idleAfter = Number(process.env.TAVRIN_TRAY_UPDATE_MS) || 300_000
+
 /**
  * The tray icon, and the window hidden behind it. On Windows the icon stands there as long as the user wants the program
  * to stay, elsewhere only while the window is hidden.
@@ -25,6 +28,8 @@ interface TrayServices {
 export class Tray {
   /** Since when the window is hidden here. */
   hiddenSince: number | null = null
+  /** Nobody looks and nothing runs: the moment for an update. Comes again as long as it stays so. */
+  readonly idle = new Signal<[]>()
   private icon: TrayIcon | null = null
   private making = false
   private timer: NodeJS.Timeout | null = null
@@ -34,6 +39,7 @@ export class Tray {
     this.os = services.os ?? facts.platform
     services.settings.onChange(() => this.refresh())
     services.platform.app.on('quitAsked', () => this.refresh())
+    setInterval(() => this.lookForIdle(), Math.min(60_000, idleAfter)).unref()
   }
 
   /** Closing the window keeps the program here instead of ending it. */
@@ -58,6 +64,11 @@ export class Tray {
     if (!this.needed()) this.remove()
     else if (this.icon) this.icon.set(this.texts())
     else if (!this.making) void this.make()
+  }
+
+  private lookForIdle(): void {
+    const hidden = this.hiddenSince !== null && Date.now() - this.hiddenSince >= idleAfter
+    if (hidden && this.services.work.count('running') === 0) this.idle.emit()
   }
 
   private needed(): boolean {

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Display, Rect } from '../../desktop'
+import type { Display, Rect, Screen } from '../../desktop'
 import { readJsonFile, writeFileAtomic } from './files'
 
 /** How the user left the main window. Bounds are those that it has when it is not maximised. */
@@ -39,4 +39,27 @@ export function windowBounds(
       x < area.x + area.width - 80 && right > area.x + 80 && y >= area.y - 20 && y < area.y + area.height - 80,
   )
   return reachable ? { x, y, ...size } : size
+}
+
+/**
+ * Where the installer's window stood, as seen from ours, and how large it was drawn: the page's opening animation starts
+ * there. The installer gives its place in pixels.
+ */
+export function handoffFrom(args: string[], bounds: Partial<Rect>, screen: Screen): string | null {
+  const given =
+    args
+      .find(arg => arg.startsWith('--from-setup='))
+      ?.replace(/^.*=/, '')
+      .split(',')
+      .map(Number) ?? []
+  const [x, y, scale] = given
+  if (x === undefined || y === undefined || scale === undefined || !given.every(Number.isFinite)) return null
+  const point = screen.fromPixels({ x, y })
+  const drawn = (scale / (screen.nearest(point).scale || 1)).toFixed(1)
+  return [Math.round(point.x - (bounds.x ?? 0)), Math.round(point.y - (bounds.y ?? 0)), drawn].join()
+}
+
+export function centred({ width = 0, height = 0 }: Partial<Rect>, { workArea }: Display): Rect {
+  const x = Math.round(workArea.x + (workArea.width - width) / 2)
+  return { x, y: Math.round(workArea.y + (workArea.height - height) / 2), width, height }
 }

@@ -1,3 +1,5 @@
+import { Signal } from './signal'
+
 /** Work that an area does or has planned, counted at the moment of asking. */
 export interface WorkCounts {
   /** Tasks that quitting would cut short. */
@@ -11,6 +13,7 @@ export interface WorkCounts {
 /** The work of all areas. It decides whether quitting asks first, and what the tray tells. */
 export class Work {
   private readonly areas: WorkCounts[] = []
+  private readonly changes = new Signal<[]>()
 
   add(counts: WorkCounts): void {
     this.areas.push(counts)
@@ -18,5 +21,14 @@ export class Work {
 
   count(kind: keyof WorkCounts): number {
     return this.areas.reduce((sum, area) => sum + (area[kind]?.() ?? 0), 0)
+  }
+
+  /** To be called when scheduled tasks were added, changed or removed. */
+  changed(): void {
+    this.changes.emit()
+  }
+
+  onChange(listener: () => void): () => void {
+    return this.changes.on(listener)
   }
 }
