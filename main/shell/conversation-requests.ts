@@ -5,15 +5,23 @@ import { exportConversations } from './conversation-export'
 import { fileDate } from './local-time'
 import type { Program } from './program'
 import { answerRequests } from './requests'
+import type { SaveTrouble } from './save-trouble'
+import { tellUser } from './tell-user'
 
 const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
 
-export function answerConversations({ platform, conversations, attachments, mainWindow }: Program): void {
+export function answerConversations(program: Program, trouble: SaveTrouble): void {
+  const { platform, conversations, attachments, mainWindow } = program
   answerRequests(platform.channels, conversationRequests, {
     listConvs: () => conversations.listConversations(),
-    getConv: (_from, id) => conversations.getConversation(id),
+    getConv(_from, id) {
+      const conversation = conversations.getConversation(id)
+      const damaged = conversation ? null : conversations.damagedFile(id)
+      if (damaged) tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))
+      return conversation
+    },
     saveConv(_from, conversation) {
-      conversations.saveConversation(conversation)
+      trouble.watch(() => conversations.saveConversation(conversation))
       return true
     },
     deleteConv(_from, id) {

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ConversationBranch } from '../../shared/channels/conversations'
 import {
@@ -43,6 +43,12 @@ export class ConversationStore {
   /** Null when there is none, or its file is damaged. */
   getConversation(id: string): Conversation | null {
     return conversationIdPattern.test(id) ? (readJsonFile(this.fileOf(id)) as Conversation | null) : null
+  }
+
+  /** The file behind an unreadable conversation; null when there is none at all. */
+  damagedFile(id: string): string | null {
+    const damaged = conversationIdPattern.test(id) && existsSync(this.fileOf(id)) && !this.getConversation(id)
+    return damaged ? this.fileOf(id) : null
   }
 
   /** Saves at once, and throws when it could not. */

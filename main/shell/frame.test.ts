@@ -94,3 +94,19 @@ test('conversations go out into a file and come back from it', async () => {
   expect(await page.invoke('conv:get', 'chat')).toEqual(chat)
   expect(await page.invoke('data:export')).toBeNull()
 })
+
+test('the user hears of a damaged conversation, and once when nothing can be saved', async () => {
+  const { platform, window } = await start()
+  writeFileSync(join(dir, 'data/conversations/halved.json'), '{"id":"halv')
+  expect(await window.page.invoke('conv:get', 'halved')).toBeNull()
+  expect(await window.page.invoke('conv:get', 'unknown')).toBeNull()
+  expect(platform.dialogs.asked.splice(0)).toHaveLength(1)
+
+  const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, messages: [], folders: [] }
+  rmSync(join(dir, 'data/conversations'), { recursive: true })
+  for (const id of ['chat', 'more']) {
+    await expect(window.page.invoke('conv:save', { ...chat, id })).rejects.toThrow('ENOENT')
+  }
+  await expect(window.page.invoke('conv:save', { ...chat, id: '..' })).rejects.toThrow('invalid id')
+  expect(platform.dialogs.asked).toHaveLength(1)
+})

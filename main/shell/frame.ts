@@ -13,6 +13,7 @@ import { MediaSources } from './media-source'
 import { Notifier } from './notices'
 import type { Program } from './program'
 import { Quitting } from './quitting'
+import { SaveTrouble } from './save-trouble'
 import { serveSchemes } from './schemes'
 import { answerSettings } from './settings-effects'
 import { SiteIcons } from './site-icons'
@@ -54,11 +55,12 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
     quit: reason => quitting.quit(reason),
   }
 
+  const trouble = new SaveTrouble(program)
   const artifacts = new Artifacts(platform.schemes)
   serveSchemes({ platform, appDir, attachments, captures, artifacts, siteIcons: new SiteIcons(dataDir, platform.net) })
   answerApplication(program, artifacts)
-  answerSettings(program)
-  answerConversations(program)
+  answerSettings(program, trouble)
+  answerConversations(program, trouble)
   answerFiles(program, media)
   answerUsage(program)
   keepAwake(program)

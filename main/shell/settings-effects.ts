@@ -5,9 +5,10 @@ import { resolveLanguage, setLanguage, translate } from '../../shared/texts/tran
 import { log } from './log'
 import type { Program } from './program'
 import { answerRequests } from './requests'
+import type { SaveTrouble } from './save-trouble'
 
 /** Answers the page's settings, and does at once what they say to the desktop. */
-export function answerSettings({ platform, settings }: Program): void {
+export function answerSettings({ platform, settings }: Program, trouble: SaveTrouble): void {
   applyTheme(platform, settings.current)
   applyProxy(platform, settings.current.proxy)
   applyMenu(platform)
@@ -19,7 +20,7 @@ export function answerSettings({ platform, settings }: Program): void {
   answerRequests(platform.channels, settingsRequests, {
     getSettings: () => settings.current,
     setSettings(_from, next) {
-      settings.replace(next)
+      trouble.watch(() => settings.replace(next))
       return true
     },
   })
