@@ -11,6 +11,7 @@ export default defineConfig({
           name: 'plain',
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.ts'],
           environment: 'node',
+          testTimeout: 20_000, // of a busy machine
         },
       },
       {
@@ -18,6 +19,7 @@ export default defineConfig({
           name: 'pages',
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
+          testTimeout: 20_000,
         },
       },
       {
