@@ -7,6 +7,9 @@ import { holdTargets } from './browser/targets'
 import { ByteExchange } from './byte-exchange'
 import { PageChannels } from './channels'
 import { facts } from './facts'
+import { plainFrames } from './frame'
+import { createX11Frames } from './linux/frames'
+import { connectX11 } from './linux/x11'
 import { missing } from './missing'
 import { ServedSchemes } from './schemes'
 import { LocalServer } from './server'
@@ -44,6 +47,9 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const browser = launchBrowser(launch)
   const root = browser.tools.root
 
+  const x11 = headless ? null : await connectX11()
+  const frames = x11 ? createX11Frames(x11, profile) : plainFrames
+
   const channels: PageChannels = new PageChannels(() => windows.pages())
   const schemes = new ServedSchemes(server)
   const windows = new BrowserWindows({
@@ -53,6 +59,9 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     exchange: new ByteExchange(server),
     pictures: missing.pictures,
     titleBar: caps.titleBar,
+    frames,
+    headless,
+    centre: size => ({ x: Math.max(0, (1600 - size.width) / 2), y: Math.max(0, (1000 - size.height) / 2) }),
     log,
     open: address =>
       headless ? root.send('Target.createTarget', { url: address, newWindow: true }) : openAppWindow(launch, address),

@@ -25,6 +25,15 @@ interface PageOptions {
   log(...parts: unknown[]): void
 }
 
+/** What the page's port tells the layer itself, on channels that begin with an @. */
+interface PortEvents {
+  scriptsRan: void
+  paintedFirst: void
+  /** Size, place or state of the window changed. */
+  moved: void
+  focused: boolean
+}
+
 const codec = createCodec(Packr)
 const editCommands = {
   undo: 'Undo',
@@ -41,8 +50,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   readonly id = randomBytes(8).toString('hex')
   readonly kind: string
   readonly token = randomBytes(16).toString('hex')
-  /** What the page's port tells the layer itself. */
-  readonly port = new Emitter<{ scriptsRan: void; paintedFirst: void }>()
+  readonly port = new Emitter<PortEvents>()
   window: AppWindow | null = null
   destroyed = false
   address = ''
@@ -178,6 +186,16 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   popupMenu(_items: MenuItem[], _at: Point): void {}
 
+  bringToFront(): void {
+    this.session?.tell('Page.bringToFront')
+  }
+
+  /** Shows where the page itself has drawn nothing yet. */
+  setBackground(colour: string): void {
+    const [r = 255, g = 255, b = 255] = colour.match(/[\da-f]{2}/gi)?.map(part => Number.parseInt(part, 16)) ?? []
+    this.session?.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
+  }
+
   private devtools(): Session {
     if (!this.session || this.destroyed) throw new Error('The page has gone')
     return this.session
@@ -249,6 +267,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   private hearPort(channel: string, args: unknown[]): void {
     if (channel === '@scripts-ran') this.port.emit('scriptsRan')
     if (channel === '@painted-first') this.port.emit('paintedFirst')
+    if (channel === '@moved') this.port.emit('moved')
+    if (channel === '@focused') this.port.emit('focused', args[0] === true)
     if (channel === '@bridge-failed') this.emit('bridgeFailed', new Error(String(args[0])))
   }
 

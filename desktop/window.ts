@@ -1,40 +1,84 @@
 import type { AppWindow, Rect, WindowEvents, WindowOptions } from './api'
 import type { Session } from './browser/devtools'
 import { Emitter, heldEvent } from './emitter'
+import type { Frame, Frames } from './frame'
 import type { BrowserPage } from './page'
 
-/** A window of the main browser. */
+interface WindowServices {
+  browser: Session
+  frames: Frames
+  /** Nobody gives such windows the focus, so they have it when the program says so. */
+  headless: boolean
+  titleBar: 'page' | 'system'
+  /** Where a window goes that was given no place. */
+  centre(size: { width: number; height: number }): { x: number; y: number }
+}
+type State = 'normal' | 'minimized' | 'maximized'
+
+const usualSize = { width: 1200, height: 800 }
+
+/** A window of the main browser. The browser keeps its bounds, the frame its place on the screen. */
 export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   destroyed = false
   visible = false
-  minimised = false
-  maximised = false
   focused = false
   bounds: Rect
-  nativeHandle: bigint | null = null
+  normalBounds: Rect
+  private readonly frame: Frame
+  private state: State = 'normal'
+  private id: Promise<number> | null = null
+  private refreshing: NodeJS.Timeout | null = null
 
   constructor(
     readonly page: BrowserPage,
-    private readonly browser: Session,
+    private readonly services: WindowServices,
     options: WindowOptions,
   ) {
     super()
-    this.bounds = { x: 0, y: 0, width: 1200, height: 800, ...options.bounds }
+    const size = { ...usualSize, ...options.bounds }
+    this.bounds = { ...services.centre(size), ...size }
+    this.normalBounds = this.bounds
     page.window = this
-  }
-
-  get normalBounds(): Rect {
-    return this.bounds
+    this.frame = services.frames.expect(page.id, {
+      overlay: options.overlay !== undefined,
+      bare: options.overlay !== undefined || services.titleBar === 'page',
+      changed: () => this.refreshSoon(),
+    })
+    page.port.on('moved', () => this.refreshSoon())
+    page.port.on('focused', focused => {
+      if (!services.headless) this.setFocused(focused)
+    })
   }
 
   get contentBounds(): Rect {
     return this.bounds
   }
 
+  get minimised(): boolean {
+    return this.state === 'minimized'
+  }
+
+  get maximised(): boolean {
+    return this.state === 'maximized'
+  }
+
+  get nativeHandle(): bigint | null {
+    return this.frame.handle
+  }
+
+  /** The page has been drawn for the first time. */
+  settle(): void {
+    this.frame.settle()
+    this.setBounds(this.bounds)
+    this.emit('ready')
+  }
+
   show(o: { focus?: boolean; maximise?: boolean } = {}): void {
-    if (o.maximise) this.maximise()
+    if (o.maximise) this.state = 'maximized'
     if (!this.visible) {
       this.visible = true
+      this.frame.show({ maximised: this.maximised })
+      if (this.maximised) this.maximise()
       this.emit('shown')
     }
     if (o.focus !== false) this.focus()
@@ -43,30 +87,33 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   hide(): void {
     if (!this.visible) return
     this.visible = false
+    this.frame.hide()
     this.setFocused(false)
     this.emit('hidden')
   }
 
   focus(): void {
-    this.restore()
-    this.setFocused(true)
+    this.page.bringToFront()
+    if (this.services.headless) this.setFocused(true)
   }
 
   minimise(): void {
-    this.minimised = true
-    this.setFocused(false)
+    this.change({ windowState: 'minimized' })
+    if (this.services.headless) this.setFocused(false)
   }
 
   restore(): void {
-    this.minimised = false
+    if (this.minimised) this.page.bringToFront()
+    else this.change({ windowState: 'normal' })
   }
 
   maximise(): void {
-    this.maximised = true
-    this.emit('resize')
+    this.change({ windowState: 'maximized' })
   }
 
-  raise(): void {}
+  raise(): void {
+    this.frame.raise()
+  }
 
   close(): void {
     const event = heldEvent()
@@ -75,19 +122,25 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   destroy(): void {
-    this.browser.tell('Target.closeTarget', { targetId: this.page.targetId })
+    this.services.browser.tell('Target.closeTarget', { targetId: this.page.targetId })
   }
 
   setBounds(bounds: Partial<Rect>): void {
     this.bounds = { ...this.bounds, ...bounds }
-    this.emit('resize')
+    this.normalBounds = this.bounds
+    const { x, y, width, height } = this.bounds
+    this.change({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
   }
 
-  setBackground(_colour: string): void {}
+  setBackground(colour: string): void {
+    this.page.setBackground(colour)
+  }
 
   setTitleBar(): void {}
 
-  setMouse(): void {}
+  setMouse(mouse: 'take' | 'pass'): void {
+    this.frame.setMouse(mouse)
+  }
 
   setOpacity(): void {}
 
@@ -97,6 +150,44 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = false
     this.focused = false
     this.emit('closed')
+  }
+
+  private change(bounds: { windowState?: State; left?: number; top?: number; width?: number; height?: number }): void {
+    if (bounds.windowState) this.state = bounds.windowState
+    void this.browserId()
+      .then(windowId => this.services.browser.send('Browser.setWindowBounds', { windowId, bounds }))
+      .then(
+        () => this.refreshSoon(),
+        () => {}, // the window has gone
+      )
+  }
+
+  private browserId(): Promise<number> {
+    this.id ??= this.page.prepared
+      .then(() => this.services.browser.send('Browser.getWindowForTarget', { targetId: this.page.targetId }))
+      .then(answer => answer.windowId)
+    return this.id
+  }
+
+  /** Moving a window brings many events; the last one counts. */
+  private refreshSoon(): void {
+    this.refreshing ??= setTimeout(() => {
+      this.refreshing = null
+      void this.refresh().catch(() => {}) // the window has gone
+    }, 30)
+  }
+
+  private async refresh(): Promise<void> {
+    const { bounds } = await this.services.browser.send('Browser.getWindowBounds', { windowId: await this.browserId() })
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
+    if (!this.visible) return // a hidden window forgets where it belongs
+    this.state = windowState === 'fullscreen' ? 'maximized' : windowState
+    if (this.minimised) return
+    const before = this.bounds
+    this.bounds = { x: left, y: top, width, height }
+    if (this.state === 'normal') this.normalBounds = this.bounds
+    if (before.width !== width || before.height !== height) this.emit('resize')
+    if (before.x !== left || before.y !== top) this.emit('move')
   }
 
   private setFocused(focused: boolean): void {

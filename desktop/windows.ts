@@ -1,15 +1,19 @@
 import { launchAddress, launchedId, toBrowser } from './addresses'
-import type { AppWindow, Pictures, WindowOptions, Windows } from './api'
+import type { AppWindow, Pictures, Point, Size, WindowOptions, Windows } from './api'
 import type { Session } from './browser/devtools'
 import type { Target } from './browser/targets'
 import type { ByteExchange } from './byte-exchange'
 import type { PageChannels } from './channels'
+import type { Frames } from './frame'
 import { BrowserPage } from './page'
 import { end, type LocalServer } from './server'
 import { BrowserWindow } from './window'
 
 interface WindowServices {
   browser: Session
+  frames: Frames
+  headless: boolean
+  centre(size: Size): Point
   server: LocalServer
   channels: PageChannels
   exchange: ByteExchange
@@ -37,7 +41,7 @@ export class BrowserWindows implements Windows {
   async create(options: WindowOptions): Promise<AppWindow> {
     const { services } = this
     const page = new BrowserPage({ ...services, ...options, key: services.server.key })
-    const window = new BrowserWindow(page, services.browser, options)
+    const window = new BrowserWindow(page, services, options)
     this.launches.set(page.id, { page, address: options.address })
     this.windows.add(window)
     void page.ended.then(() => {
@@ -46,10 +50,11 @@ export class BrowserWindows implements Windows {
       window.end()
     })
     const scriptsRan = page.port.next('scriptsRan')
-    void page.port.next('paintedFirst').then(() => window.emit('ready'))
+    const painted = page.port.next('paintedFirst')
     await services.open(launchAddress(page.id))
     await Promise.race([scriptsRan, page.ended, services.browser.ended])
     if (window.destroyed) throw new Error('The window closed before its page was there')
+    void painted.then(() => setImmediate(() => window.settle())) // not before the caller can listen
     return window
   }
 

@@ -5,6 +5,7 @@ import { createCodec } from '../codec'
 import { Line } from '../line'
 import type { PortSettings } from '../port-settings'
 import { bytesBeside } from './bytes'
+import { watchWindow } from './watch'
 
 /** Connects the page and hands its bridge the port. What the bridge throws is reported, the page goes on. */
 export function start(bridge: (port: PagePort) => void, settings: PortSettings): void {
@@ -31,6 +32,7 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
   } catch (error) {
     tell('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))
   }
+  watchWindow(tell)
   document.addEventListener('DOMContentLoaded', () => {
     tell('@scripts-ran')
     requestAnimationFrame(() => requestAnimationFrame(() => tell('@painted-first')))

@@ -1,0 +1,50 @@
+import type { Session } from './devtools'
+
+interface GuardOptions {
+  mainFrame: string
+  /** Whether the page may go to this address. Others are handed on, and the page stays. */
+  stays(address: string): boolean
+  handOn(address: string): void
+  /** The window's close button, or the system, wants the page to go. Answers whether it may. */
+  mayClose(): boolean
+  /** Nobody can answer the page's dialogs, so they are answered for it. */
+  unattended: boolean
+}
+
+/** Keeps a page of ours where it belongs, and asks before its window closes. */
+export async function guardPage(session: Session, options: GuardOptions): Promise<void> {
+  const { mainFrame } = options
+  /** The page is about to be replaced by another document, which also asks it to close. */
+  let leaving = false
+
+  session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
+    if (frameId === mainFrame && disposition === 'currentTab') leaving = true
+  })
+  session.on('Page.frameStartedNavigating', ({ frameId }) => {
+    if (frameId === mainFrame) leaving = true
+  })
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame) leaving = false
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === mainFrame) leaving = false
+  })
+
+  // Browsers ask a page before it closes only when its user has done something in it. This counts as that.
+  session.on('Page.loadEventFired', () => session.tell('Runtime.evaluate', { expression: '0', userGesture: true }))
+  session.on('Page.javascriptDialogOpening', ({ type, frameId, defaultPrompt }) => {
+    if (type === 'beforeunload') {
+      const accept = leaving || frameId !== mainFrame || options.mayClose()
+      session.tell('Page.handleJavaScriptDialog', { accept })
+    } else if (options.unattended) {
+      session.tell('Page.handleJavaScriptDialog', { accept: true, promptText: defaultPrompt })
+    }
+  })
+
+  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    if (frameId !== mainFrame || options.stays(request.url)) return session.tell('Fetch.continueRequest', { requestId })
+    session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    options.handOn(request.url)
+  })
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] })
+}

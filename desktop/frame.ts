@@ -1,0 +1,39 @@
+/** How a window gets on the screen and off it. The browser knows the page; this knows the window around it. */
+export interface Frame {
+  /** On Linux the id of the X11 window; null until there is one. */
+  readonly handle: bigint | null
+  /** The page has been drawn for the first time: the window may leave the place where it started. */
+  settle(): void
+  show(o: { maximised: boolean }): void
+  hide(): void
+  raise(): void
+  /** Gives the keyboard to a window that no window manager looks after. */
+  takeKeyboard(): void
+  setMouse(mouse: 'take' | 'pass'): void
+}
+
+export interface FrameOptions {
+  overlay: boolean
+  /** The page draws the title bar. */
+  bare: boolean
+  /** The window has changed its size, place or state. */
+  changed(): void
+}
+
+export interface Frames {
+  /** Called before the browser is asked for the window that starts at `launchAddress(id)`. */
+  expect(id: string, options: FrameOptions): Frame
+}
+
+/** Without a display, or where nothing but the browser can move windows. */
+export const plainFrames: Frames = {
+  expect: () => ({
+    handle: null,
+    settle: () => {},
+    show: () => {},
+    hide: () => {},
+    raise: () => {},
+    takeKeyboard: () => {},
+    setMouse: () => {},
+  }),
+}

@@ -1,0 +1,128 @@
+import type { Frame, FrameOptions, Frames } from '../frame'
+import type { X11 } from './x11'
+
+/** Far outside every screen. */
+const away = { x: -30_000, y: 0 }
+/** Flags of `_MOTIF_WM_HINTS`: of the values that follow, only the one for decorations counts. It says none. */
+const noDecorations = [2, 0, 0, 0, 0]
+
+/**
+ * The browser cannot open a window unseen. But about 85 ms lie between a window's creation and its appearance: time to
+ * take it from the window manager and to move it away, until its page has been drawn.
+ */
+export function createX11Frames(x11: X11, profile: string): Frames {
+  const { client, atom, mask } = x11
+  const expected = new Map<string, X11Frame>()
+  const frames = new Map<number, X11Frame>()
+
+  /** Ties a new window to whoever expects it, once its class names the address that it was opened with. */
+  async function recognise(window: number): Promise<void> {
+    const name = String(await x11.property(window, atom.WM_CLASS))
+    const id = /@open_(\w+)/.exec(name)?.[1] ?? ''
+    const frame = expected.get(id)
+    if (frame) {
+      expected.delete(id)
+      frames.set(window, frame)
+      frame.appear(window)
+    } else if (name.includes(profile) && String(await x11.property(window, atom.WM_WINDOW_ROLE)) === 'browser') {
+      hold(x11, window) // a pop-up: its address goes elsewhere, and the window closes at once
+    }
+  }
+
+  client.ChangeWindowAttributes(x11.root, { eventMask: mask.SubstructureNotify })
+  x11.onEvent(event => {
+    const frame = frames.get(event.wid)
+    if (event.name === 'CreateNotify' && !event.overrideRedirect && (event.width ?? 0) > 10) {
+      client.ChangeWindowAttributes(event.wid, { eventMask: mask.PropertyChange | mask.StructureNotify })
+      void recognise(event.wid) // its class may have come before we could listen
+    } else if (event.name === 'PropertyNotify') {
+      if (frame && event.atom === atom._MOTIF_WM_HINTS) void frame.keepBare()
+      else if (!frame && event.atom === atom.WM_CLASS) void recognise(event.wid)
+    } else if (event.name === 'ConfigureNotify') frame?.options.changed()
+    else if (event.name === 'DestroyNotify') frames.delete(event.wid)
+  })
+
+  return {
+    expect: (id, options) => {
+      const frame = new X11Frame(x11, options)
+      expected.set(id, frame)
+      return frame
+    },
+  }
+}
+
+/** Takes a window from the window manager, which would place and show it. */
+function hold(x11: X11, window: number): void {
+  x11.client.ChangeWindowAttributes(window, { overrideRedirect: true })
+  x11.client.ConfigureWindow(window, away)
+}
+
+class X11Frame implements Frame {
+  private window: number | null = null
+  private settled = false
+  private shown = false
+
+  constructor(
+    private readonly x11: X11,
+    readonly options: FrameOptions,
+  ) {}
+
+  get handle(): bigint | null {
+    return this.window === null ? null : BigInt(this.window)
+  }
+
+  appear(window: number): void {
+    this.window = window
+    hold(this.x11, window)
+    void this.keepBare()
+  }
+
+  settle(): void {
+    if (this.window === null || this.settled) return
+    this.settled = true
+    this.x11.client.UnmapWindow(this.window)
+    if (!this.options.overlay) this.x11.client.ChangeWindowAttributes(this.window, { overrideRedirect: false })
+    if (this.shown) this.show({ maximised: false })
+  }
+
+  show({ maximised }: { maximised: boolean }): void {
+    this.shown = true
+    if (this.window === null || !this.settled) return
+    const { client, atom } = this.x11
+    if (maximised) {
+      // Hidden windows forget it. Said before the window appears, it never shows in the smaller size.
+      const states = [atom._NET_WM_STATE_MAXIMIZED_HORZ, atom._NET_WM_STATE_MAXIMIZED_VERT]
+      client.ChangeProperty(0, this.window, atom._NET_WM_STATE, client.atoms.ATOM ?? 4, 32, states)
+    }
+    client.MapWindow(this.window)
+  }
+
+  hide(): void {
+    this.shown = false
+    if (this.window === null || !this.settled) return
+    const { client, root, mask } = this.x11
+    client.UnmapWindow(this.window)
+    // A minimised window is unmapped already. Window managers then learn from this message that it has gone for good.
+    const event = { name: 'UnmapNotify', event: root, wid: this.window, fromConfigure: false }
+    client.SendEvent(root, false, mask.SubstructureRedirect | mask.SubstructureNotify, event)
+  }
+
+  raise(): void {
+    if (this.window !== null) this.x11.client.ConfigureWindow(this.window, { stackMode: 0 })
+  }
+
+  takeKeyboard(): void {
+    if (this.window !== null) this.x11.client.SetInputFocus(this.window, 1)
+  }
+
+  setMouse(_mouse: 'take' | 'pass'): void {}
+
+  /** The browser writes its own wish some time after the window's creation. */
+  async keepBare(): Promise<void> {
+    const { client, atom } = this.x11
+    if (this.window === null || !this.options.bare) return
+    const hints = await this.x11.property(this.window, atom._MOTIF_WM_HINTS)
+    if (hints.length >= 12 && hints.readUInt32LE(8) === 0) return
+    client.ChangeProperty(0, this.window, atom._MOTIF_WM_HINTS, atom._MOTIF_WM_HINTS, 32, noDecorations)
+  }
+}

@@ -1,0 +1,53 @@
+/** The part of the X11 client that we use. Requests without an answer report faults as the client's `error` event. */
+declare module 'x11' {
+  import type { EventEmitter } from 'node:events'
+
+  type Callback<T> = (error: Error | null, answer: T) => void
+
+  export interface Event {
+    name: string
+    wid: number
+    atom?: number
+    keycode?: number
+    overrideRedirect?: boolean
+    width?: number
+    height?: number
+  }
+  export interface Client extends EventEmitter {
+    atoms: Record<string, number>
+    InternAtom(onlyIfExists: boolean, name: string, done: Callback<number>): void
+    GetProperty(
+      remove: number,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      done: Callback<{ data: Buffer; format: number }>,
+    ): void
+    ChangeProperty(mode: number, window: number, name: number, type: number, format: number, data: number[]): void
+    ChangeWindowAttributes(window: number, values: { eventMask?: number; overrideRedirect?: boolean }): void
+    ConfigureWindow(
+      window: number,
+      values: { x?: number; y?: number; width?: number; height?: number; stackMode?: number },
+    ): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    SetInputFocus(window: number, revertTo: number): void
+    SendClientMessage(to: number, about: number, type: number, format: number, data: number[], mask?: number): void
+    require(extension: string, done: Callback<never>): void
+    SendEvent(to: number, propagate: boolean, mask: number, event: { name: string }): void
+    terminate(): void
+  }
+  export interface Display {
+    client: Client
+    screen: { root: number; pixel_width: number; pixel_height: number }[]
+  }
+  export function createClient(options: { display?: string }, done: Callback<Display>): Client
+  export const eventMask: {
+    StructureNotify: number
+    SubstructureNotify: number
+    SubstructureRedirect: number
+    PropertyChange: number
+  }
+}
