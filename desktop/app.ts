@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { App, AppEvents, AppWindow } from './api'
 import type { RunningBrowser } from './browser/launch'
 import { Emitter, heldEvent } from './emitter'
-import { onSecondStart } from './single-copy'
+import { makeWayForNextCopy, onSecondStart } from './single-copy'
 
 interface AppServices {
   browser: RunningBrowser
@@ -11,12 +12,20 @@ interface AppServices {
   close(): void
 }
 
+/** What the whole program gets to finish its work when it quits. */
+const patience = 10_000
+/** A browser that hangs must not keep the program alive. */
+const browserPatience = 2000
+
 export class RunningApp extends Emitter<AppEvents> implements App {
   private quittingNow = false
+  private browserProcesses: number[] = []
 
   constructor(private readonly services: AppServices) {
     super()
     onSecondStart(() => this.emit('secondStart'))
+    for (const signal of ['SIGTERM', 'SIGHUP', 'SIGINT'] as const) process.on(signal, () => this.endBySignal(signal))
+    void this.askForProcesses()
   }
 
   quit(): void {
@@ -31,13 +40,16 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   }
 
   startProgram(path: string, args: string[], o: { hidden?: boolean } = {}): void {
-    spawn(path, args, { detached: true, stdio: 'ignore', windowsHide: o.hidden }).unref()
+    spawn(path, args, { detached: true, stdio: 'ignore', windowsHide: o.hidden })
+      .on('error', () => {}) // a program that has gone in the meantime
+      .unref()
   }
 
   setMenu(): void {}
 
   ownProcesses(): number[] {
-    return [process.pid, this.services.browser.process.pid ?? process.pid]
+    void this.askForProcesses()
+    return [process.pid, ...this.browserProcesses]
   }
 
   async gpu(): Promise<string> {
@@ -49,14 +61,27 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     return true
   }
 
+  /** A window has closed. */
+  windowClosed(): void {
+    if (!this.quittingNow && this.services.windows().length === 0) this.emit('allWindowsClosed')
+  }
+
+  private endBySignal(signal: NodeJS.Signals): void {
+    if (this.quittingNow) process.exit()
+    if (signal !== 'SIGINT') this.emit('systemEnding')
+    this.quit()
+  }
+
   private async end(): Promise<void> {
     this.quittingNow = true
-    const closed = this.services.windows().map(window => new Promise<void>(resolve => window.on('closed', resolve)))
-    for (const window of this.services.windows()) window.destroy()
-    await Promise.all(closed)
+    makeWayForNextCopy()
+    const windows = this.services.windows()
+    const closed = windows.map(window => new Promise<void>(resolve => window.on('closed', resolve)))
+    for (const window of windows) window.destroy()
+    await Promise.race([Promise.all(closed), wait(browserPatience)])
     const work: Promise<unknown>[] = []
     this.emit('quitting', { wait: promise => work.push(promise) })
-    await Promise.race([Promise.allSettled(work), new Promise(resolve => setTimeout(resolve, 10_000))])
+    await Promise.race([Promise.allSettled(work), wait(patience)])
     await this.closeBrowser()
     this.services.close()
     process.exit()
@@ -68,6 +93,11 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     if (browser.exitCode !== null || browser.signalCode !== null) return
     const ended = new Promise(resolve => browser.once('exit', resolve))
     tools.root.tell('Browser.close')
-    await Promise.race([ended, new Promise(resolve => setTimeout(resolve, 2000))])
+    await Promise.race([ended, wait(browserPatience)])
+  }
+
+  private async askForProcesses(): Promise<void> {
+    const answer = await this.services.browser.tools.root.send('SystemInfo.getProcessInfo').catch(() => null)
+    this.browserProcesses = answer?.processInfo.map(entry => entry.id) ?? []
   }
 }

@@ -1,36 +1,38 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { appOrigin } from './addresses'
 import type { Caps, Platform, StartOptions } from './api'
 import { RunningApp } from './app'
 import { findBrowser, type LaunchOptions, launchBrowser, openAppWindow } from './browser/launch'
 import { holdTargets } from './browser/targets'
 import { ByteExchange } from './byte-exchange'
 import { PageChannels } from './channels'
+import * as mac from './darwin/proxy'
 import { facts } from './facts'
 import { plainFrames } from './frame'
 import { createX11Frames } from './linux/frames'
+import { isOwnPeer } from './linux/peer'
+import * as linux from './linux/proxy'
 import { connectX11 } from './linux/x11'
 import { missing } from './missing'
+import { createNet } from './net/client'
+import { startRelay } from './net/relay'
+import { Routes } from './net/routes'
 import { ServedSchemes } from './schemes'
 import { LocalServer } from './server'
+import * as windows from './win32/proxy'
 import { BrowserWindows } from './windows'
 
 export * from './api'
 export { facts } from './facts'
 export { claimSingleCopy } from './single-copy'
 
-const caps: Caps = {
-  hide: 'minimise',
-  titleBar: 'system',
-  overlays: false,
-  opacity: false,
-  screenPictures: false,
-  globalKeys: false,
-  tray: false,
-  notices: false,
-  secrets: false,
-  keepAwake: false,
-}
+const systemProxy = { linux, darwin: mac, win32: windows }[facts.platform].systemProxy
+/** Hosts that the browser calls on its own account. */
+const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
+
+/** The user has installed the program; the browser need not ask about its pages. */
+const ownPermissions = ['clipboard-read', 'clipboard-write', 'microphone']
 
 /** Starts the browser first, as it takes the longest, and sets up everything else meanwhile. */
 export async function startPlatform(options: StartOptions): Promise<Platform> {
@@ -41,38 +43,78 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const { log, headless = false } = options
   const profile = join(options.root, 'web')
   mkdirSync(profile, { recursive: true, mode: 0o700 })
-  const server = new LocalServer(log)
+
+  const isOwn = facts.platform === 'linux' ? isOwnPeer : async () => true
+  const routes = new Routes(systemProxy)
+  const server = new LocalServer(isOwn, log)
   const serverPort = await server.listen()
-  const launch: LaunchOptions = { path, profile, serverPort, headless, log }
+  const relay = await startRelay({
+    routes,
+    ownPorts: new Set([serverPort]),
+    refused: browserServices,
+    isOwnPeer: isOwn,
+  })
+  const launch: LaunchOptions = {
+    path,
+    profile,
+    serverPort,
+    headless,
+    log,
+    switches: [`--proxy-server=http://127.0.0.1:${relay.port}`, `--class=${options.name}`],
+  }
   const browser = launchBrowser(launch)
   const root = browser.tools.root
-
   const x11 = headless ? null : await connectX11()
-  const frames = x11 ? createX11Frames(x11, profile) : plainFrames
 
-  const channels: PageChannels = new PageChannels(() => windows.pages())
+  const caps: Caps = {
+    hide: x11 ? 'full' : 'minimise',
+    titleBar: 'system',
+    overlays: x11 !== null,
+    opacity: false,
+    screenPictures: false,
+    globalKeys: false,
+    tray: false,
+    notices: false,
+    secrets: false,
+    keepAwake: false,
+  }
+  const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)
-  const windows = new BrowserWindows({
+  const appWindows = new BrowserWindows({
     browser: root,
+    lastErrors: browser.lastErrors,
     server,
+    key: server.key,
     channels,
     exchange: new ByteExchange(server),
     pictures: missing.pictures,
     titleBar: caps.titleBar,
-    frames,
+    frames: x11 ? createX11Frames(x11, profile) : plainFrames,
     headless,
     centre: size => ({ x: Math.max(0, (1600 - size.width) / 2), y: Math.max(0, (1000 - size.height) / 2) }),
+    handOn: address => void missing.shell.openAddress(address),
+    windowClosed: () => app.windowClosed(),
     log,
     open: address =>
       headless ? root.send('Target.createTarget', { url: address, newWindow: true }) : openAppWindow(launch, address),
   })
   server.onSocket(token => {
-    const page = windows.pages().find(entry => entry.token === token)
-    return page ? socket => page.connect(socket) : null
+    const page = appWindows.pages().find(entry => entry.token === token)
+    return page ? socket => page.line.connect(socket) : null
   })
-  const app = new RunningApp({ browser, windows: () => windows.all(), close: () => server.close() })
+  const app: RunningApp = new RunningApp({
+    browser,
+    windows: () => appWindows.all(),
+    close: () => {
+      server.close()
+      relay.close()
+    },
+  })
 
-  await holdTargets(browser.tools, target => windows.adopt(target))
+  for (const name of ownPermissions) {
+    root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
+  }
+  await holdTargets(browser.tools, target => appWindows.adopt(target))
   facts.engineVersion = (await root.send('Browser.getVersion')).product
-  return { ...missing, caps, app, windows, channels, schemes }
+  return { ...missing, caps, app, windows: appWindows, channels, schemes, net: createNet(routes) }
 }

@@ -1,40 +1,35 @@
 import { randomBytes } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
-import { Packr } from 'msgpackr'
-import type { WebSocket } from 'ws'
 import { fromBrowser, toBrowser } from './addresses'
 import type { AppWindow, MenuItem, Page, PageEvents, Picture, Pictures, Point } from './api'
 import { bridgeScript } from './bridge-script'
 import type { Session } from './browser/devtools'
 import type { ByteExchange } from './byte-exchange'
 import type { PageChannels } from './channels'
-import { createCodec } from './codec'
 import { Emitter } from './emitter'
-import { Line } from './line'
+import { PageLine } from './page-line'
+import type { PortSettings } from './port-settings'
 
-interface PageOptions {
-  kind: string
-  /** Script text for a page of ours; foreign pages have none, and no line to the program. */
-  bridge?: string
-  titleBar: 'page' | 'system'
+export interface PageServices {
+  /** The browser that draws the page. */
+  browser: Session
   /** Path of this run, under which lies what belongs to the user. */
   key: string
+  titleBar: 'page' | 'system'
   channels: PageChannels
   exchange: ByteExchange
   pictures: Pictures
+  /** The last lines that the browser complained in. */
+  lastErrors(): string
   log(...parts: unknown[]): void
 }
-
-/** What the page's port tells the layer itself, on channels that begin with an @. */
-interface PortEvents {
-  scriptsRan: void
-  paintedFirst: void
-  /** Size, place or state of the window changed. */
-  moved: void
-  focused: boolean
+interface PageOptions {
+  kind: string
+  title?: string
+  /** Script text for a page of ours; foreign pages have none, and no line to the program. */
+  bridge?: string
 }
 
-const codec = createCodec(Packr)
 const editCommands = {
   undo: 'Undo',
   redo: 'Redo',
@@ -49,8 +44,9 @@ const consoleLevels: Record<string, 'warning' | 'error'> = { warning: 'warning',
 export class BrowserPage extends Emitter<PageEvents> implements Page {
   readonly id = randomBytes(8).toString('hex')
   readonly kind: string
+  /** Proves to the server that a socket comes from this page. */
   readonly token = randomBytes(16).toString('hex')
-  readonly port = new Emitter<PortEvents>()
+  readonly line: PageLine
   window: AppWindow | null = null
   destroyed = false
   address = ''
@@ -59,18 +55,22 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   canGoBack = false
   canGoForward = false
   zoomFactor = 1
-  /** Resolves when the target may go on: the bridge is in place. */
+  /** The browser's name for the page; its main frame has the same. */
+  targetId = ''
+  /** Resolves when the page's target may go on: its bridge is in place. */
   readonly prepared: Promise<void>
-  /** Resolves when the page's target has gone, or its browser. */
+  /** Resolves when the page has gone, or its browser. */
   readonly ended: Promise<void>
   private markPrepared = () => {}
   private markEnded = () => {}
   private session: Session | null = null
-  private line: Line | null = null
-  private mainFrame = ''
+  private bridge = ''
   private failed = false
 
-  constructor(private readonly options: PageOptions) {
+  constructor(
+    private readonly services: PageServices,
+    private readonly options: PageOptions,
+  ) {
     super()
     this.kind = options.kind
     this.prepared = new Promise(resolve => {
@@ -79,66 +79,43 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.ended = new Promise(resolve => {
       this.markEnded = resolve
     })
-  }
-
-  /** The browser's name for the page; its main frame has the same. */
-  get targetId(): string {
-    return this.mainFrame
+    const answers = { '@path': (place: string) => this.pathOf(place), '@bytes': (src: string) => this.bytesOf(src) }
+    this.line = new PageLine({ ...services, page: this, answers })
+    this.line.on('@bridge-failed', text => this.emit('bridgeFailed', new Error(text)))
+    this.line.on('@context-menu', place => this.emit('contextMenu', place))
   }
 
   /** Takes over the target while the browser still holds it back. */
-  async attach(session: Session, target: Protocol.Target.TargetInfo): Promise<void> {
+  async attach(session: Session, { targetId }: Protocol.Target.TargetInfo): Promise<void> {
     this.session = session
-    this.mainFrame = target.targetId
+    this.targetId = targetId
     this.listen(session)
-    void session.ended.then(() => this.markDestroyed())
-    const { bridge, titleBar, key } = this.options
-    const settings = { token: this.token, key, platform: process.platform, titleBar }
-    await Promise.all([
-      session.send('Page.enable'),
-      session.send('Runtime.enable'),
-      bridge !== undefined &&
-        session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript(bridge, settings) }),
-    ])
+    void session.ended.then(() => this.end())
+    await Promise.all([session.send('Page.enable'), session.send('Runtime.enable'), this.setBridge(null)])
     this.markPrepared()
   }
 
-  /** The page's port has called. Every document has a socket of its own. */
-  connect(socket: WebSocket): void {
-    const beside = this.options.exchange.forPage()
-    const line = new Line({
-      codec,
-      beside,
-      write: bytes => socket.send(bytes),
-      answer: (channel, args) => this.options.channels.answer(this, channel, args),
-      hear: (channel, args) => {
-        if (channel.startsWith('@')) this.hearPort(channel, args)
-        else this.options.channels.hear(this, channel, args)
-      },
-    })
-    this.line = line
-    socket.on('message', data => line.receive(data as Buffer))
-    socket.on('error', error => this.options.log('page socket:', error))
-    socket.on('close', () => {
-      beside.close()
-      if (this.line === line) this.line = null
-    })
-  }
-
   send(channel: string, ...args: unknown[]): boolean {
-    this.line?.send(channel, args)
-    return this.line !== null
+    return this.line.send(channel, ...args)
   }
 
   async load(address: string): Promise<void> {
-    const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address, this.options.key) })
+    const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address, this.services.key) })
     if (errorText) throw new Error(errorText.replace('net::', ''))
     if (this.loading) await this.next('loaded')
   }
 
-  async reload(): Promise<void> {
-    await this.devtools().send('Page.reload')
-    await this.next('loaded')
+  async reload(o: { veil?: boolean } = {}): Promise<void> {
+    const session = this.devtools()
+    this.line.send('@leaving')
+    const shot = o.veil
+      ? await session.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }).catch(() => null)
+      : null
+    if (shot) await this.setBridge(`data:image/png;base64,${shot.data}`)
+    const loaded = this.next('loaded')
+    await session.send('Page.reload')
+    await loaded
+    if (shot) await this.setBridge(null)
   }
 
   back(): void {
@@ -156,7 +133,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   async run(script: string, o: { isolated?: boolean; gesture?: boolean; timeoutMs?: number } = {}): Promise<unknown> {
     const session = this.devtools()
     const world = o.isolated
-      ? await session.send('Page.createIsolatedWorld', { frameId: this.mainFrame, worldName: 'layer' })
+      ? await session.send('Page.createIsolatedWorld', { frameId: this.targetId, worldName: 'runtime' })
       : null
     const evaluation = session.send('Runtime.evaluate', {
       expression: script,
@@ -172,19 +149,26 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   async capture(): Promise<Picture> {
-    const none = () => this.options.pictures.decode(new Uint8Array())
-    if (!this.session) return none()
-    const shot = this.session.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
-    return shot.then(({ data }) => this.options.pictures.decode(Buffer.from(data, 'base64')), none)
+    const { pictures } = this.services
+    const shot = this.session?.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
+    const bytes = await shot?.then(
+      ({ data }) => Buffer.from(data, 'base64'),
+      () => undefined, // the page has gone
+    )
+    return pictures.decode(bytes ?? new Uint8Array())
   }
 
   edit(command: keyof typeof editCommands): void {
     this.session?.tell('Input.dispatchKeyEvent', { type: 'keyDown', commands: [editCommands[command]] })
   }
 
-  async copyPictureAt(_x: number, _y: number): Promise<void> {}
+  async copyPictureAt(x: number, y: number): Promise<void> {
+    this.line.send('@copy-picture', x, y)
+  }
 
-  popupMenu(_items: MenuItem[], _at: Point): void {}
+  popupMenu(items: MenuItem[], at: Point): void {
+    this.line.showMenu(items, at)
+  }
 
   bringToFront(): void {
     this.session?.tell('Page.bringToFront')
@@ -201,18 +185,45 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     return this.session
   }
 
+  /** The next document of the page gets this script, with a picture that covers it at first, if any. */
+  private async setBridge(veil: string | null): Promise<void> {
+    const { bridge, title = '' } = this.options
+    if (bridge === undefined) return
+    const { key, titleBar } = this.services
+    const settings: PortSettings = { token: this.token, key, platform: process.platform, titleBar, title, veil }
+    const before = this.bridge
+    const script = { source: bridgeScript(bridge, settings) }
+    this.bridge = (await this.devtools().send('Page.addScriptToEvaluateOnNewDocument', script)).identifier
+    if (before) await this.devtools().send('Page.removeScriptToEvaluateOnNewDocument', { identifier: before })
+  }
+
   private async go(steps: number): Promise<void> {
     const { currentIndex, entries } = await this.devtools().send('Page.getNavigationHistory')
     const entry = entries[currentIndex + steps]
     if (entry) this.session?.tell('Page.navigateToHistoryEntry', { entryId: entry.id })
   }
 
+  /** The page has put a file at this place of its window. Files that it made itself have no path. */
+  private async pathOf(place: string): Promise<string> {
+    const expression = `window[${JSON.stringify(place)}]`
+    const { result } = await this.devtools().send('Runtime.evaluate', { expression })
+    if (!result.objectId) return ''
+    return (await this.devtools().send('DOM.getFileInfo', { objectId: result.objectId })).path
+  }
+
+  /** What the page has loaded, also from sites that keep it from reading it. */
+  private async bytesOf(src: string): Promise<Uint8Array> {
+    const resource = { frameId: this.targetId, url: src }
+    const { content, base64Encoded } = await this.devtools().send('Page.getResourceContent', resource)
+    return Buffer.from(content, base64Encoded ? 'base64' : 'utf8')
+  }
+
   private listen(session: Session): void {
     session.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (frameId === this.mainFrame) this.setLoading(true)
+      if (frameId === this.targetId) this.setLoading(true)
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === this.mainFrame) this.setLoading(false)
+      if (frameId === this.targetId) this.setLoading(false)
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
@@ -220,7 +231,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       this.arrive(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''), false)
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === this.mainFrame) this.arrive(url, true)
+      if (frameId === this.targetId) this.arrive(url, true)
     })
     session.on('Page.loadEventFired', () => {
       if (!this.failed) this.emit('loaded')
@@ -242,10 +253,30 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
         line: lineNumber + 1,
       })
     })
+    const { browser } = this.services
+    const offs = [
+      browser.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
+        if (targetId !== this.targetId || title === this.title) return
+        this.title = title
+        this.emit('titleChanged', title)
+      }),
+      browser.on('Target.targetCrashed', ({ targetId, status }) => {
+        if (targetId === this.targetId) this.emit('gone', { reason: this.crashReason(status) })
+      }),
+    ]
+    void session.ended.then(() => {
+      for (const off of offs) off()
+    })
+  }
+
+  /** A page that ran out of memory looks like any crash; only the browser's error output tells. */
+  private crashReason(status: string): PageEvents['gone']['reason'] {
+    if (status === 'killed') return 'killed'
+    return /javascript OOM/i.test(this.services.lastErrors()) ? 'oom' : 'crashed'
   }
 
   private arrive(url: string, withinPage: boolean): void {
-    this.address = fromBrowser(url, this.options.key)
+    this.address = fromBrowser(url, this.services.key)
     this.emit('navigated', { address: this.address, withinPage })
     const history = this.session?.send('Page.getNavigationHistory')
     history?.then(
@@ -264,18 +295,9 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.emit('loadingChanged', loading)
   }
 
-  private hearPort(channel: string, args: unknown[]): void {
-    if (channel === '@scripts-ran') this.port.emit('scriptsRan')
-    if (channel === '@painted-first') this.port.emit('paintedFirst')
-    if (channel === '@moved') this.port.emit('moved')
-    if (channel === '@focused') this.port.emit('focused', args[0] === true)
-    if (channel === '@bridge-failed') this.emit('bridgeFailed', new Error(String(args[0])))
-  }
-
-  private markDestroyed(): void {
+  private end(): void {
     this.destroyed = true
-    this.line?.close('The page has gone')
-    this.line = null
+    this.line.end()
     this.markEnded()
   }
 }

@@ -6,4 +6,8 @@ export interface PortSettings {
   key: string
   platform: string
   titleBar: 'page' | 'system'
+  /** For a page that brings none. */
+  title: string
+  /** Address of a picture that covers the page until it has painted. */
+  veil: string | null
 }

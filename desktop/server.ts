@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createServer as createDoor, type Server as DoorServer, type Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { appOrigin, previewHost } from './addresses'
@@ -25,6 +25,7 @@ export class LocalServer {
   /** First part of the paths that only our own pages know, new in every run. */
   readonly key = `/~${randomBytes(16).toString('hex')}`
   private readonly http: Server
+  private readonly door: DoorServer
   private readonly sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
@@ -33,19 +34,29 @@ export class LocalServer {
   private routes: { site: Site; path: string; respond: Respond }[] = []
   private acceptSocket: (token: string) => ((socket: WebSocket) => void) | null = () => null
 
-  constructor(private readonly log: (...parts: unknown[]) => void) {
+  constructor(
+    isOwnPeer: (socket: Socket) => Promise<boolean>,
+    private readonly log: (...parts: unknown[]) => void,
+  ) {
     this.http = createServer((request, response) => void this.answer(request, response))
     this.http.requestTimeout = 0 // uploads of large files take their time
     this.http.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
+    // Other users of the computer get no answer at all.
+    this.door = createDoor({ pauseOnConnect: true }, async socket => {
+      socket.on('error', () => {})
+      if (!(await isOwnPeer(socket).catch(() => false))) return void socket.destroy()
+      this.http.emit('connection', socket)
+      socket.resume()
+    })
   }
 
   /** Answers the port. */
   async listen(): Promise<number> {
     await new Promise<void>((resolve, reject) => {
-      this.http.once('error', reject)
-      this.http.listen(0, '127.0.0.1', resolve)
+      this.door.once('error', reject)
+      this.door.listen(0, '127.0.0.1', resolve)
     })
-    return (this.http.address() as AddressInfo).port
+    return (this.door.address() as AddressInfo).port
   }
 
   /** The longest path that a request begins with wins. */
@@ -63,8 +74,9 @@ export class LocalServer {
   }
 
   close(): void {
-    this.http.close()
+    this.door.close()
     this.http.closeAllConnections()
+    for (const socket of this.sockets.clients) socket.terminate()
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -1,18 +1,9 @@
 import type { AppWindow, Rect, WindowEvents, WindowOptions } from './api'
-import type { Session } from './browser/devtools'
 import { Emitter, heldEvent } from './emitter'
-import type { Frame, Frames } from './frame'
+import type { Frame } from './frame'
 import type { BrowserPage } from './page'
+import type { WindowServices } from './windows'
 
-interface WindowServices {
-  browser: Session
-  frames: Frames
-  /** Nobody gives such windows the focus, so they have it when the program says so. */
-  headless: boolean
-  titleBar: 'page' | 'system'
-  /** Where a window goes that was given no place. */
-  centre(size: { width: number; height: number }): { x: number; y: number }
-}
 type State = 'normal' | 'minimized' | 'maximized'
 
 const usualSize = { width: 1200, height: 800 }
@@ -44,8 +35,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
       bare: options.overlay !== undefined || services.titleBar === 'page',
       changed: () => this.refreshSoon(),
     })
-    page.port.on('moved', () => this.refreshSoon())
-    page.port.on('focused', focused => {
+    page.line.on('@moved', () => this.refreshSoon())
+    page.line.on('@focused', focused => {
       if (!services.headless) this.setFocused(focused)
     })
   }
@@ -116,9 +107,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   close(): void {
+    if (this.mayClose()) this.destroy()
+  }
+
+  /** Asks the program, as it may want to hide the window instead. */
+  mayClose(): boolean {
     const event = heldEvent()
     this.emit('close', event)
-    if (!event.held) this.destroy()
+    return !event.held
   }
 
   destroy(): void {

@@ -1,56 +1,55 @@
-import { launchAddress, launchedId, toBrowser } from './addresses'
-import type { AppWindow, Pictures, Point, Size, WindowOptions, Windows } from './api'
-import type { Session } from './browser/devtools'
+import { appOrigin, launchAddress, launchedId, toBrowser } from './addresses'
+import type { AppWindow, Point, Size, WindowOptions, Windows } from './api'
+import { guardPage } from './browser/guards'
+import { turnAwayPopup } from './browser/popups'
 import type { Target } from './browser/targets'
-import type { ByteExchange } from './byte-exchange'
-import type { PageChannels } from './channels'
 import type { Frames } from './frame'
-import { BrowserPage } from './page'
+import { BrowserPage, type PageServices } from './page'
 import { end, type LocalServer } from './server'
 import { BrowserWindow } from './window'
 
-interface WindowServices {
-  browser: Session
+export interface WindowServices extends PageServices {
+  server: LocalServer
   frames: Frames
   headless: boolean
-  centre(size: Size): Point
-  server: LocalServer
-  channels: PageChannels
-  exchange: ByteExchange
-  pictures: Pictures
-  titleBar: 'page' | 'system'
   /** Makes the browser open a window at this address. */
   open(address: string): Promise<unknown>
-  log(...parts: unknown[]): void
+  /** Where a window goes that was given no place. */
+  centre(size: Size): Point
+  windowClosed(): void
+  /** An address that leads out of the program. */
+  handOn(address: string): void
 }
 
-/** The program's windows: each one is opened by the browser, and tied to its page by the address it starts at. */
+/** The program's windows. Each is opened by the browser, and tied to its page by the address that it starts at. */
 export class BrowserWindows implements Windows {
   private readonly windows = new Set<BrowserWindow>()
-  private readonly launches = new Map<string, { page: BrowserPage; address: string }>()
+  private readonly launches = new Map<string, { window: BrowserWindow; address: string }>()
 
   constructor(private readonly services: WindowServices) {
     services.server.route('app', '/@open/', async (_request, response, url) => {
       const launch = this.launches.get(launchedId(url.pathname) ?? '')
       if (!launch) return end(response, 404, 'Not found')
-      await launch.page.prepared // else the page's scripts would run before its bridge
-      response.writeHead(302, { Location: toBrowser(launch.address, services.server.key) }).end()
+      await launch.window.page.prepared // else the page's scripts would run before its bridge
+      response.writeHead(302, { Location: toBrowser(launch.address, services.key) }).end()
     })
   }
 
   async create(options: WindowOptions): Promise<AppWindow> {
     const { services } = this
-    const page = new BrowserPage({ ...services, ...options, key: services.server.key })
+    const page = new BrowserPage(services, options)
     const window = new BrowserWindow(page, services, options)
-    this.launches.set(page.id, { page, address: options.address })
+    this.launches.set(page.id, { window, address: options.address })
     this.windows.add(window)
     void page.ended.then(() => {
       this.windows.delete(window)
       this.launches.delete(page.id)
       window.end()
+      services.windowClosed()
     })
-    const scriptsRan = page.port.next('scriptsRan')
-    const painted = page.port.next('paintedFirst')
+    page.line.on('@open', address => services.handOn(address))
+    const scriptsRan = page.line.next('@scripts-ran')
+    const painted = page.line.next('@painted-first')
     await services.open(launchAddress(page.id))
     await Promise.race([scriptsRan, page.ended, services.browser.ended])
     if (window.destroyed) throw new Error('The window closed before its page was there')
@@ -70,10 +69,19 @@ export class BrowserWindows implements Windows {
     return [...this.windows].map(window => window.page)
   }
 
-  /** Takes over a target that the browser holds back, when it is the page of one of our windows. */
-  async adopt({ session, info }: Target): Promise<boolean> {
-    const launch = this.launches.get(launchedId(info.url) ?? '')
-    await launch?.page.attach(session, info)
-    return launch !== undefined
+  /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
+  async adopt({ session, info }: Target): Promise<void> {
+    if (info.type !== 'page') return
+    const { headless, handOn } = this.services
+    const window = this.launches.get(launchedId(info.url) ?? '')?.window
+    if (!window) return turnAwayPopup(session, handOn)
+    await window.page.attach(session, info)
+    await guardPage(session, {
+      mainFrame: info.targetId,
+      stays: address => address.startsWith(`${appOrigin}/`) || address.startsWith('blob:') || address === 'about:blank',
+      handOn,
+      mayClose: () => window.mayClose(),
+      unattended: headless,
+    })
   }
 }

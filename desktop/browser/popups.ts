@@ -1,4 +1,4 @@
-import type { Target } from './targets'
+import type { Session } from './devtools'
 
 /** Long enough for a page to say where its new window shall go. */
 const patience = 3000
@@ -7,7 +7,7 @@ const patience = 3000
  * A window that a page wants to open is never opened here: its address is handed on, and the target closes again. The
  * first request tells the address, however the window was asked for.
  */
-export async function turnAwayPopup({ session, info }: Target, handOn: (address: string) => void): Promise<void> {
+export async function turnAwayPopup(session: Session, handOn: (address: string) => void): Promise<void> {
   const close = () => session.tell('Page.close')
   const timer = setTimeout(close, patience)
   void session.ended.then(() => clearTimeout(timer))
@@ -17,5 +17,4 @@ export async function turnAwayPopup({ session, info }: Target, handOn: (address:
     close()
   })
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
-  if (info.url) await session.send('Page.enable')
 }

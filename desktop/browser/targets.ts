@@ -16,5 +16,6 @@ export async function holdTargets(tools: DevTools, prepare: (target: Target) => 
     const goOn = () => session.tell('Runtime.runIfWaitingForDebugger')
     prepare({ session, info: targetInfo }).then(goOn, goOn) // a failure means that the target has gone
   })
+  tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
   await tools.root.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
 }

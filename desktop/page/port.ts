@@ -1,76 +1,84 @@
-import { Packr } from 'msgpackr/index-no-eval'
 import type { PagePort } from '../../shared/page-port'
 import { fromBrowser, toBrowser } from '../addresses'
-import { createCodec } from '../codec'
-import { Line } from '../line'
+import type { DrawnItem } from '../drawn-item'
 import type { PortSettings } from '../port-settings'
-import { bytesBeside } from './bytes'
+import { type Connection, connect } from './connection'
+import { copyPictureAt } from './copy'
+import { swallowBrowserKeys } from './keys'
+import { showMenu } from './menu'
+import { placeOf } from './place'
+import { showVeil } from './veil'
 import { watchWindow } from './watch'
 
-/** Connects the page and hands its bridge the port. What the bridge throws is reported, the page goes on. */
+/** Links that lead out of the program. */
+const outside = new Set(['http:', 'https:', 'mailto:'])
+
+/**
+ * Connects the page and hands its bridge the port. What the bridge throws is reported, and the page goes on. Channels
+ * that begin with an @ are between this port and the runtime.
+ */
 export function start(bridge: (port: PagePort) => void, settings: PortSettings): void {
-  const { line, listeners } = connect(settings)
-  const tell = (channel: string, ...args: unknown[]) => line.send(channel, args)
+  const connection = connect(settings)
+  const stored = (src: string) => fromBrowser(src, settings.key)
+  const liftVeil = showVeil(settings.veil)
   try {
     bridge({
       platform: settings.platform,
       titleBar: settings.titleBar,
-      invoke: (channel, ...args) => line.request(channel, args),
-      send: tell,
-      on: (channel, fn) => {
-        const known = listeners.get(channel) ?? new Set()
-        const entry: Listener = (...args) => fn(...(args as never[]))
-        listeners.set(channel, known.add(entry))
-        return () => known.delete(entry)
-      },
-      painted: () => {},
-      pathForFile: async () => '',
+      invoke: connection.request,
+      send: connection.send,
+      on: (channel, fn) => connection.on(channel, (...args) => fn(...(args as never[]))),
+      painted: liftVeil,
+      pathForFile: file => pathForFile(connection, file),
       loadable: address => toBrowser(address, settings.key),
-      stored: src => fromBrowser(src, settings.key),
+      stored,
       live: () => () => {},
     })
   } catch (error) {
-    tell('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))
+    connection.send('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))
   }
-  watchWindow(tell)
+  serveRuntime(connection, stored)
   document.addEventListener('DOMContentLoaded', () => {
-    tell('@scripts-ran')
-    requestAnimationFrame(() => requestAnimationFrame(() => tell('@painted-first')))
+    document.title ||= settings.title
+    connection.send('@scripts-ran')
+    requestAnimationFrame(() => requestAnimationFrame(() => connection.send('@painted-first')))
   })
 }
 
-type Listener = (...args: unknown[]) => void
-
-function connect({ token, key }: PortSettings) {
-  const listeners = new Map<string, Set<Listener>>()
-  const socket = new WebSocket(`ws://${location.host}/?token=${token}`)
-  socket.binaryType = 'arraybuffer'
-  let early: Uint8Array<ArrayBuffer>[] = [] // written before the socket was open
-  const line = new Line({
-    codec: createCodec(Packr),
-    beside: bytesBeside(key),
-    write: bytes => {
-      if (socket.readyState === WebSocket.OPEN) socket.send(bytes)
-      else early.push(bytes.slice()) // the packer uses its buffer again
-    },
-    answer: channel => {
-      throw new Error(`Pages answer no requests: ${channel}`)
-    },
-    hear: (channel, args) => {
-      for (const listener of [...(listeners.get(channel) ?? [])]) {
-        try {
-          listener(...args)
-        } catch (error) {
-          reportError(error)
-        }
-      }
-    },
+/** What the runtime wants to know of the page, and does in it. */
+function serveRuntime(connection: Connection, stored: (src: string) => string): void {
+  watchWindow(connection.send)
+  swallowBrowserKeys()
+  // Unless the page objects, the browser closes the window unasked. The runtime answers its dialog at once.
+  const object = (event: Event) => event.preventDefault()
+  addEventListener('beforeunload', object)
+  connection.on('@leaving', () => removeEventListener('beforeunload', object))
+  addEventListener('contextmenu', event => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    connection.send('@context-menu', placeOf(event, stored))
   })
-  socket.onopen = () => {
-    for (const bytes of early) socket.send(bytes)
-    early = []
+  addEventListener('click', event => {
+    const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
+    if (event.defaultPrevented || !link || link.origin === location.origin || !outside.has(link.protocol)) return
+    event.preventDefault()
+    connection.send('@open', link.href)
+  })
+  connection.on('@menu', (items, x, y) =>
+    showMenu(items as DrawnItem[], Number(x), Number(y), id => connection.send('@menu-picked', id)),
+  )
+  connection.on('@copy-picture', (x, y) => {
+    void copyPictureAt(Number(x), Number(y), src => connection.request('@bytes', src) as Promise<Uint8Array>)
+  })
+}
+
+/** Only the browser knows a file's path, and it tells it of objects that it can find: here, for a moment. */
+async function pathForFile(connection: Connection, file: File): Promise<string> {
+  const place = `file-${crypto.randomUUID()}`
+  Object.defineProperty(window, place, { value: file, configurable: true })
+  try {
+    return String(await connection.request('@path', place))
+  } finally {
+    Reflect.deleteProperty(window, place)
   }
-  socket.onmessage = event => line.receive(new Uint8Array(event.data))
-  socket.onclose = () => line.close('The program has gone')
-  return { line, listeners }
 }

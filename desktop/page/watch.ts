@@ -7,7 +7,7 @@ export function watchWindow(tell: (channel: string, ...args: unknown[]) => void)
     tell('@focused', focused)
   }
   // The focus may only have gone into a frame of the page, which shows a moment later.
-  for (const name of ['focus', 'blur']) addEventListener(name, () => setTimeout(reportFocus))
+  for (const name of ['focus', 'blur', 'pointerdown', 'keydown']) addEventListener(name, () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
   addEventListener('resize', () => tell('@moved'))
   document.addEventListener('visibilitychange', () => tell('@moved'))

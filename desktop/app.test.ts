@@ -1,0 +1,94 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { bundled } from '../scripts/bundled.mjs'
+
+/** A program of a few lines, because these tests end its process. It prints what happens to it. */
+const program = `
+  import { claimSingleCopy, startPlatform } from '${join(import.meta.dirname, 'index.ts')}'
+  const [root] = process.argv.slice(2)
+  const say = text => process.stdout.write(text + '\\n')
+  if (!(await claimSingleCopy(root))) { say('not alone'); process.exit() }
+  const options = { name: 'Desk', appId: 'desk', version: '1', icon: '', root, headless: true, log: () => {} }
+  const { app, windows, schemes } = await startPlatform(options)
+  schemes.handle('app', () => ({ status: 200, body: 'page' }))
+  for (const name of ['secondStart', 'systemEnding', 'quitAsked', 'allWindowsClosed']) app.on(name, () => say(name))
+  app.on('quitting', ({ wait }) => wait(new Promise(resolve => setTimeout(resolve, 50)).then(() => say('saved'))))
+  const window = { kind: 'main', address: 'app://zivel/', bridge: 'function bridge() {}', title: '', background: '' }
+  await windows.create(window)
+  say('open')
+`
+
+let folder = ''
+let script = ''
+const started: ChildProcess[] = []
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'desktop-app-'))
+  const entry = 'virtual:program'
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [
+      { name: 'entry', resolveId: id => (id === entry ? id : null), load: id => (id === entry ? program : null) },
+      bundled(),
+    ],
+    ssr: { noExternal: true, external: ['sharp'] },
+    build: { ssr: true, outDir: folder, rolldownOptions: { input: { program: entry } } },
+  })
+  script = join(folder, 'program.js')
+})
+afterAll(() => {
+  for (const child of started) child.kill('SIGKILL')
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+function start(root: string) {
+  const child = spawn(process.execPath, [script, root], { stdio: ['ignore', 'pipe', 'inherit'] })
+  started.push(child)
+  let said = ''
+  child.stdout.on('data', text => {
+    said += text
+  })
+  return { child, said: () => said.trim().split('\n'), ended: new Promise(resolve => child.on('exit', resolve)) }
+}
+
+/** Processes of the browser that works in this folder. */
+function browserProcesses(root: string): string[] {
+  return readdirSync('/proc').filter(id => {
+    try {
+      return /^\d+$/.test(id) && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(`${root}/web`)
+    } catch {
+      return false // ended meanwhile
+    }
+  })
+}
+
+const soon = { timeout: 15_000 }
+
+test('a second copy brings the first one forward; a signal ends it in order', { timeout: 60_000 }, async () => {
+  const root = mkdtempSync(join(folder, 'root-'))
+  const first = start(root)
+  await expect.poll(first.said, soon).toContain('open')
+  const second = start(root)
+  await second.ended
+  expect(second.said()).toEqual(['not alone'])
+  first.child.kill('SIGTERM')
+  expect(await first.ended).toBe(0)
+  expect(first.said()).toEqual(['open', 'secondStart', 'systemEnding', 'quitAsked', 'saved'])
+  expect(browserProcesses(root)).toEqual([])
+})
+
+test('no process outlives a killed program, and it starts again at once', { timeout: 60_000 }, async () => {
+  const root = mkdtempSync(join(folder, 'root-'))
+  const first = start(root)
+  await expect.poll(first.said, soon).toContain('open')
+  expect(browserProcesses(root)).not.toEqual([])
+  first.child.kill('SIGKILL')
+  await expect.poll(() => browserProcesses(root), soon).toEqual([])
+  const again = start(root)
+  await expect.poll(again.said, soon).toContain('open')
+})

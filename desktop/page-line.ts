@@ -1,0 +1,95 @@
+import { Packr } from 'msgpackr'
+import type { WebSocket } from 'ws'
+import type { MenuItem, MenuPlace, Page, Point } from './api'
+import type { ByteExchange } from './byte-exchange'
+import type { PageChannels } from './channels'
+import { createCodec } from './codec'
+import type { DrawnItem } from './drawn-item'
+import { Emitter } from './emitter'
+import { Line } from './line'
+
+/** What the page's port reports to the runtime itself, on channels that begin with an @. */
+interface PortEvents {
+  '@scripts-ran': void
+  '@painted-first': void
+  /** Size, place or state of the window changed. */
+  '@moved': void
+  '@focused': boolean
+  '@bridge-failed': string
+  '@context-menu': MenuPlace
+  /** A link that leads out of the program. */
+  '@open': string
+  '@menu-picked': number
+}
+interface PageLineOptions {
+  page: Page
+  channels: PageChannels
+  exchange: ByteExchange
+  /** What the page's port may ask of the runtime. */
+  answers: Record<string, (value: string) => Promise<unknown>>
+  log(...parts: unknown[]): void
+}
+
+const codec = createCodec(Packr)
+
+/** The program's end of the line to a page. Each document of the page calls anew. */
+export class PageLine extends Emitter<PortEvents> {
+  private line: Line | null = null
+  private menu: MenuItem[] = []
+
+  constructor(private readonly options: PageLineOptions) {
+    super()
+    this.on('@menu-picked', id => this.menu[id]?.click?.())
+  }
+
+  connect(socket: WebSocket): void {
+    const { page, channels, exchange, answers, log } = this.options
+    const beside = exchange.forPage()
+    const line = new Line({
+      codec,
+      beside,
+      write: bytes => socket.send(bytes),
+      answer: (channel, args) => {
+        const own = answers[channel]
+        return own ? own(String(args[0])) : channels.answer(page, channel, args)
+      },
+      hear: (channel, args) => {
+        if (channel.startsWith('@')) this.emit(channel as keyof PortEvents, args[0] as never)
+        else channels.hear(page, channel, args)
+      },
+    })
+    this.line = line
+    socket.on('message', data => line.receive(data as Buffer))
+    socket.on('error', error => log('page socket:', error))
+    socket.on('close', () => {
+      beside.close()
+      if (this.line === line) this.line = null
+    })
+  }
+
+  /** False when no document of the page listens. */
+  send(channel: string, ...args: unknown[]): boolean {
+    this.line?.send(channel, args)
+    return this.line !== null
+  }
+
+  showMenu(items: MenuItem[], { x, y }: Point): void {
+    this.menu = []
+    this.send('@menu', this.drawn(items), x, y)
+  }
+
+  end(): void {
+    this.line?.close('The page has gone')
+    this.line = null
+  }
+
+  private drawn(items: MenuItem[]): DrawnItem[] {
+    return items.map(item => ({
+      id: this.menu.push(item) - 1,
+      label: item.label,
+      separator: item.separator,
+      disabled: item.enabled === false,
+      items: item.items && this.drawn(item.items),
+    }))
+  }
+}
