@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import { bundled } from './scripts/bundled.mjs'
 
-/** Three kinds of test: plain ones in Node, pages in a made-up DOM, and the whole program in a real browser. */
+/** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({
   test: {
     projects: [
@@ -10,6 +10,7 @@ export default defineConfig({
         test: {
           name: 'plain',
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts'],
           environment: 'node',
           testTimeout: 20_000, // of a busy machine
         },
@@ -23,9 +24,11 @@ export default defineConfig({
         },
       },
       {
+        plugins: [bundled()],
         test: {
           name: 'program',
-          include: ['tests/**/*.test.ts'],
+          include: ['tests/**/*.test.ts', '**/*.browser.test.ts'],
+          exclude: ['node_modules', 'dist'],
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,

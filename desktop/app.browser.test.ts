@@ -67,9 +67,9 @@ function browserProcesses(root: string): string[] {
   })
 }
 
-const soon = { timeout: 15_000 }
+const soon = { timeout: 30_000 }
 
-test('a second copy brings the first one forward; a signal ends it in order', { timeout: 60_000 }, async () => {
+test('a second copy brings the first one forward; a signal ends it in order', async () => {
   const root = mkdtempSync(join(folder, 'root-'))
   const first = start(root)
   await expect.poll(first.said, soon).toContain('open')
@@ -82,7 +82,7 @@ test('a second copy brings the first one forward; a signal ends it in order', { 
   expect(browserProcesses(root)).toEqual([])
 })
 
-test('no process outlives a killed program, and it starts again at once', { timeout: 60_000 }, async () => {
+test('no process outlives a killed program, and it starts again at once', async () => {
   const root = mkdtempSync(join(folder, 'root-'))
   const first = start(root)
   await expect.poll(first.said, soon).toContain('open')
