@@ -76,6 +76,8 @@ export function copyShipped() {
     rmSync(join(dist, name), { recursive: true, force: true })
     if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true })
   }
+  // Previews of diagrams load it; they stand on a site of their own, apart from our pages.
+  cpSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), join(dist, 'preview/mermaid.min.js'))
 }
 
 export async function buildAll() {

@@ -1,53 +1,21 @@
 import { vi } from 'vitest'
-import type { Bridge } from '../shared/bridge'
-import { pageNews, pageRequests } from '../shared/channels'
-import type { Ask } from '../shared/channels/row'
-
-type Answers = Partial<Record<keyof typeof pageRequests, (...args: never[]) => unknown>>
-type News = typeof pageNews
+import type { pageRequests } from '../shared/channels'
+import { type Answers, pageBridge } from './page-bridge'
 
 /**
- * A main process for tests of pages: it answers what the test tells it to, everything else like one without any areas,
- * and keeps what it was asked. To be called before the page's own modules ask for anything.
+ * A main process for tests of pages, which keeps what it was asked. To be called before the page's own modules ask for
+ * anything.
  */
 export function fakeBridge(answers: Answers = {}) {
   const asked = vi.fn<(method: string, ...args: unknown[]) => void>()
-  const listeners = new Map<string, Set<(payload: unknown) => void>>()
-  const methodOf = new Map(Object.entries<Ask>(pageRequests).map(([method, row]) => [row.channel, { method, row }]))
-
-  const subscriptions = Object.keys(pageNews).map(name => [
-    name,
-    (listener: (payload: unknown) => void) => {
-      listeners.set(name, (listeners.get(name) ?? new Set()).add(listener))
-      return () => listeners.get(name)?.delete(listener)
-    },
-  ])
-  const bridge = {
-    platform: 'linux',
-    titleBar: 'page',
-    async invoke(channel: string, ...args: unknown[]) {
-      const { method, row } = methodOf.get(channel) ?? { method: channel, row: undefined }
-      asked(method, ...structuredClone(args))
-      const answer: ((...args: unknown[]) => unknown) | undefined = Reflect.get(answers, method)
-      return answer ? answer(...args) : row?.unbuilt
-    },
-    ...Object.fromEntries(subscriptions),
-    painted: () => {},
-    pathForFile: async () => '',
-    loadable: (address: string) => address,
-    stored: (src: string) => src,
-    live: () => () => {},
-  } as Bridge
+  const { bridge, tell } = pageBridge(answers, asked)
   vi.stubGlobal('zivel', bridge)
-
   return {
     answers,
     asked,
     /** The arguments of every call of one method so far. */
     callsOf: (method: keyof typeof pageRequests) =>
       asked.mock.calls.filter(([name]) => name === method).map(([, ...args]) => args),
-    tell<Name extends keyof News>(name: Name, payload: NonNullable<News[Name]['type']>) {
-      for (const listener of listeners.get(name) ?? []) listener(payload)
-    },
+    tell,
   }
 }

@@ -1,4 +1,5 @@
 import '../kit/base.css' // first, so that every other sheet can build on it
 import { startRenderer } from '../state'
+import { App } from './App'
 
-void startRenderer(() => null)
+void startRenderer(() => <App />)

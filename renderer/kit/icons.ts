@@ -7,13 +7,16 @@
 export { AppWindowIcon as PageIcon } from '@phosphor-icons/react/dist/csr/AppWindow' // a web page made by the model
 export { ArrowClockwiseIcon as RetryIcon } from '@phosphor-icons/react/dist/csr/ArrowClockwise' // again, reload
 export { ArrowCounterClockwiseIcon as UndoIcon } from '@phosphor-icons/react/dist/csr/ArrowCounterClockwise' // back to an earlier state
+export { ArrowDownIcon as ScrollDownIcon } from '@phosphor-icons/react/dist/csr/ArrowDown' // to the end of a thread
 export { ArrowLeftIcon as BackIcon } from '@phosphor-icons/react/dist/csr/ArrowLeft'
 export { ArrowRightIcon as ForwardIcon } from '@phosphor-icons/react/dist/csr/ArrowRight'
 export { ArrowSquareOutIcon as OpenOutsideIcon } from '@phosphor-icons/react/dist/csr/ArrowSquareOut' // in the browser or another program
 export { ArrowsInSimpleIcon as ShrinkIcon } from '@phosphor-icons/react/dist/csr/ArrowsInSimple'
+export { ArrowsLeftRightIcon as SwitchIcon } from '@phosphor-icons/react/dist/csr/ArrowsLeftRight' // another model
 export { ArrowsOutSimpleIcon as EnlargeIcon } from '@phosphor-icons/react/dist/csr/ArrowsOutSimple'
 export { ArrowUpIcon as SendIcon } from '@phosphor-icons/react/dist/csr/ArrowUp'
 export { ArrowUpRightIcon as TakeOverIcon } from '@phosphor-icons/react/dist/csr/ArrowUpRight' // a suggestion goes into the message box
+export { ArticleIcon as SummaryIcon } from '@phosphor-icons/react/dist/csr/Article'
 export { BinocularsIcon as ResearchIcon } from '@phosphor-icons/react/dist/csr/Binoculars'
 export { BookBookmarkIcon as SkillsIcon } from '@phosphor-icons/react/dist/csr/BookBookmark'
 export { BooksIcon as StudyIcon } from '@phosphor-icons/react/dist/csr/Books'
@@ -62,6 +65,7 @@ export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitB
 export { GlobeSimpleIcon as WebIcon } from '@phosphor-icons/react/dist/csr/GlobeSimple'
 export { GraduationCapIcon as LearningIcon } from '@phosphor-icons/react/dist/csr/GraduationCap'
 export { ImageIcon } from '@phosphor-icons/react/dist/csr/Image'
+export { ImageBrokenIcon as HideImageIcon } from '@phosphor-icons/react/dist/csr/ImageBroken' // without pictures
 export { InfoIcon } from '@phosphor-icons/react/dist/csr/Info'
 export { KeyIcon } from '@phosphor-icons/react/dist/csr/Key'
 export { KeyReturnIcon as EnterKeyIcon } from '@phosphor-icons/react/dist/csr/KeyReturn'
@@ -94,6 +98,7 @@ export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/Pu
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
+export { ShieldCheckIcon as VerifyIcon } from '@phosphor-icons/react/dist/csr/ShieldCheck' // checks after a task
 export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr/SidebarSimple'
 export { SignOutIcon } from '@phosphor-icons/react/dist/csr/SignOut'
 export { SlidersHorizontalIcon as GeneralIcon } from '@phosphor-icons/react/dist/csr/SlidersHorizontal'
@@ -102,6 +107,7 @@ export { StopIcon } from '@phosphor-icons/react/dist/csr/Stop'
 export { SunIcon as LightIcon } from '@phosphor-icons/react/dist/csr/Sun'
 export { TerminalWindowIcon as CommandIcon } from '@phosphor-icons/react/dist/csr/TerminalWindow'
 export { TrashIcon as DeleteIcon } from '@phosphor-icons/react/dist/csr/Trash'
+export { TreeStructureIcon as DiagramIcon } from '@phosphor-icons/react/dist/csr/TreeStructure'
 export { UploadSimpleIcon as UploadIcon } from '@phosphor-icons/react/dist/csr/UploadSimple'
 export { UserCircleIcon as AccountIcon } from '@phosphor-icons/react/dist/csr/UserCircle'
 export { UsersThreeIcon as AgentsIcon } from '@phosphor-icons/react/dist/csr/UsersThree'

@@ -131,7 +131,7 @@ function Kit() {
           <kbd>K</kbd>
           <input type="checkbox" className="check" defaultChecked />
           <input type="checkbox" className="check" />
-          <button type="button" className="swatch on" style={{ '--c': '#c4633f' } as object} />
+          <button type="button" className="swatch on" style={{ '--c': '#c4633f' }} />
           <button type="button" className="swatch" />
         </div>
 
@@ -173,7 +173,7 @@ function Kit() {
         </div>
         <div className="gallery-row">
           <div className="progress" style={{ flex: 1 }}>
-            <i style={{ '--done': 0.4 } as object} />
+            <i style={{ '--done': 0.4 }} />
           </div>
           <div className="progress busy" style={{ flex: 1 }}>
             <i />

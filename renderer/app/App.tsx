@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react'
+import { classNames } from '../kit/class-names'
+import { TooltipLayer } from '../kit/TooltipLayer'
+import { Sidebar } from '../sidebar'
+import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state'
+import { CommandPalette } from './CommandPalette'
+import { ConfirmDialog } from './ConfirmDialog'
+import { DropZone } from './DropZone'
+import { Stage } from './Stage'
+import { useShortcuts } from './shortcuts'
+import { ToastList } from './ToastList'
+import { TopBar } from './TopBar'
+import './App.css'
+
+/** So long the window's first entrance takes. */
+const entranceMs = 1200
+
+/** The main window: the sidebar, the sheet with the chat on it, and everything that can open over them. */
+export function App() {
+  const sidebarOpen = useStore(state => state.sidebarOpen)
+  const narrow = useStore(state => state.narrowPanel)
+  const artifactOpen = useStore(state => state.artifactId !== null)
+  const entering = useEntrance()
+  useShortcuts()
+  useQuietSidebar()
+  return (
+    <div
+      className={classNames(
+        'app',
+        isMac() ? 'mac' : 'wco',
+        isWindows() && 'win',
+        artifactOpen && 'panel-open',
+        !sidebarOpen && 'sb-closed',
+        narrow && 'sb-float',
+        entering && 'app-enter',
+      )}
+    >
+      <Sidebar />
+      <div className={classNames('sb-scrim', narrow && sidebarOpen && 'on')} onClick={hideSidebar} />
+      <main className="main">
+        <TopBar />
+        <Stage />
+      </main>
+      <CommandPalette />
+      <ConfirmDialog />
+      <ToastList />
+      <DropZone />
+      <TooltipLayer />
+    </div>
+  )
+}
+
+const hideSidebar = () => toggleSidebar(false, false)
+
+function useEntrance(): boolean {
+  const [entering, setEntering] = useState(!veiledStart)
+  useEffect(() => {
+    const timer = setTimeout(() => setEntering(false), entranceMs)
+    return () => clearTimeout(timer)
+  }, [])
+  return entering
+}
+
+/** A sidebar that floats over the chat goes away once a chat was chosen in it. */
+function useQuietSidebar(): void {
+  const currentId = useStore(state => state.currentId)
+  const [shownId, setShownId] = useState(currentId)
+  const covers = useStore(({ narrowPanel, sidebarOpen }) => narrowPanel && sidebarOpen)
+  useEffect(() => {
+    if (shownId === currentId) return
+    setShownId(currentId)
+    if (covers) hideSidebar()
+  }, [currentId, shownId, covers])
+}

@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { Thread } from '../conversation'
+import { classNames } from '../kit/class-names'
+import { useStore } from '../state'
+import { Dock } from './Dock'
+import { Welcome } from './Welcome'
+import './Stage.css'
+
+/** What the window is about now: a chat, or the start of one. */
+export function Stage() {
+  const conversation = useStore(({ currentId, cache }) => (currentId === null ? undefined : cache[currentId]))
+  const project = useStore(({ currentId, draftProject, settings }) =>
+    currentId === null ? settings?.projects.find(({ id }) => id === draftProject) : undefined,
+  )
+  const withPet = useStore(({ settings }) => settings?.pet !== false)
+  const onboarded = useStore(({ settings }) => settings?.onboarded === true)
+  const [fromGuide] = useState(!onboarded)
+  const empty = !conversation || conversation.messages.length === 0
+  return (
+    <div
+      className={classNames(
+        'stage',
+        empty && 'empty',
+        project && 'in-project',
+        fromGuide && onboarded && 'from-guide',
+        withPet && 'with-pet',
+      )}
+    >
+      {empty ? <Welcome /> : <Thread conv={conversation} />}
+      <Dock empty={empty} />
+    </div>
+  )
+}

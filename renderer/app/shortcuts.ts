@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+import { composerTextBus, getStoreState, isMac, newChat, openSettings, setPaletteOpen, toggleSidebar } from '../state'
+
+/** The keys that work everywhere in the window. */
+export function useShortcuts(): void {
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [])
+}
+
+/** Held with Ctrl, or Command on a Mac. `shift` absent: with and without it. */
+const shortcuts: { key: string; shift?: boolean; run(): void }[] = [
+  { key: 'n', shift: false, run: startChat },
+  { key: 'o', shift: true, run: startChat },
+  { key: 'k', run: () => setPaletteOpen(!getStoreState().paletteOpen) },
+  { key: 'b', run: () => toggleSidebar() },
+  { key: ',', run: () => openSettings() },
+]
+
+function startChat(): void {
+  newChat()
+  composerTextBus.emit()
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const held = isMac() ? event.metaKey : event.ctrlKey
+  const key = event.key.toLowerCase()
+  const shortcut =
+    held &&
+    !event.altKey &&
+    shortcuts.find(({ key: own, shift = event.shiftKey }) => own === key && shift === event.shiftKey)
+  if (shortcut) {
+    event.preventDefault()
+    shortcut.run()
+  } else if (!held && !event.altKey && event.key.length === 1 && isFree(event)) {
+    composerTextBus.emit()
+  }
+}
+
+/** Whoever just begins to type means the message box, unless something else is in use. */
+function isFree({ target, key }: KeyboardEvent): boolean {
+  const { viewer, editor } = getStoreState()
+  if (viewer !== null || editor !== null || document.querySelector('[data-layer]')) return false
+  if (getSelection()?.isCollapsed === false) return false
+  if (!(target instanceof HTMLElement)) return true
+  if (key === ' ' && target.matches('button, a, summary, [role="button"]')) return false // it presses them
+  return !target.matches('input, textarea, select') && !target.isContentEditable
+}

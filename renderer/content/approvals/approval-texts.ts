@@ -1,0 +1,85 @@
+import type { ToolPart } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { ApprovalRequest, WorkflowApproval } from '../../../shared/tool'
+
+/** What a card asks and what its buttons say. */
+export interface ApprovalTexts {
+  headline: string
+  allow: string
+  deny: string
+  /** The answer that counts for longer, and what exactly it covers. Absent: the user is asked every time. */
+  session?: { label: string; tip?: string }
+}
+
+export function approvalTexts(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
+  const usual = { allow: translate('允许'), deny: translate('拒绝') }
+  const forThisChat = translate('本次对话都允许')
+  switch (approval.risk) {
+    case 'mcp':
+      return {
+        ...usual,
+        headline: translate('模型想使用「{0}」的工具，需要你确认', approval.server),
+        session: { label: forThisChat, tip: translate('这次对话里，「{0}」的工具都不再询问', approval.server) },
+      }
+    case 'browser': {
+      const tip = translate('这次对话里，在「{0}」上提交、发送不再询问（付款每次都问）', approval.site)
+      return {
+        ...usual,
+        headline: translate(approval.pay ? '这一步可能会付款，需要你确认' : '这一步会在网页上提交或发送，需要你确认'),
+        ...(!approval.once && { session: { label: forThisChat, tip } }),
+      }
+    }
+    case 'media':
+      return {
+        headline: translate('这次要生成的比较多，先跟你确认一下'),
+        allow: translate('开始生成'),
+        deny: translate('先不做'),
+        session: { label: translate('这次对话不再提醒') },
+      }
+    case 'budget':
+      return {
+        headline: translate('这个任务用的 token 比较多了，要继续吗？'),
+        allow: translate('继续'),
+        deny: translate('停下'),
+        session: { label: translate('这次对话不再提醒') },
+      }
+    case 'workflow':
+      return {
+        headline: translate('模型想运行一个工作流，需要你确认'),
+        allow: translate('运行'),
+        deny: translate('不运行'),
+        session: workflowSession(approval.workflow),
+      }
+    default:
+      return {
+        ...usual,
+        headline: headline(approval, part),
+        session: approval.task
+          ? {
+              label: translate('这个定时任务总是允许'),
+              tip: translate('「{0}」以后每次运行都不再问这一类', approval.task),
+            }
+          : { label: forThisChat },
+      }
+  }
+}
+
+/** For a stored workflow the answer lasts; one written for this task is only remembered for its conversation. */
+function workflowSession({ name, saved, where }: WorkflowApproval['workflow']): ApprovalTexts['session'] {
+  if (!saved) return { label: translate('本次对话都允许'), tip: translate('这次对话里再运行它不再询问') }
+  return where
+    ? { label: translate('这个项目里总是允许'), tip: translate('以后在这个项目里运行「{0}」不再询问', name) }
+    : { label: translate('总是允许运行'), tip: translate('以后在没有打开文件夹的对话里运行「{0}」不再询问', name) }
+}
+
+function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
+  if (name === 'verify') return translate('Tavrin 想运行项目的测试，检查这次修改')
+  if (name === 'save_skill') return translate('模型想保存一个技能，需要你确认')
+  return translate('模型{0}，需要你确认', translate(riskVerbs[risk] ?? ''))
+}
+
+const riskVerbs: Partial<Record<ApprovalRequest['risk'], string>> = {
+  write: '想要修改文件',
+  delete: '想要删除',
+  command: '想要运行命令',
+}

@@ -1,0 +1,31 @@
+import { useLayoutEffect, useRef } from 'react'
+import { lineCount } from '../artifacts/artifact'
+import { PaintedCode } from './CodeBlock'
+import './ArtifactCodeView.css'
+
+interface ArtifactCodeViewProps {
+  code: string
+  lang: string
+  /** Keeps the end in view while the code is written. */
+  follow: boolean
+}
+
+/** The source of an artifact, with line numbers. */
+export function ArtifactCodeView({ code, lang, follow }: ArtifactCodeViewProps) {
+  const box = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the code
+  useLayoutEffect(() => {
+    if (follow) box.current?.scrollTo(0, box.current.scrollHeight)
+  }, [follow, code])
+  const numbers = Array.from({ length: lineCount(code) }, (_, i) => i + 1).join('\n')
+  return (
+    <div ref={box} className="code-view">
+      <pre className="code-gutter" aria-hidden>
+        {numbers}
+      </pre>
+      <pre>
+        <PaintedCode code={code} lang={lang} growing={follow} />
+      </pre>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { BlockReader } from './block-reader'
+import { normalizeMathDelimiters } from './math'
+import { markdownBlocks } from './renderer'
+
+/** One of everything that reaches over empty lines or looks like something else while it is half there. */
+const section = (n: number) => `
+## Part ${n}
+
+Words with **weight**, $x_${n}$ and \\(y\\), [a link][${n}] and a price of $${n}.
+A second line
+- an item
+
+  its second paragraph
+
+- another item
+
+1. one
+
+   \`\`\`py
+   if x:
+
+       pass
+   \`\`\`
+
+\\[ \\int_0^1 x\\,dx \\]
+
+| a | b |
+|---|---|
+| 1 | 2 |
+
+\`\`\`html
+<p>
+
+- no list
+</p>
+\`\`\`
+
+> quoted
+
+> quoted again
+***
+`
+
+const text = Array.from({ length: 30 }, (_, n) => section(n)).join('')
+const types = (tokens: { type: string; raw: string }[]) => tokens.map(({ type, raw }) => [type, raw])
+
+test('a text that grows is cut into the same blocks as the whole', () => {
+  const reader = new BlockReader()
+  for (let length = 0; length < text.length; length += 97) reader.blocks(text.slice(0, length), true)
+  expect(types(reader.blocks(text, false).tokens)).toEqual(types(markdownBlocks(normalizeMathDelimiters(text)).tokens))
+})
+
+test('while it grows, blocks that are done stay the same objects', () => {
+  const reader = new BlockReader()
+  for (let length = 0; length < text.length; length += 97) reader.blocks(text.slice(0, length), true)
+  const before = reader.blocks(text, true).tokens
+  const after = reader.blocks(`${text}\nmore`, true).tokens
+  const same = after.filter((token, i) => token === before[i])
+  expect(same.length).toBeGreaterThan(before.length * 0.8)
+})
+
+test('targets at the end reach the links at the beginning', () => {
+  const long = `See [this][a].\n\n${'Words.\n\n'.repeat(2000)}`
+  const reader = new BlockReader()
+  for (let length = 0; length < long.length; length += 500) reader.blocks(long.slice(0, length), true)
+  const { tokens } = reader.blocks(`${long}[a]: https://example.com\n`, false)
+  expect(JSON.stringify(tokens[0])).toContain('https://example.com')
+})
+
+test('a text that was replaced is read anew', () => {
+  const reader = new BlockReader()
+  for (let length = 0; length < text.length; length += 97) reader.blocks(text.slice(0, length), true)
+  expect(types(reader.blocks('Other words', true).tokens)).toEqual([['paragraph', 'Other words']])
+})

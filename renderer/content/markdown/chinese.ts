@@ -1,0 +1,43 @@
+import type { MarkedExtension, Tokens } from 'marked'
+
+/**
+ * Markdown tells where emphasis and bare addresses end by spaces and Latin punctuation. Chinese has neither, so
+ * `**注意：**这里` would keep its stars and an address would swallow the sentence after it.
+ */
+export const chineseExtensions: MarkedExtension = {
+  extensions: [
+    {
+      name: 'strong',
+      level: 'inline',
+      start: src => (src.includes('**') ? src.indexOf('**') : undefined),
+      tokenizer(src) {
+        const match = /^\*\*(?![\s*])((?:`[^`\n]*`|\\[\s\S]|(?!\*\*)[^\\])+)\*\*(?!\*)/.exec(src)
+        const text = match?.[1]
+        if (!match || !text || /\s$/.test(text) || !chinese.test(src.slice(0, match[0].length + 1))) return undefined
+        return { type: 'strong', raw: match[0], text, tokens: this.lexer.inlineTokens(text) }
+      },
+    },
+  ],
+  tokenizer: {
+    url(src) {
+      const end = /^(?:https?:\/\/|www\.)[^\s<]*?(?=[，。；：！？、（）《》「」『』【】“”‘’])/i.exec(src)?.[0]
+      if (!end) return false
+      const href = /^www\./i.test(end) ? `http://${end}` : end
+      const link: Tokens.Link = {
+        type: 'link',
+        raw: end,
+        text: end,
+        href,
+        tokens: [{ type: 'text', raw: end, text: end }],
+      }
+      return link
+    },
+  },
+}
+
+const chinese = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
+
+/** Decides which face a text is set in. */
+export function hasChinese(text: string): boolean {
+  return chinese.test(text)
+}

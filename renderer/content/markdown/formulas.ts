@@ -1,0 +1,64 @@
+import type katex from 'katex'
+import { escapeHtml } from '../escape-html'
+import { LateLibrary } from '../late-library'
+
+export const typesetter = new LateLibrary<typeof katex>(async () => {
+  const [{ default: library }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
+  return library
+})
+
+/**
+ * Sets the formulas that stand as source in elements of class `math`. They come last, after the cleaning: what the
+ * typesetter makes is safe, and too much to go through again with every word of a growing answer.
+ */
+export function typesetFormulas(root: ParentNode): void {
+  const formulas = root.querySelectorAll<HTMLElement>('.math')
+  if (formulas.length === 0) return
+  if (typesetter.current) for (const element of formulas) setFormula(element)
+  else {
+    typesetter.ready.then(
+      () => {
+        for (const element of formulas) setFormula(element)
+      },
+      () => {}, // the source stays
+    )
+  }
+}
+
+function setFormula(element: HTMLElement): void {
+  const tex = element.textContent ?? ''
+  const display = element.matches('.math-block, .math-display')
+  element.replaceChildren(formulaNodes(tex, display).cloneNode(true))
+}
+
+/** Formulas set lately, as nodes to be copied. An answer that grows asks for the same ones with every word. */
+const formulas = new Map<string, DocumentFragment>()
+
+function formulaNodes(tex: string, display: boolean): DocumentFragment {
+  const key = (display ? 'D' : 'I') + tex
+  const known = formulas.get(key)
+  if (known) return known
+  const template = document.createElement('template')
+  template.innerHTML = renderMath(tex, display)
+  if (formulas.size > 800) formulas.clear()
+  formulas.set(key, template.content)
+  return template.content
+}
+
+/** A formula as HTML. A faulty one shows its source, in red where the fault is. */
+export function renderMath(tex: string, display: boolean): string {
+  try {
+    return (
+      typesetter.current?.renderToString(tex, {
+        displayMode: display,
+        throwOnError: false,
+        errorColor: 'var(--danger)',
+        strict: 'ignore',
+        trust: false,
+        maxSize: 50, // em; a model could cover the window otherwise
+      }) ?? escapeHtml(tex)
+    )
+  } catch {
+    return `<code>${escapeHtml(tex)}</code>`
+  }
+}

@@ -1,0 +1,79 @@
+import type { MarkedExtension } from 'marked'
+import { escapeHtml } from '../escape-html'
+
+/**
+ * Brings the notations in which models write formulas into the one that the extensions below read: dollars. Code stays
+ * as it is.
+ */
+export function normalizeMathDelimiters(text: string): string {
+  if (!/\\[[(]|\\begin\{/.test(text)) return text
+  // The odd pieces are the code.
+  return text
+    .split(codePieces)
+    .map((piece, i) => (i % 2 === 1 ? piece : withDollars(piece)))
+    .join('')
+}
+
+const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
+
+const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
+const environment = new RegExp(`\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\1\\}`, 'g')
+
+function withDollars(text: string): string {
+  const converted = text
+    .replace(/\\\[([\s\S]*?)\\\]/g, (_, tex: string) => display(tex))
+    .replace(/\\\(([\s\S]*?)\\\)/g, (_, tex: string) => `$${tex.trim()}$`)
+  return converted.replace(environment, (tex: string, _name, at: number) => {
+    const inside = (converted.slice(0, at).split('$$').length - 1) % 2 === 1
+    return inside ? tex : display(tex)
+  })
+}
+
+function display(tex: string): string {
+  return `\n$$\n${tex.trim()}\n$$\n`
+}
+
+/**
+ * Formulas between dollars. They come out as their source in an element of class `math`; `typesetFormulas` sets them
+ * once the page holds them, so they need no cleaning as foreign HTML does.
+ */
+export const mathExtensions: MarkedExtension = {
+  extensions: [
+    {
+      name: 'blockMath',
+      level: 'block',
+      // Only where a line begins: a paragraph would be cut in two otherwise.
+      start: src => indexOr(src.search(/^\$\$/m)),
+      tokenizer(src) {
+        const match = /^\$\$[ \t]*\n?([\s\S]+?)\n?[ \t]*\$\$[ \t]*(?:\n+|$)/.exec(src)
+        return match ? { type: 'blockMath', raw: match[0], text: (match[1] ?? '').trim() } : undefined
+      },
+      renderer: token => `<div class="math math-block">${escapeHtml(token.text)}</div>`,
+    },
+    {
+      name: 'inlineMath',
+      level: 'inline',
+      start: src => indexOr(src.indexOf('$')),
+      tokenizer(src) {
+        const shown = /^\$\$([^$]+)\$\$/.exec(src)
+        if (shown) return { type: 'inlineMath', raw: shown[0], text: (shown[1] ?? '').trim(), display: true }
+        const inline = /^\$(?!\$)((?:\\[\s\S]|[^\\$\n])+?)\$(?![$\d])/.exec(src)
+        if (!inline || !looksLikeInlineMath(inline[1] ?? '')) return undefined
+        return { type: 'inlineMath', raw: inline[0], text: (inline[1] ?? '').trim(), display: false }
+      },
+      renderer: token => `<span class="math${token.display ? ' math-display' : ''}">${escapeHtml(token.text)}</span>`,
+    },
+  ],
+}
+
+const indexOr = (index: number) => (index < 0 ? undefined : index)
+
+/** Two prices in one sentence are no formula, nor are words between two dollar signs. */
+export function looksLikeInlineMath(content: string): boolean {
+  const text = content.trim()
+  if (text === '') return false
+  if (/[\\^_{}=<>]/.test(text)) return true
+  if (text !== content) return false
+  if (/[\u3400-\u9fff\uff00-\uffef]/.test(text)) return false
+  return !(/^\d/.test(text) && /\s/.test(text))
+}

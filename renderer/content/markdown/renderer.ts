@@ -1,0 +1,75 @@
+import { type Links, Marked, type MarkedExtension, Renderer, type Token, type Tokens } from 'marked'
+import { mediaKindOf } from '../../../shared/model-kinds'
+import { nestedCodeBlockHtml } from '../code/nested-code'
+import { escapeHtml } from '../escape-html'
+import { mediaHtml } from '../media/media-html'
+import { chineseExtensions } from './chinese'
+import { mathExtensions } from './math'
+import { areNumbers } from './numbers'
+
+/** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
+export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExtensions, chineseExtensions, {
+  renderer: {
+    code: ({ text, lang }) => nestedCodeBlockHtml(text, languageWord(lang)),
+
+    /** The model's own HTML shows as text. A line break is all that tables can't say otherwise. */
+    html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : escapeHtml(text)),
+
+    link({ href, title, tokens }) {
+      const label = this.parser.parseInline(tokens)
+      const words = this.parser.parseInline(tokens, this.parser.textRenderer)
+      if (/^zivel-file:/i.test(href)) return mediaHtml(href, words)
+      if (!/^(https?:|mailto:|#)/i.test(href)) return label
+      const onWeb = /^http/i.test(href)
+      const quote = title ? ` ${onWeb ? 'data-quote' : 'title'}="${escapeHtml(title)}"` : ''
+      const target = `href="${escapeHtml(href)}"${quote} target="_blank" rel="noreferrer"`
+      const number = onWeb ? citationNumber(words) : null
+      if (number) return `<a class="cite" ${target}>${number}</a>`
+      const kind = onWeb ? mediaKindOf(href) : null
+      const player = kind === 'video' || kind === 'audio' ? mediaHtml(href) : ''
+      return `<a ${target}>${label}</a>${player}`
+    },
+
+    image({ href, text }) {
+      return /^(https?:|zivel-file:|data:(image|video|audio)\/)/i.test(href) ? mediaHtml(href, text) : escapeHtml(text)
+    },
+
+    table(token) {
+      return `<div class="table-wrap">${Renderer.prototype.table.call(this, withNumbersRight(token))}</div>`
+    },
+
+    checkbox: ({ checked }) =>
+      `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
+  },
+} satisfies MarkedExtension)
+
+/** The first word after the fence. */
+export function languageWord(info = ''): string {
+  return info.trim().split(/\s+/, 1)[0] ?? ''
+}
+
+/** Blocks of a text. `links` knows the targets that other parts of the text define. */
+export function markdownBlocks(text: string, links: Links = {}): { tokens: Token[]; links: Links } {
+  const lexer = new markdownRenderer.Lexer(markdownRenderer.defaults)
+  Object.assign(lexer.tokens.links, links)
+  const tokens = lexer.lex(text)
+  return { tokens, links: tokens.links }
+}
+
+/** The number of a link that is a citation: "3", "[3]" or "³". */
+export function citationNumber(label: string): string | null {
+  const text = label
+    .trim()
+    .replace(/^\[\s*(.*?)\s*\]$/, '$1')
+    .replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹]/g, digit => String('⁰¹²³⁴⁵⁶⁷⁸⁹'.indexOf(digit)))
+  return /^[0-9]{1,3}$/.test(text) ? text : null
+}
+
+/** Columns of figures stand right, as in a printed table, unless the table says otherwise. */
+function withNumbersRight(table: Tokens.Table): Tokens.Table {
+  const align = table.align.map((side, column) => {
+    return side ?? (areNumbers(table.rows.map(row => row[column]?.text ?? '')) ? 'right' : null)
+  })
+  const aligned = (cell: Tokens.TableCell, column: number) => ({ ...cell, align: align[column] ?? null })
+  return { ...table, align, header: table.header.map(aligned), rows: table.rows.map(row => row.map(aligned)) }
+}

@@ -1,0 +1,74 @@
+import { mediaKindOf } from '../../../shared/model-kinds'
+import { translate } from '../../../shared/texts/translate'
+import { escapeHtml } from '../escape-html'
+import { fileNameOfUrl, isPlayableInPage, urlExt } from './addresses'
+
+/**
+ * A picture, player or file card for an address in an answer. It is plain markup, because it stands in the middle of
+ * rendered Markdown; `handleMediaClick` brings its buttons to life.
+ */
+export function mediaHtml(address: string, label = ''): string {
+  const kind = mediaKindOf(address) ?? 'image'
+  const src = escapeHtml(address)
+  const name = escapeHtml(label)
+  if (kind === 'image') {
+    const picture = `<img class="md-img" src="${src}" alt="${name}" loading="lazy" draggable="false">`
+    return mediaBox('image', src, picture, ['edit', 'ref', 'save'])
+  }
+  if (!isPlayableInPage(address)) return fileCard(kind, address, label)
+  const player =
+    kind === 'video'
+      ? `<video class="md-video" src="${src}" controls preload="metadata" playsinline></video>`
+      : `<audio class="md-audio" src="${src}" controls preload="metadata"></audio>`
+  return mediaBox(kind, src, player, /^zivel-file:/i.test(address) ? ['open', 'save'] : ['save'])
+}
+
+type MediaTool = keyof typeof tools
+
+function mediaBox(kind: string, src: string, content: string, buttons: MediaTool[]): string {
+  return `<span class="media media-${kind}" data-src="${src}">${content}${toolStrip(buttons)}</span>`
+}
+
+/** For formats that only the system's player knows. The whole card opens it. */
+function fileCard(kind: 'video' | 'audio', address: string, label: string): string {
+  const word = translate(kind === 'video' ? '视频' : '音频')
+  const extension = urlExt(address).toUpperCase()
+  const meta = translate(
+    '<span class="mf-meta"><span class="mf-name">{0}</span><span class="mf-sub">{1}{2} · 点击用系统播放器打开</span></span>',
+    escapeHtml(label || fileNameOfUrl(address) || word),
+    word,
+    extension && ` · ${escapeHtml(extension)}`,
+  )
+  const icon = `<span class="mf-icon ${kind}">${mediaIcon(kind === 'video' ? 'play' : 'note')}</span>`
+  return `<span class="media media-file" data-src="${escapeHtml(address)}" data-media-open role="button" tabindex="0">${icon}${meta}${toolStrip(['save'])}</span>`
+}
+
+function toolStrip(buttons: MediaTool[]): string {
+  return `<span class="media-tools">${buttons.map(mediaButtonHtml).join('')}</span>`
+}
+
+function mediaButtonHtml(tool: MediaTool): string {
+  const tip = escapeHtml(translate(tools[tool]))
+  return `<button class="media-btn" type="button" data-media-${tool} data-tip="${tip}" aria-label="${tip}">${mediaIcon(tool)}</button>`
+}
+
+const tools = {
+  save: '下载',
+  open: '用系统程序打开',
+  edit: '标记并修改',
+  ref: '引用到输入框',
+}
+
+function mediaIcon(name: keyof typeof mediaIcons): string {
+  return `<svg viewBox="0 0 256 256" fill="currentColor" aria-hidden="true"><path d="${mediaIcons[name]}"/></svg>`
+}
+
+/** Outlines of the icon set, which elsewhere comes as components. */
+const mediaIcons = {
+  save: 'M224,144v64a8,8,0,0,1-8,8H40a8,8,0,0,1-8-8V144a8,8,0,0,1,16,0v56H208V144a8,8,0,0,1,16,0Zm-101.66,5.66a8,8,0,0,0,11.32,0l40-40a8,8,0,0,0-11.32-11.32L136,124.69V32a8,8,0,0,0-16,0v92.69L93.66,98.34a8,8,0,0,0-11.32,11.32Z',
+  open: 'M224,104a8,8,0,0,1-16,0V59.32l-66.33,66.34a8,8,0,0,1-11.32-11.32L196.68,48H152a8,8,0,0,1,0-16h64a8,8,0,0,1,8,8Zm-40,24a8,8,0,0,0-8,8v72H48V80h72a8,8,0,0,0,0-16H48A16,16,0,0,0,32,80V208a16,16,0,0,0,16,16H176a16,16,0,0,0,16-16V136A8,8,0,0,0,184,128Z',
+  edit: 'M232,32a8,8,0,0,0-8-8c-44.08,0-89.31,49.71-114.43,82.63A60,60,0,0,0,32,164c0,30.88-19.54,44.73-20.47,45.37A8,8,0,0,0,16,224H92a60,60,0,0,0,57.37-77.57C182.3,121.31,232,76.08,232,32ZM92,208H34.63C41.38,198.41,48,183.92,48,164a44,44,0,1,1,44,44Zm32.42-94.45q5.14-6.66,10.09-12.55A76.23,76.23,0,0,1,155,121.49q-5.9,4.94-12.55,10.09A60.54,60.54,0,0,0,124.42,113.55Zm42.7-2.68a92.57,92.57,0,0,0-22-22c31.78-34.53,55.75-45,69.9-47.91C212.17,55.12,201.65,79.09,167.12,110.87Z',
+  ref: 'M88,104a8,8,0,0,1,8-8h64a8,8,0,0,1,0,16H96A8,8,0,0,1,88,104Zm8,40h64a8,8,0,0,0,0-16H96a8,8,0,0,0,0,16ZM232,56V184a16,16,0,0,1-16,16H155.57l-13.68,23.94a16,16,0,0,1-27.78,0L100.43,200H40a16,16,0,0,1-16-16V56A16,16,0,0,1,40,40H216A16,16,0,0,1,232,56Zm-16,0H40V184h65.07a8,8,0,0,1,7,4l16,28,16-28a8,8,0,0,1,7-4H216Z',
+  play: 'M240,128a15.74,15.74,0,0,1-7.6,13.51L88.32,229.65a16,16,0,0,1-16.2.3A15.86,15.86,0,0,1,64,216.13V39.87a15.86,15.86,0,0,1,8.12-13.82,16,16,0,0,1,16.2.3L232.4,114.49A15.74,15.74,0,0,1,240,128Z',
+  note: 'M212.92,17.71a7.89,7.89,0,0,0-6.86-1.46l-128,32A8,8,0,0,0,72,56V166.1A36,36,0,1,0,88,196V102.25l112-28V134.1A36,36,0,1,0,216,164V24A8,8,0,0,0,212.92,17.71Z',
+}

@@ -1,0 +1,18 @@
+import type { ReactNode } from 'react'
+import type { ToolPart } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+
+interface ToolStatusTagProps {
+  part: ToolPart
+  /** What came of the call, when all went well. */
+  children?: ReactNode
+}
+
+export function ToolStatusTag({ part, children }: ToolStatusTagProps) {
+  if (part.status === 'running') return <span className="spin" />
+  if (part.status === 'waiting') return <span className="tag wait">{translate('等待确认')}</span>
+  if (part.status === 'denied') return <span className="tag">{translate('已拒绝')}</span>
+  if (part.status === 'error') return <span className="fail">{translate('失败')}</span>
+  const undone = part.meta?.kind === 'fs' && 'undone' in part.meta && part.meta.undone
+  return undone ? <span className="tag">{translate('已撤销')}</span> : children
+}

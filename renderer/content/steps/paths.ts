@@ -1,0 +1,46 @@
+import { useStore } from '../../state'
+
+/** The last part of a path; the path itself when it has none. */
+export function baseName(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? path
+}
+
+export function parentPath(path: string): string {
+  return path.replace(/[\\/]?[^\\/]*[\\/]?$/, '') || path
+}
+
+/** Keeps the end, where paths differ. */
+export function truncateStart(text: string, length: number): string {
+  return text.length > length ? `…${text.slice(1 - length)}` : text
+}
+
+export function truncateEnd(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length - 1)}…` : text
+}
+
+/** A path as steps show it: from the name of its open folder on. */
+export function displayPath(path: string, folders: string[]): string {
+  const first = folders[0]
+  if (!/^(?:[a-z]:)?[\\/]/i.test(path)) {
+    return path && first ? `${baseName(first)}/${path.replace(/^\.[\\/]/, '')}` : path
+  }
+  const onDrive = /^[a-z]:/i.test(path)
+  const same = (text: string) => (onDrive ? text.toLowerCase() : text)
+  for (const folder of folders) {
+    const root = folder.replace(/[\\/]+$/, '')
+    if (!same(path).startsWith(same(root))) continue
+    const rest = path.slice(root.length)
+    if (rest === '' || rest.startsWith('/') || (onDrive && rest.startsWith('\\'))) return baseName(root) + rest
+  }
+  return path
+}
+
+const noFolders: string[] = []
+
+/** The folders of the open conversation, else all that the settings allow. */
+export function useWorkspaceFolders(): string[] {
+  return useStore(
+    ({ currentId, cache, settings }) =>
+      (currentId !== null && cache[currentId]?.folders) || (settings?.workspace.folders ?? noFolders),
+  )
+}

@@ -1,0 +1,122 @@
+import type { ReactNode } from 'react'
+import type { MessageVariant } from '../../shared/conversation'
+import { isPictureModel, isVideoModel } from '../../shared/model-kinds'
+import { modelLabel } from '../../shared/model-labels'
+import { translate } from '../../shared/texts/translate'
+import { useClock } from '../content/clock'
+import { useCopyFlag } from '../content/copy-text'
+import { EffortTag } from '../content/EffortTag'
+import type { AnswerView } from '../content/steps/tool-card'
+import { formatDuration } from '../content/time-labels'
+import { classNames } from '../kit/class-names'
+import { IconButton } from '../kit/IconButton'
+import { IconSwap } from '../kit/IconSwap'
+import { CheckIcon, CopyIcon, LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
+import { LogoIcon } from '../kit/SparkLogo'
+import { answerText, regenerateReply, switchVariant } from '../state'
+import { TokenTag } from './TokenTag'
+
+/** Under an answer: what happens while it is written, afterwards what can be done with it and how it was made. */
+export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone: boolean }) {
+  const { variant, streaming } = answer
+  return (
+    <footer className={classNames('msg-foot', streaming && 'live')}>
+      <LogoIcon size={streaming ? 24 : 22} spin={streaming} />
+      {streaming ? (
+        variant.parts.length === 0 && <WaitStatus variant={variant} />
+      ) : (
+        <>
+          <div className={classNames('foot-actions', justDone && 'enter')}>
+            <AnswerActions answer={answer} />
+          </div>
+          <AnswerTags variant={variant} />
+        </>
+      )}
+    </footer>
+  )
+}
+
+/** Says why nothing is to be seen yet. */
+function WaitStatus({ variant }: { variant: MessageVariant }): ReactNode {
+  const { progress, model } = variant
+  const now = useClock(progress?.since !== undefined)
+  if (progress && loadingStages.has(progress.stage)) return null // a card of its own shows the model getting ready
+  return <span className="shimmer num">{progress ? progressText(progress, now) : firstWords(model)}</span>
+}
+
+const loadingStages = new Set<string | undefined>(['load', 'ready', 'kilnor-start', 'kilnor-load'])
+
+function progressText({ label, pct, since }: NonNullable<MessageVariant['progress']>, now: number): string {
+  if (pct) return `${label} · ${Math.round(pct)}%`
+  return since === undefined ? `${label}…` : `${label} · ${formatDuration(now - since)}`
+}
+
+function firstWords(model: string): string {
+  if (isPictureModel(model)) return translate('正在生成图片，通常需要 10–60 秒…')
+  if (isVideoModel(model)) return translate('正在生成视频，可能需要几分钟…')
+  return translate('正在连接模型…')
+}
+
+function AnswerActions({ answer: { message, variant, isLast, busy } }: { answer: AnswerView }) {
+  const [copied, copy] = useCopyFlag()
+  return (
+    <>
+      <IconButton tip={translate(copied ? '已复制' : '复制')} size="sm" onClick={() => copy(answerText(variant))}>
+        <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
+      </IconButton>
+      {isLast && (
+        <IconButton tip={translate('重新生成')} size="sm" disabled={busy} onClick={() => regenerateReply(message.id)}>
+          <RetryIcon />
+        </IconButton>
+      )}
+      {message.variants.length > 1 && <VariantSwitch answer={{ message, busy }} />}
+    </>
+  )
+}
+
+function VariantSwitch({ answer: { message, busy } }: { answer: Pick<AnswerView, 'message' | 'busy'> }) {
+  const { id, variants, active = 0 } = message
+  const count = variants.length
+  return (
+    <span className="variant-switch num">
+      <IconButton
+        tip={translate('上一个版本')}
+        size="sm"
+        disabled={busy || active === 0}
+        onClick={() => switchVariant(id, active - 1)}
+      >
+        <LeftIcon weight="bold" />
+      </IconButton>
+      {active + 1}/{count}
+      <IconButton
+        tip={translate('下一个版本')}
+        size="sm"
+        disabled={busy || active === count - 1}
+        onClick={() => switchVariant(id, active + 1)}
+      >
+        <RightIcon weight="bold" />
+      </IconButton>
+    </span>
+  )
+}
+
+function AnswerTags({ variant }: { variant: MessageVariant }) {
+  const { usage, research, effort, model, providerName } = variant
+  const label = modelLabel(model, providerName)
+  const researchTip = translate('这个回答是深度研究做的：列计划、多路搜索、读原文、交叉核对')
+  return (
+    <div className="foot-tags">
+      <TokenTag usage={usage} />
+      {research && (
+        <span data-tip={researchTip}>
+          <ResearchIcon />
+          {translate('深度研究')}
+        </span>
+      )}
+      {effort && <EffortTag effort={effort} />}
+      <span data-tip={`${providerName} · ${label}`}>
+        <span className="ell">{label}</span>
+      </span>
+    </div>
+  )
+}

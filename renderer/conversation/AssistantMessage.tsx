@@ -1,0 +1,134 @@
+import { Fragment, memo, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react'
+import { type AnswerMessage, activeVariant, type MessageVariant, type ToolPart } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { isFresh } from '../content/clock'
+import { groupToolSteps, type MessageBlock, type StepItem } from '../content/steps/group-tool-steps'
+import type { AnswerView } from '../content/steps/tool-card'
+import { classNames } from '../kit/class-names'
+import { InfoIcon } from '../kit/icons'
+import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
+import { useStore } from '../state'
+import { AnswerFoot } from './AnswerFoot'
+import { drawPart } from './answer-parts'
+import { ErrorCard } from './ErrorCard'
+import { ResumeBar } from './ResumeBar'
+import { drawTool } from './tool-cards'
+import './messages.css'
+
+interface AssistantMessageProps {
+  msg: AnswerMessage
+  /** The conversation's last message. */
+  isLast: boolean
+  /** Something is being written in the conversation. */
+  busy: boolean
+  /** Shown inside an opened fold. */
+  folded?: boolean
+}
+
+/** One answer of the model: everything it said and did, in order. */
+export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, busy, folded }: AssistantMessageProps) {
+  const variant = activeVariant(msg)
+  const body = useRef<HTMLDivElement>(null)
+  useVariantSlide(body, msg.active ?? 0)
+  const answer = useAnswerView(msg, variant, isLast, busy)
+  if (!variant || !answer) return null
+
+  const justDone = !answer.streaming && Date.now() - (variant.finishedAt ?? 0) < 2500
+  return (
+    <article
+      className={classNames(
+        'msg msg-assistant',
+        isLast && 'last',
+        isFresh(msg.createdAt) && 'fresh',
+        answer.streaming && 'live',
+        (answer.streaming || justDone) && 'recent',
+        folded && 'folded',
+      )}
+      data-msg={msg.id}
+    >
+      <div ref={body} className="msg-body">
+        {groupToolSteps(variant.parts).map(block => (
+          <Fragment key={block.kind === 'steps' ? block.key : block.i}>{drawBlock(block, answer)}</Fragment>
+        ))}
+        <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
+        {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
+        {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}
+      </div>
+      <AnswerFoot answer={answer} justDone={justDone} />
+    </article>
+  )
+})
+
+function drawBlock(block: MessageBlock, answer: AnswerView): ReactNode {
+  if (block.kind === 'part') return drawPart(block.part, block.i, answer)
+  return <div className="steps">{block.items.map(item => drawStep(item, answer))}</div>
+}
+
+function drawStep(item: StepItem, answer: AnswerView): ReactNode {
+  return item.kind === 'tool' ? drawTool(item.part, answer) : item.parts.map(part => drawTool(part, answer))
+}
+
+function useAnswerView(
+  message: AnswerMessage,
+  variant: MessageVariant | undefined,
+  isLast: boolean,
+  busy: boolean,
+): AnswerView | null {
+  const latest = useRef<AnswerView>(null)
+  // Always the same function, so that a card which holds other calls is not drawn again for every word.
+  const renderTool = useCallback((part: ToolPart) => latest.current && drawTool(part, latest.current), [])
+  const answer = variant
+    ? {
+        message,
+        variant,
+        streaming: variant.status === 'streaming',
+        isLast,
+        busy,
+        idPrefix: `${message.id}:${message.active ?? 0}`,
+        renderTool,
+      }
+    : null
+  latest.current = answer
+  return answer
+}
+
+/** Another variant comes in from the side on which it stands. */
+function useVariantSlide(body: { current: HTMLElement | null }, index: number): void {
+  const shown = useRef(index)
+  useLayoutEffect(() => {
+    const from = index > shown.current ? 18 : -18
+    if (index === shown.current) return
+    shown.current = index
+    animateUnlessReduced(body.current, [{ opacity: 0, transform: `translateX(${from}px)` }, {}], {
+      duration: 420,
+      easing: easeOutQuick,
+    })
+  }, [body, index])
+}
+
+function Notices({ variant, waiting }: { variant: MessageVariant; waiting: boolean }) {
+  const hint = waiting ? variant.progress?.hint : undefined
+  return (
+    <>
+      {hint && <Notice className="wait-hint" text={hint} />}
+      {variant.notices?.map((text, i) => (
+        <Notice key={i} text={text} />
+      ))}
+    </>
+  )
+}
+
+function Notice({ text, className }: { text: string; className?: string }) {
+  return (
+    <p className={classNames('notice', className)}>
+      <InfoIcon />
+      {text}
+    </p>
+  )
+}
+
+function StoppedMark({ variant, msgId, isLast }: { variant: MessageVariant; msgId: string; isLast: boolean }) {
+  const task = useStore(({ resumable }) => resumable[variant.id])
+  if (variant.interrupted && task && isLast) return <ResumeBar msgId={msgId} variantId={variant.id} step={task.step} />
+  return <p className="stopped-mark">{translate(variant.interrupted ? 'Tavrin 关闭时中断了' : '已停止生成')}</p>
+}

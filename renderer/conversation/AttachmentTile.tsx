@@ -1,0 +1,106 @@
+import { type Attachment, attachmentUrl } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { fileKindLabel, fileTint, formatBytes } from '../content/file-kinds'
+import { isPlayableInPage } from '../content/media/addresses'
+import { classNames } from '../kit/class-names'
+import { IconButton } from '../kit/IconButton'
+import { AudioIcon, DownloadIcon, FileIcon, OpenOutsideIcon, TextFileIcon, VideoIcon } from '../kit/icons'
+import { ipcClient, openImageViewer, showToast, togglePreview, useStore } from '../state'
+import './AttachmentTile.css'
+
+/** A file of a sent message: a picture, a player, or a tile with the file's name. */
+export function AttachmentTile({ a }: { a: Attachment }) {
+  const src = a.file && attachmentUrl(a.file)
+  if (src && a.kind === 'image') return <PictureTile a={a} src={src} />
+  if (src && a.kind === 'video' && isPlayableInPage(a.name)) {
+    return <video className="att-video" src={ipcClient.loadable(src)} controls preload="metadata" />
+  }
+  if (src && a.kind === 'audio' && isPlayableInPage(a.name)) {
+    return (
+      <div className="att-audio">
+        <span className="ell">
+          <AudioIcon />
+          {a.name}
+        </span>
+        <audio src={ipcClient.loadable(src)} controls preload="metadata" />
+      </div>
+    )
+  }
+  return <FileTile a={a} src={src} />
+}
+
+/** Of a picture with marks on it, both copies are sent. */
+const editMarks = {
+  marked: { tip: '标记图：红色区域是要修改的位置', badge: '标记' },
+  source: { tip: '原图', badge: '原图' },
+}
+
+function PictureTile({ a, src }: { a: Attachment; src: string }) {
+  const mark = a.edit && editMarks[a.edit]
+  return (
+    <button
+      type="button"
+      className={classNames('att-image', a.edit && `edit-${a.edit}`)}
+      data-tip={mark && translate(mark.tip)}
+      aria-label={a.name}
+      onClick={() => openImageViewer(src)}
+    >
+      <img src={ipcClient.loadable(src)} alt={a.name} draggable={false} />
+      {mark && <span className="att-badge">{translate(mark.badge)}</span>}
+    </button>
+  )
+}
+
+function FileTile({ a, src }: { a: Attachment; src?: string }) {
+  const active = useStore(({ preview }) => preview !== null && 'att' in preview && preview.att.id === a.id)
+  const Icon = fileIcon(a)
+  return (
+    <div className={classNames('att-file openable', active && 'active')} style={{ '--c': fileTint(a) }}>
+      <button
+        type="button"
+        className="att-open"
+        data-tip={translate('{0} · 点击预览', a.name)}
+        onClick={() => togglePreview({ att: a })}
+      >
+        <span className="att-icon">
+          <Icon />
+        </span>
+        <span className="att-text">
+          <b className="ell">{a.name}</b>
+          <small className="ell num">{fileFacts(a)}</small>
+        </span>
+      </button>
+      {src && <FileActions a={a} src={src} />}
+    </div>
+  )
+}
+
+function fileIcon({ kind, file, text }: Attachment) {
+  if (kind === 'video') return VideoIcon
+  if (kind === 'audio') return AudioIcon
+  return file && text === undefined ? FileIcon : TextFileIcon
+}
+
+function fileFacts(a: Attachment): string {
+  const size = a.pages ? translate(' · {0} 页', a.pages) : ` · ${formatBytes(a.size)}`
+  return fileKindLabel(a) + size + (a.truncated ? translate(' · 已截断') : '')
+}
+
+function FileActions({ a, src }: { a: Attachment; src: string }) {
+  const open = async () => {
+    if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
+  }
+  const save = async () => {
+    if (await ipcClient.saveAs(src, a.name)) showToast(translate('已保存'), 'success')
+  }
+  return (
+    <span className="att-actions">
+      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={open}>
+        <OpenOutsideIcon />
+      </IconButton>
+      <IconButton tip={translate('另存为')} size="sm" onClick={save}>
+        <DownloadIcon />
+      </IconButton>
+    </span>
+  )
+}

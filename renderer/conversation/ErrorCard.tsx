@@ -1,0 +1,96 @@
+import { type ReactNode, useState } from 'react'
+import type { MessageVariant } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { Button } from '../kit/Button'
+import { Collapse } from '../kit/Collapse'
+import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../kit/icons'
+import { modelMenuBus, newChat, openSettings, regenerateReply } from '../state'
+import { type ErrorKind, errorView } from './classify-error'
+import './ErrorCard.css'
+
+/** An answer that failed: what happened, and the ways out that fit. */
+export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
+  const { kind, message, detail } = errorView(v)
+  const [open, setOpen] = useState(false)
+  return (
+    <div className={`error-card err-${kind}`} role="alert">
+      {kind === 'vision' ? <HideImageIcon /> : <ErrorIcon />}
+      <b>{translate(errorTitles[kind])}</b>
+      <p>{message}</p>
+      <div className="error-acts">
+        {(actions[kind] ?? ['retry']).map(name => {
+          const { label, icon, ghost, run } = buttons[name]
+          return (
+            <Button key={name} size="sm" variant={ghost ? 'ghost' : 'secondary'} onClick={() => run(msgId)}>
+              {icon}
+              {translate(label)}
+            </Button>
+          )
+        })}
+        {detail && (
+          <Button size="sm" variant="ghost" aria-expanded={open} onClick={() => setOpen(!open)}>
+            {translate('详情')}
+            <DownIcon className="chev" weight="bold" />
+          </Button>
+        )}
+      </div>
+      {detail && (
+        <Collapse open={open}>
+          <pre>{detail}</pre>
+        </Collapse>
+      )}
+    </div>
+  )
+}
+
+type ErrorAction = 'retry' | 'retryWithoutImages' | 'switchModel' | 'newChat' | 'checkSettings' | 'signIn' | 'topUp'
+
+interface ErrorButton {
+  label: string
+  icon?: ReactNode
+  ghost?: boolean
+  run(msgId: string): void
+}
+
+const buttons: Record<ErrorAction, ErrorButton> = {
+  retry: { label: '重试', icon: <RetryIcon />, run: id => regenerateReply(id) },
+  retryWithoutImages: {
+    label: '不带图片重试',
+    icon: <HideImageIcon />,
+    run: id => regenerateReply(id, { noImages: true }),
+  },
+  switchModel: { label: '换个模型', icon: <SwitchIcon />, ghost: true, run: () => modelMenuBus.emit() },
+  newChat: { label: '新对话', icon: <NewChatIcon />, run: () => newChat() },
+  checkSettings: { label: '检查设置', ghost: true, run: () => openSettings('providers') },
+  signIn: { label: '去登录', ghost: true, run: () => openSettings('account') },
+  topUp: { label: '去充值', ghost: true, run: () => openSettings('account') },
+}
+
+/** Kinds that are not named here can only be tried again. */
+const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
+  vision: ['switchModel', 'retryWithoutImages'],
+  context: ['newChat'],
+  auth: ['checkSettings', 'retry'],
+  model: ['checkSettings', 'retry'],
+  config: ['checkSettings', 'retry'],
+  signin: ['signIn', 'retry'],
+  recharge: ['topUp', 'switchModel', 'retry'],
+  balance: ['switchModel', 'retry'],
+}
+
+const errorTitles: Record<ErrorKind, string> = {
+  vision: '这个模型看不了图片',
+  context: '对话太长了',
+  filter: '被内容审核拦下了',
+  auth: 'API Key 有问题',
+  balance: '余额不足',
+  quota: '请求太频繁',
+  model: '找不到这个模型',
+  server: '模型服务暂时不可用',
+  network: '网络连接失败',
+  empty: '模型没有返回内容',
+  config: '还差一步设置',
+  signin: '先登录 Tavrin 账号',
+  recharge: 'Tavrin 余额不足',
+  other: '没能完成回答',
+}

@@ -1,0 +1,62 @@
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { SentMessage } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { Button } from '../kit/Button'
+import { editAndResend } from '../state'
+
+/** Changes a sent message; the answers after it are made anew. */
+export function MessageEditor({ msg, onClose }: { msg: SentMessage; onClose(): void }) {
+  const [text, setText] = useState(msg.text)
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  useLayoutEffect(() => {
+    const { current } = field
+    current?.focus()
+    current?.setSelectionRange(current.value.length, current.value.length)
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text decides the height
+  useLayoutEffect(() => {
+    const { current } = field
+    if (!current) return
+    current.style.height = '0'
+    current.style.height = `${Math.min(current.scrollHeight, 360)}px`
+  }, [text])
+
+  const send = () => {
+    if (!text.trim()) return
+    onClose()
+    editAndResend(msg.id, text.trim())
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return // the input method's own keys
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault()
+      send()
+    } else if (event.key === 'Escape') {
+      event.preventDefault()
+      onClose()
+    }
+  }
+
+  return (
+    <div className="msg-editor">
+      <textarea
+        ref={field}
+        value={text}
+        aria-label={translate('编辑')}
+        onChange={event => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div className="msg-editor-foot">
+        <span>{translate('修改后会重新生成之后的回答')}</span>
+        <Button variant="ghost" size="sm" onClick={onClose}>
+          {translate('取消')}
+        </Button>
+        <Button variant="primary" size="sm" disabled={!text.trim()} onClick={send}>
+          {translate('发送')}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { memo, useEffect, useRef, useState } from 'react'
+import type { ReasoningPart } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { useClock } from '../content/clock'
+import { Markdown } from '../content/markdown/Markdown'
+import { formatDuration } from '../content/time-labels'
+import { Collapse } from '../kit/Collapse'
+import { classNames } from '../kit/class-names'
+import { RightIcon, ThinkingIcon } from '../kit/icons'
+import { useLinger } from '../kit/use-linger'
+import './ThinkingBlock.css'
+
+interface ThinkingBlockProps {
+  part: ReasoningPart
+  /** The model is thinking now. */
+  live: boolean
+  idPrefix: string
+  /** It thinks as hard as it can. */
+  max: boolean
+}
+
+/** What the model thought: open while it thinks, one grey line afterwards. */
+export const ThinkingBlock = memo(function ThinkingBlock({ part, live, idPrefix, max }: ThinkingBlockProps) {
+  const [choice, setChoice] = useState<boolean>()
+  const [bornLive] = useState(live)
+  const open = choice ?? live
+  const drawn = useLinger(open, 420)
+  const now = useClock(live)
+  const elapsed = (part.endedAt ?? now) - part.startedAt
+  return (
+    <div
+      className={classNames('thinking', open && 'open', live && 'live', bornLive && !live && 'settled', max && 'max')}
+    >
+      <button type="button" className="thinking-head" aria-expanded={open} onClick={() => setChoice(!open)}>
+        <ThinkingIcon />
+        {live ? (
+          <>
+            <span className="shimmer">{translate('正在思考')}</span>
+            <span className="num">{translate('{0} 秒', Math.max(0, Math.floor(elapsed / 1000)))}</span>
+          </>
+        ) : (
+          translate('已思考 {0}', formatDuration(elapsed))
+        )}
+        <RightIcon className="chev" weight="bold" />
+      </button>
+      <Collapse open={open}>{drawn && <ThinkingText text={part.text} live={live} idPrefix={idPrefix} />}</Collapse>
+    </div>
+  )
+})
+
+function ThinkingText({ text, live, idPrefix }: { text: string; live: boolean; idPrefix: string }) {
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const element = box.current
+    const content = element?.firstElementChild
+    if (!live || !element || !content) return
+    const observer = new ResizeObserver(() => {
+      element.classList.toggle('long', element.scrollHeight > element.clientHeight)
+      element.scrollTo(0, element.scrollHeight)
+    })
+    observer.observe(content)
+    return () => observer.disconnect()
+  }, [live])
+  return (
+    <div ref={box} className="thinking-body">
+      <Markdown text={text} streaming={live} idPrefix={idPrefix} className="md-thinking" artifacts={false} />
+    </div>
+  )
+}

@@ -1,0 +1,154 @@
+import {
+  createContext,
+  memo,
+  type RefObject,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { Conversation } from '../../shared/conversation'
+import { isFresh } from '../content/clock'
+import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
+import { useStore } from '../state'
+import { AssistantMessage } from './AssistantMessage'
+import { MessageSlot } from './MessageSlot'
+import { NearView, NearViewContext } from './near-view'
+import { ScrollDownButton } from './ScrollDownButton'
+import { MessageFoldMarker, SummaryMarker } from './SummaryMarkers'
+import { groupItems, isSameItem, type MessageItem, type ThreadItem, threadItems } from './thread-items'
+import { ThreadScroll } from './thread-scroll'
+import { UserMessage } from './UserMessage'
+import './Thread.css'
+
+/** Something is being written in the thread. */
+const BusyContext = createContext(false)
+
+/** The scrolling column of one conversation. */
+export function Thread({ conv }: { conv: Conversation }) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const column = useRef<HTMLDivElement>(null)
+  const nearView = useNearView(conv, scroller)
+  const { nearEnd, follow } = useThreadScroll(conv, scroller, column)
+  const [openFolds, setOpenFolds] = useState<ReadonlySet<string>>(new Set())
+  const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
+  const groups = useThreadGroups(conv, openFolds)
+  const busy = useStore(({ streaming }) => conv.id in streaming)
+  return (
+    <div className="thread-wrap">
+      <div ref={scroller} className="thread">
+        <div ref={column} className="thread-inner">
+          <NearViewContext value={nearView}>
+            <BusyContext value={busy}>
+              {groups.map((items, i) => (
+                <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />
+              ))}
+            </BusyContext>
+          </NearViewContext>
+        </div>
+      </div>
+      <ScrollDownButton show={!nearEnd} live={busy} onClick={follow} />
+    </div>
+  )
+}
+
+interface ItemGroupProps {
+  items: ThreadItem[]
+  convId: string
+  toggleFold(id: string): void
+}
+
+const ItemGroup = memo(function ItemGroup({ items, convId, toggleFold }: ItemGroupProps) {
+  return items.map(item => {
+    if (item.kind === 'msg') return <ThreadMessage key={item.message.id} item={item} />
+    if (item.kind === 'summary') return <SummaryMarker key="summary" convId={convId} summary={item.summary} />
+    const { fold, open } = item
+    return (
+      <MessageFoldMarker key={fold.id} convId={convId} fold={fold} open={open} onToggle={() => toggleFold(fold.id)} />
+    )
+  })
+})
+
+const ThreadMessage = memo(
+  function ThreadMessage({ item }: { item: MessageItem }) {
+    return (
+      <MessageSlot message={item.message} keep={item.last}>
+        <DrawnMessage item={item} />
+      </MessageSlot>
+    )
+  },
+  (one, other) => isSameItem(one.item, other.item),
+)
+
+function DrawnMessage({ item: { message, folded, last } }: { item: MessageItem }) {
+  const busy = useContext(BusyContext)
+  return message.role === 'user' ? (
+    <UserMessage msg={message} canEdit={!busy} folded={folded} />
+  ) : (
+    <AssistantMessage msg={message} isLast={last} busy={busy} folded={folded} />
+  )
+}
+
+/** So many messages at the end are drawn at once; the others follow when they come near. */
+const startCount = 12
+
+function useNearView(conv: Conversation, scroller: RefObject<HTMLElement | null>): NearView {
+  const messages = useRef(conv.messages)
+  messages.current = conv.messages
+  const [view] = useState(
+    () =>
+      new NearView(
+        () => scroller.current,
+        id => messages.current.slice(-startCount).some(message => message.id === id),
+      ),
+  )
+  return view
+}
+
+function useThreadGroups(conv: Conversation, openFolds: ReadonlySet<string>): ThreadItem[][] {
+  const { messages, folds, summary } = conv
+  const before = useRef<ThreadItem[][]>([])
+  return useMemo(() => {
+    before.current = groupItems(threadItems({ messages, folds, summary }, openFolds), before.current)
+    return before.current
+  }, [messages, folds, summary, openFolds])
+}
+
+function useThreadScroll(
+  conv: Conversation,
+  scroller: RefObject<HTMLElement | null>,
+  column: RefObject<HTMLElement | null>,
+) {
+  const scroll = useRef<ThreadScroll>(null)
+  const [nearEnd, setNearEnd] = useState(true)
+  const count = conv.messages.length
+  const [first] = useState({ id: conv.id, fresh: isFresh(conv.messages.at(-1)?.createdAt ?? 0) })
+
+  useLayoutEffect(() => {
+    if (!scroller.current || !column.current) return
+    scroll.current = new ThreadScroll(scroller.current, column.current, setNearEnd)
+    return () => scroll.current?.stop()
+  }, [scroller, column])
+
+  useLayoutEffect(() => {
+    scroll.current?.showEnd()
+    if (conv.id === first.id && first.fresh) return // it was just begun: its message comes in by itself
+    animateUnlessReduced(column.current, [{ opacity: 0, transform: 'translateY(12px)' }, {}], {
+      duration: 440,
+      easing: easeOutQuick,
+    })
+  }, [conv.id, first, column])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
+  useEffect(() => scroll.current?.follow(), [count])
+
+  return { nearEnd, follow: () => scroll.current?.follow() }
+}
+
+function toggled(set: ReadonlySet<string>, id: string): ReadonlySet<string> {
+  const next = new Set(set)
+  if (!next.delete(id)) next.add(id)
+  return next
+}

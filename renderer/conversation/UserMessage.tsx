@@ -1,0 +1,104 @@
+import { memo, useState } from 'react'
+import type { Attachment, SentMessage } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { isFresh } from '../content/clock'
+import { useCopyFlag } from '../content/copy-text'
+import { attachmentMentionLabel, hasMentions, MentionText } from '../content/mentions'
+import { classNames } from '../kit/class-names'
+import { IconButton } from '../kit/IconButton'
+import { IconSwap } from '../kit/IconSwap'
+import { CheckIcon, CopyIcon, EditIcon, UndoIcon } from '../kit/icons'
+import { openRewind } from '../state'
+import { AttachmentTile } from './AttachmentTile'
+import { MessageEditor } from './MessageEditor'
+import './UserMessage.css'
+
+interface UserMessageProps {
+  msg: SentMessage
+  /** Nothing is being written in the conversation. */
+  canEdit: boolean
+  /** Shown inside an opened fold. */
+  folded?: boolean
+}
+
+export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
+  const [editing, setEditing] = useState(false)
+  const [copied, copy] = useCopyFlag()
+  const { attachments = [] } = msg
+  return (
+    <article
+      className={classNames(
+        'msg msg-user',
+        isFresh(msg.createdAt) && 'fresh',
+        folded && 'folded',
+        msg.scheduled && 'scheduled',
+      )}
+      data-msg={msg.id}
+    >
+      {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
+      {editing ? (
+        <MessageEditor msg={msg} onClose={() => setEditing(false)} />
+      ) : (
+        msg.text && <Bubble text={msg.text} attachments={attachments} />
+      )}
+      {!editing && (
+        <footer className="msg-foot user-foot">
+          <IconButton tip={translate(copied ? '已复制' : '复制')} size="sm" onClick={() => copy(msg.text)}>
+            <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
+          </IconButton>
+          <IconButton tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={() => setEditing(true)}>
+            <EditIcon />
+          </IconButton>
+          <IconButton
+            tip={translate('回到这里…')}
+            size="sm"
+            className="rewind-here"
+            disabled={!canEdit}
+            onClick={() => openRewind(msg.id)}
+          >
+            <UndoIcon />
+          </IconButton>
+        </footer>
+      )}
+    </article>
+  )
+})
+
+function Attachments({ attachments, numbered }: { attachments: Attachment[]; numbered: boolean }) {
+  return (
+    <div className="user-atts">
+      {attachments.map(attachment => {
+        const label = numbered && attachmentMentionLabel(attachments, attachment)
+        return label ? (
+          <span key={attachment.id} className={`att-numbered ${attachment.kind}`}>
+            <AttachmentTile a={attachment} />
+            <span className="att-label">{label}</span>
+          </span>
+        ) : (
+          <AttachmentTile key={attachment.id} a={attachment} />
+        )
+      })}
+    </div>
+  )
+}
+
+function Bubble({ text, attachments }: { text: string; attachments: Attachment[] }) {
+  const [expanded, setExpanded] = useState(false)
+  const long = isLongText(text)
+  return (
+    <div className="user-bubble">
+      <div className={classNames('user-text', long && !expanded && 'clamped')}>
+        <MentionText text={text} atts={attachments} />
+      </div>
+      {long && (
+        <button type="button" className="user-more" aria-expanded={expanded} onClick={() => setExpanded(!expanded)}>
+          {translate(expanded ? '收起' : '展开全部')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+export function isLongText(text: string): boolean {
+  return text.length > 800 || text.split('\n').length > 16
+}

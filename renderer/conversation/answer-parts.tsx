@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react'
+import type { MessagePart } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { Markdown } from '../content/markdown/Markdown'
+import type { AnswerView } from '../content/steps/tool-card'
+import { RetryIcon } from '../kit/icons'
+import { SteerNote } from './SteerNote'
+import { ThinkingBlock } from './ThinkingBlock'
+import { drawTool } from './tool-cards'
+
+/** Draws a part of an answer that is no step of a timeline; `i` is its place in the variant. */
+export function drawPart(part: MessagePart, i: number, answer: AnswerView): ReactNode {
+  const view = partViews[part.type] as PartView<MessagePart> | undefined
+  return view?.(part, i, answer)
+}
+
+type PartView<Part> = (part: Part, i: number, answer: AnswerView) => ReactNode
+
+const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart, { type: Type }>> } = {
+  text: (part, i, answer) => (
+    <Markdown text={part.text} streaming={isGrowing(i, answer)} idPrefix={`${answer.idPrefix}:${i}`} />
+  ),
+  reasoning: (part, i, answer) => (
+    <ThinkingBlock
+      part={part}
+      live={isGrowing(i, answer) && part.endedAt === undefined}
+      idPrefix={`${answer.idPrefix}:${i}`}
+      max={answer.variant.effort === 'max'}
+    />
+  ),
+  tool: (part, _i, answer) => drawTool(part, answer),
+  steer: part => <SteerNote part={part} />,
+  resume: () => (
+    <p className="resume-mark">
+      <RetryIcon />
+      {translate('Tavrin 重新打开，接着上次的进度做')}
+    </p>
+  ),
+}
+
+function isGrowing(i: number, { streaming, variant }: AnswerView): boolean {
+  return streaming && i === variant.parts.length - 1
+}

@@ -1,0 +1,31 @@
+import type { ToolCard } from '../content/steps/tool-card'
+import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
+import { GenericToolCard } from './GenericToolCard'
+import { PlanCard } from './PlanCard'
+import { planHistory } from './plan'
+import { VerifyCard } from './VerifyCard'
+
+/** Calls that this screen draws by itself. */
+export const conversationCards: ToolCard[] = [
+  { tools: ['budget_check'], draw: part => <TokenBudgetNote key={part.id} part={part} /> },
+  { tools: ['media_check'], draw: part => <MediaBudgetNote key={part.id} part={part} /> },
+  {
+    tools: ['update_plan'],
+    draw: (part, { variant, streaming }) => (
+      <PlanCard
+        key={part.id}
+        part={part}
+        live={streaming}
+        research={variant.research === true}
+        {...(planHistory(variant.parts).get(part.id) ?? { prev: null, latest: false })}
+      />
+    ),
+  },
+  { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
+]
+
+/** For every tool without a card of its own. */
+export const genericCard: ToolCard = {
+  tools: [],
+  draw: part => <GenericToolCard key={part.id} part={part} />,
+}

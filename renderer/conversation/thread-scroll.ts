@@ -1,0 +1,149 @@
+import { isReducedMotion } from '../kit/motion'
+
+/**
+ * The scrolling of a thread: it keeps the end in view while an answer grows, lets go as soon as the user scrolls away,
+ * and takes hold again at the end.
+ */
+export class ThreadScroll {
+  private following = true
+  /** Where this class has put the thread itself: such scrolling says nothing about the user. */
+  private ownTop = -1
+  private lastTop = 0
+  private frame = 0
+  private jump = 0
+  private readonly end = new AbortController()
+
+  constructor(
+    private readonly scroller: HTMLElement,
+    column: HTMLElement,
+    /** Told when the end comes near or goes away. */
+    private readonly onNearEnd: (near: boolean) => void,
+  ) {
+    const { signal } = this.end
+    const passive = { signal, passive: true }
+    scroller.addEventListener('scroll', () => this.scrolled(), passive)
+    scroller.addEventListener('wheel', event => this.turned(event), passive)
+    scroller.addEventListener('pointerdown', event => this.pressed(event), passive)
+    scroller.addEventListener('keydown', event => upKeys.has(event.key) && this.letGo(), passive)
+    const sizes = new ResizeObserver(() => this.following && this.run())
+    sizes.observe(column)
+    sizes.observe(scroller)
+    signal.addEventListener('abort', () => sizes.disconnect())
+  }
+
+  stop(): void {
+    this.end.abort()
+    cancelAnimationFrame(this.frame)
+    cancelAnimationFrame(this.jump)
+  }
+
+  /** Goes on to the end, and stays there. */
+  follow(): void {
+    this.following = true
+    this.endJump()
+    this.run()
+  }
+
+  /** Shows the end at once. */
+  showEnd(): void {
+    this.following = true
+    this.endJump()
+    this.put(this.lowest)
+    this.onNearEnd(true)
+  }
+
+  /** Brings a message to the top; resolves when it is there. */
+  async jumpTo(element: HTMLElement): Promise<void> {
+    this.letGo()
+    this.endJump()
+    // Asked again on every frame: messages on the way get their true height only when they come near.
+    const target = () => clamp(offsetWithin(element, this.scroller) - 14, 0, this.lowest)
+    const from = this.scroller.scrollTop
+    const distance = Math.abs(target() - from)
+    const duration = distance < 2 || isReducedMotion() ? 0 : Math.min(760, 320 + 6.5 * Math.sqrt(distance))
+    const start = performance.now()
+    await new Promise<void>(arrived => {
+      const step = (now: number) => {
+        const share = duration === 0 ? 1 : clamp((now - start) / duration, 0, 1)
+        this.put(from + (target() - from) * (1 - (1 - share) ** 4))
+        if (share < 1) this.jump = requestAnimationFrame(step)
+        else arrived()
+      }
+      step(start)
+    })
+  }
+
+  private get lowest(): number {
+    return this.scroller.scrollHeight - this.scroller.clientHeight
+  }
+
+  private put(top: number): void {
+    this.scroller.scrollTop = top
+    this.ownTop = this.scroller.scrollTop
+  }
+
+  private run(): void {
+    if (this.frame !== 0) return
+    const step = () => {
+      const rest = this.lowest - this.scroller.scrollTop
+      this.frame = 0
+      if (!this.following || rest <= 1) return
+      this.put(rest < 3 ? this.lowest : this.scroller.scrollTop + Math.max(2, rest * 0.2))
+      this.frame = requestAnimationFrame(step)
+    }
+    this.frame = requestAnimationFrame(step)
+  }
+
+  private scrolled(): void {
+    const { scrollTop } = this.scroller
+    const rest = this.lowest - scrollTop
+    const up = scrollTop < this.lastTop - 0.5
+    this.lastTop = scrollTop
+    this.onNearEnd(rest < 160)
+    if (Math.abs(scrollTop - this.ownTop) <= 2) return
+    if (rest < 2) this.following = true
+    else if (up) this.letGo()
+    else if (rest < 40) {
+      this.following = true
+      this.run()
+    }
+  }
+
+  private turned({ deltaY }: WheelEvent): void {
+    this.endJump()
+    if (deltaY < 0) this.letGo()
+  }
+
+  /** On the scroll bar. */
+  private pressed({ clientX }: PointerEvent): void {
+    if (clientX < this.scroller.getBoundingClientRect().right - 16) return
+    this.endJump()
+    this.letGo()
+  }
+
+  private letGo(): void {
+    this.following = false
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+  }
+
+  private endJump(): void {
+    cancelAnimationFrame(this.jump)
+    this.jump = 0
+  }
+}
+
+const upKeys = new Set(['PageUp', 'ArrowUp', 'Home'])
+
+export function clamp(value: number, least: number, most: number): number {
+  return Math.max(least, Math.min(value, most))
+}
+
+/** How far an element lies below the top of a box that it scrolls in. */
+export function offsetWithin(element: HTMLElement, ancestor: HTMLElement): number {
+  let top = 0
+  for (let at: Element | null = element; at instanceof HTMLElement && at !== ancestor; at = at.offsetParent) {
+    top += at.offsetTop
+  }
+  return top
+}

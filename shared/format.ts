@@ -1,0 +1,50 @@
+import { translate } from './texts/translate'
+
+/** Numbers, times and durations as they stand on the screen. */
+
+/** A token count in few characters: "1.23k", "12.3k", "1.5M". */
+export function formatCompact(count: number): string {
+  const unit = compactUnits.find(({ from }) => count >= from)
+  return unit ? Number((count / unit.size).toFixed(unit.decimals)) + unit.name : String(Math.round(count))
+}
+
+const compactUnits = [
+  { from: 1e9, size: 1e9, decimals: 2, name: 'B' },
+  { from: 1e6, size: 1e6, decimals: 2, name: 'M' },
+  { from: 1e4, size: 1e3, decimals: 1, name: 'k' },
+  { from: 1e3, size: 1e3, decimals: 2, name: 'k' },
+]
+
+/** "12,345" */
+export function formatInteger(count: number): string {
+  return Math.round(count).toLocaleString('en-US')
+}
+
+/** "45 秒", "2 分 5 秒", "2 分钟" */
+export function formatSeconds(duration: number): string {
+  const total = Math.round(duration)
+  const minutes = Math.floor(total / 60)
+  const seconds = total % 60
+  if (minutes === 0) return translate('{0} 秒', seconds)
+  return seconds === 0 ? translate('{0} 分钟', minutes) : translate('{0} 分 {1} 秒', minutes, seconds)
+}
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+/** "09:05:07" */
+export function formatClock(time: number): string {
+  const date = new Date(time)
+  return [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')
+}
+
+/** The local date by which days are stored: "2025-03-09". */
+export function dayKey(time: number): string {
+  const date = new Date(time)
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+}
+
+/** "3月9日" */
+export function dayKeyLabel(key: string): string {
+  const [, month, day] = key.split('-').map(Number)
+  return translate('{0}月{1}日', month ?? 0, day ?? 0)
+}
