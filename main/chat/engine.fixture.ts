@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { type FakePage, FakePlatform } from '../../desktop/fake'
+import { createNet } from '../../desktop/net/client'
+import { Routes, straight } from '../../desktop/net/routes'
 import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import type { Settings } from '../../shared/settings'
 import type { ToolParameters, ToolResult } from '../../shared/tool'
@@ -43,8 +45,9 @@ export async function startChat({ settings, dataDir, ...areas }: ChatOptions = {
     service.stop()
     if (!dataDir) rmSync(dir, { recursive: true, force: true })
   })
-  // Under its invented name the service counts as an online one.
-  platform.net.fetch = (url, o) => fetch(url.replace(service.remoteURL, service.baseURL), o as RequestInit)
+  const net = createNet(new Routes(async () => straight))
+  net.setProxy(service.settings.proxy) // under its invented name the service counts as an online one
+  platform.net.fetch = net.fetch
 
   let count = 0
   const chat: Chat = {
