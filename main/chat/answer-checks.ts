@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { log } from '../shell'
 import { clipForLog } from './chat-completions'
 import { checkClaim } from './claim-check'
+import { generateInsteadOfChat } from './media-roads'
 import type { ModelStep } from './model-step'
 import { untilStopped } from './patience'
 import { unfinishedPlanReminder, unfinishedSteps } from './plan-tool'
@@ -73,9 +74,11 @@ function sendBack(turn: RunningTurn, answer: string, note: string): void {
 }
 
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
-export function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Move {
+export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const raw = clipForLog(result.raw)
   log('empty answer from', turn.request.model, '→', raw)
+  const generated = await generateInsteadOfChat(turn)
+  if (generated) return generated
   if (result.finish === 'content_filter') {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
   }

@@ -55,7 +55,7 @@ export async function startChat({ settings, dataDir, ...areas }: ChatOptions = {
     service,
     program,
     async send(message, request) {
-      const requestId = `request${++count}`
+      const requestId = request?.requestId ?? `request${++count}`
       await page.invoke('chat:start', {
         requestId,
         convId: 'conversation',

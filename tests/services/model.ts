@@ -125,13 +125,13 @@ function wordsOf(message: ProviderMessage | undefined): string {
   const content = message?.content ?? ''
   const text =
     typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
-  return text.replace(/\n\n\[Tavrin(:| 检查).*$/s, '')
+  return text.replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
 }
 
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
 function isNote(message: ProviderMessage): boolean {
   const parts: { type: string }[] = Array.isArray(message.content) ? message.content : []
-  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin(:| 检查)/.test(wordsOf(message))
+  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin(:|\]| 检查)/.test(wordsOf(message))
 }
 
 async function textOf(incoming: IncomingMessage): Promise<string> {
