@@ -7,6 +7,7 @@ export interface Glide {
 /** Moves a highlight over the items of the list it lies in, and keeps it on its item when the list changes its size. */
 export function createGlide(highlight: HTMLElement): Glide {
   const list = highlight.parentElement
+  if (list) holdHighlight(list)
   let item: HTMLElement | null = null
   const observer = new ResizeObserver(() => item && list && place(highlight, list, item, 'at once'))
   if (list) observer.observe(list)
@@ -19,6 +20,12 @@ export function createGlide(highlight: HTMLElement): Glide {
     },
     end: () => observer.disconnect(),
   }
+}
+
+/** The list is what the highlight moves in: above its background, below its items. */
+function holdHighlight(list: HTMLElement) {
+  if (getComputedStyle(list).position === 'static') list.style.position = 'relative'
+  list.style.isolation = 'isolate'
 }
 
 function place(highlight: HTMLElement, list: HTMLElement, item: HTMLElement, how: 'gliding' | 'at once') {

@@ -1,5 +1,5 @@
 import '../../renderer/kit/base.css'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { CommandPalette } from '../../renderer/app/CommandPalette'
 import { ConfirmDialog } from '../../renderer/app/ConfirmDialog'
@@ -56,6 +56,11 @@ const scenes: Record<string, () => ReactNode> = {
 
 function Kit() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const tipped = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => tipped.current?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true })), 100)
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <main className="gallery">
       <div>
@@ -99,7 +104,7 @@ function Kit() {
           <IconButton tip={say('复制', 'Copy')}>
             <CopyIcon />
           </IconButton>
-          <IconButton tip={say('复制', 'Copy')} data-force="hover">
+          <IconButton ref={tipped} tip={say('复制  Ctrl+C', 'Copy  Ctrl+C')} data-force="hover">
             <CopyIcon />
           </IconButton>
           <IconButton tip={say('复制', 'Copy')} active>

@@ -36,7 +36,7 @@ try {
 }
 
 async function shoot({ scene, theme, lang }) {
-  const page = await browser.newPage({ viewport: { width: 620, height: 890 }, deviceScaleFactor: 2 })
+  const page = await browser.newPage({ viewport: { width: 780, height: 890 }, deviceScaleFactor: 2 })
   page.on('pageerror', error => console.error(scene, error.message))
   page.on('console', message => message.type() === 'error' && console.error(scene, message.text()))
   await page.goto(`${address}?${new URLSearchParams({ scene, theme, lang })}`)
