@@ -51,7 +51,7 @@ test('a request is split by where its tokens come from', () => {
     ],
     [{ type: 'function', function: { name: 'read', description: '', parameters: { type: 'object' } } }],
     'gpt-4o',
-    data => (data.startsWith('data:') ? { w: 320, h: 32 } : { duration: 3 }),
+    data => (data.startsWith('data:') ? { w: 320, h: 32 } : { seconds: 3 }),
   )
   expect(parts).toEqual({ system: 6, tools: 27, messages: 3 + 5 + 4 + 2 + 3, media: 10 + 30 })
   expect(estimateAudioTokens('gemini-3')).toBe(320)

@@ -84,7 +84,7 @@ export function estimateGeneratedPictureTokens(model: string, width?: number, he
 }
 
 /** Size in pixels, or length in seconds, of a medium given as a data URL or in base64. */
-export type MediaMeasure = (data: string) => { w?: number; h?: number; duration?: number } | null
+export type MediaMeasure = (data: string) => { w?: number; h?: number; seconds?: number } | null
 
 export interface TokenParts {
   system: number
@@ -96,8 +96,8 @@ export interface TokenParts {
 
 /** What a request costs, by where it comes from. Without a way to measure media they count as of unknown size. */
 export function estimateTokenParts(
-  messages: ProviderMessage[],
-  tools: ToolDeclaration[],
+  messages: readonly ProviderMessage[],
+  tools: readonly ToolDeclaration[],
   model = '',
   measure: MediaMeasure = () => null,
 ): TokenParts {
@@ -134,7 +134,7 @@ function estimateMediaPart(part: ContentPart, model: string, measure: MediaMeasu
     const size = measure(part.image_url.url)
     return estimatePictureTokens(model, size?.w, size?.h)
   }
-  if (part.type === 'video_url') return estimateVideoTokens(measure(part.video_url.url)?.duration)
-  if (part.type === 'input_audio') return estimateAudioTokens(model, measure(part.input_audio.data)?.duration)
+  if (part.type === 'video_url') return estimateVideoTokens(measure(part.video_url.url)?.seconds)
+  if (part.type === 'input_audio') return estimateAudioTokens(model, measure(part.input_audio.data)?.seconds)
   return 1000
 }

@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { estimateMessageTokens, estimateTokenParts, estimateTokens } from '../../shared/token-estimate'
 import type { StepResult } from '../../shared/tool'
 import { log } from '../shell'
+import { measureMedia } from './measure-media'
 import type { ModelStep } from './model-step'
 import { urlHost } from './provider-lookup'
 import { hostModelKey, thinkingSilentModels } from './refusals'
@@ -55,7 +56,7 @@ export function providerName({ request }: RunningTurn): string {
 
 function estimateUsage({ request }: RunningTurn, { messages, tools, result }: ModelStep): RequestUsage {
   return {
-    input: estimateMessageTokens([...messages], tools, request.model),
+    input: estimateMessageTokens(messages, tools, request.model, measureMedia),
     output: outputTokens(result) + estimateTokens(result.reasoning) + 4 * result.toolCalls.length,
     estimated: true,
   }
@@ -71,7 +72,7 @@ function contextAfter(
   { messages, tools, result }: ModelStep,
   counted: RequestUsage | undefined,
 ): ContextUsage {
-  const parts = estimateTokenParts([...messages], tools, request.model)
+  const parts = estimateTokenParts(messages, tools, request.model, measureMedia)
   const estimate = parts.system + parts.tools + parts.media + parts.messages
   const input = counted?.input || estimate
   const scale = estimate > 0 ? input / estimate : 1
