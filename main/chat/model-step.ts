@@ -17,6 +17,8 @@ export interface ModelStep {
 }
 
 export function openStep(turn: RunningTurn): ModelStep {
+  const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps
+  if (isCapped && turn.sub) turn.sub.capped = true
   return {
     messages: turn.messages,
     tools: offeredTools(turn),
