@@ -4,10 +4,16 @@ import type { PowerMode } from './power'
 import type { ModelChoice, ProviderEntry } from './providers'
 import type { Settings } from './settings'
 
+export interface GraphicsCard {
+  name: string
+  vramMB: number
+}
+
 /** What this computer can give to local models, and how fast it draws. */
 export interface HardwareInfo {
-  gpus: unknown[]
-  vramMB: number
+  gpus: GraphicsCard[]
+  /** What a model may use on the graphics card. Null: no card was found. */
+  vramMB: number | null
   /** The graphics card uses the main memory. */
   unified: boolean
   ramMB: number
@@ -32,6 +38,16 @@ export interface LocalModelStatus {
   /** Bytes in the graphics card's memory, and in all. */
   vram?: number
   size?: number
+  /** When it will be unloaded; absent when it stays. */
+  expiresAt?: number
+}
+
+/** A model in memory. */
+export interface LoadedLocalModel {
+  name: string
+  /** Bytes in the graphics card's memory, and in all. */
+  vram: number
+  size: number
   /** When it will be unloaded; absent when it stays. */
   expiresAt?: number
 }

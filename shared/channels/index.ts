@@ -7,7 +7,7 @@ import { chatNews, chatRequests } from './chat'
 import { conversationRequests } from './conversations'
 import { changeRequests, fileRequests } from './files'
 import { generationNews, generationRequests } from './generation'
-import { localNews, localRequests } from './local'
+import { kilnorRequests, localModelRequests, localNews } from './local'
 import { mcpNews, mcpRequests } from './mcp'
 import { memoryRequests } from './memory'
 import { scheduleNews, scheduleRequests } from './schedule'
@@ -31,7 +31,8 @@ export const pageRequests = {
   ...agentRequests,
   ...mcpRequests,
   ...memoryRequests,
-  ...localRequests,
+  ...localModelRequests,
+  ...kilnorRequests,
   ...speechRequests,
   ...browserRequests,
   ...scheduleRequests,

@@ -1,18 +1,24 @@
-import type { HardwareInfo, LocalModelStatus } from '../local-models'
+import type { HardwareInfo, LoadedLocalModel, LocalModelStatus } from '../local-models'
 import type { ProviderEntry } from '../providers'
 import { ask, tell } from './row'
 
-/** Models that run on this computer, and the program's own engine for them. */
-export const localRequests = {
-  localStatus: ask<[model: Pick<ProviderEntry, 'baseURL' | 'preset'> & { model: string }], LocalModelStatus | null>(
-    'local:status',
-    null,
-  ),
-  localRefit: ask('local:refit'),
-  localWarm: ask('local:warm'),
-  localLoaded: ask('local:loaded', null),
-  localRelease: ask('local:release'),
+type LocalService = Pick<ProviderEntry, 'baseURL' | 'preset'>
+type LocalModel = LocalService & { model: string }
+
+/** Models that run in Ollama. For any other service the answers are null or false. */
+export const localModelRequests = {
+  localStatus: ask<[model: LocalModel], LocalModelStatus | null>('local:status', null),
+  /** To be called after the context length was set. */
+  localRefit: ask<[], boolean>('local:refit'),
+  /** Answers when the model is loaded. */
+  localWarm: ask<[model: LocalModel], boolean>('local:warm'),
+  localLoaded: ask<[service: LocalService], LoadedLocalModel[] | null>('local:loaded', null),
+  localRelease: ask<[model: LocalModel], boolean>('local:release'),
   hardware: ask<[], HardwareInfo | null>('hardware:info', null),
+}
+
+/** The program's own engine. */
+export const kilnorRequests = {
   kilnorState: ask('kilnor:state', null),
   kilnorCheck: ask('kilnor:check'),
   kilnorInstall: ask('kilnor:install'),
@@ -29,6 +35,6 @@ export const localRequests = {
 }
 
 export const localNews = {
-  onLocalChanged: tell('local:changed'),
+  onLocalChanged: tell<{ model: string }>('local:changed'),
   onKilnorChanged: tell('kilnor:changed'),
 }

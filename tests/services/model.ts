@@ -110,7 +110,7 @@ function providerAt(baseURL: string): ProviderEntry {
 }
 
 /** The acts of this call: a script goes on with each answer that the model has given since. */
-function nextActs({ messages, stream }: ChatBody, answer: (asked: string) => string): Act[] {
+export function nextActs({ messages, stream }: ChatBody, answer: (asked: string) => string): Act[] {
   const from = messages.findLastIndex(message => message.role === 'user' && !isNote(message))
   const asked = wordsOf(messages[from])
   // Side questions, such as the one for a title, quote the user: there only a script at the start is meant.
@@ -134,7 +134,7 @@ function isNote(message: ProviderMessage): boolean {
   return parts.some(part => part.type === 'tool_result') || /^\[Tavrin(:|\]| 检查)/.test(wordsOf(message))
 }
 
-async function textOf(incoming: IncomingMessage): Promise<string> {
+export async function textOf(incoming: IncomingMessage): Promise<string> {
   const parts: Buffer[] = []
   for await (const part of incoming) parts.push(part)
   return Buffer.concat(parts).toString()

@@ -1,0 +1,205 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { HardwareInfo } from '../../shared/local-models'
+import { type PracticeOllama, startOllama } from '../../tests/services/ollama'
+import type { ModelCall } from '../chat'
+import { callWith, toolsNamed } from '../chat/model-call.fixture'
+import { fitContext } from './context-fit'
+import { measureHardware } from './hardware'
+import { LocalModels } from './models'
+import { Ollama } from './ollama'
+import { ollamaChatOnce, streamOllamaChat, toOllamaMessages } from './ollama-chat'
+
+const net = fetch as ModelCall['fetch']
+const facts = {
+  capabilities: ['tools', 'thinking'],
+  details: { parameter_size: '8.2B' },
+  model_info: {
+    'general.architecture': 'qwen3',
+    'qwen3.context_length': 40_960,
+    'qwen3.block_count': 32,
+    'qwen3.embedding_length': 4096,
+    'qwen3.attention.head_count': 32,
+    'qwen3.attention.head_count_kv': 8,
+  },
+}
+let server: PracticeOllama
+const dir = mkdtempSync(join(tmpdir(), 'local-'))
+beforeAll(async () => {
+  server = await startOllama([{ name: 'qwen3:latest', facts }, { name: 'old' }], 30)
+})
+afterAll(() => {
+  server.stop()
+  rmSync(dir, { recursive: true })
+})
+
+test.each<[string, Parameters<typeof measureHardware>[0], Record<string, string>, Partial<HardwareInfo>]>([
+  [
+    'two cards, and a line without memory',
+    { platform: 'linux', arch: 'x64', ramMB: 32_000, cpus: 16, compositing: 'enabled' },
+    { 'nvidia-smi': 'RTX A, 8192\nRTX B, 24576\nOld, [N/A]\n' },
+    {
+      gpus: [
+        { name: 'RTX A', vramMB: 8192 },
+        { name: 'RTX B', vramMB: 24_576 },
+      ],
+      vramMB: 24_576,
+      tier: 'high',
+    },
+  ],
+  [
+    'a card that only Windows knows',
+    { platform: 'win32', arch: 'x64', ramMB: 16_000, cpus: 8, compositing: 'enabled' },
+    {
+      'reg HardwareInformation.qwMemorySize':
+        'HKEY_X\\0000\r\n  HardwareInformation.qwMemorySize  REG_QWORD  0x200000000\r\nHKEY_X\\0001\r\n  HardwareInformation.qwMemorySize  REG_QWORD  0x8000000\r\n',
+      'reg DriverDesc': 'HKEY_X\\0000\r\n    DriverDesc    REG_SZ    Radeon RX\r\n',
+    },
+    { gpus: [{ name: 'Radeon RX', vramMB: 8192 }], vramMB: 8192, tier: 'mid' },
+  ],
+  [
+    'a Mac',
+    { platform: 'darwin', arch: 'arm64', ramMB: 32_768, cpus: 10, compositing: 'enabled' },
+    {},
+    { gpus: [], vramMB: 21_627, unified: true, tier: 'high' },
+  ],
+  [
+    'a computer without graphics',
+    { platform: 'linux', arch: 'x64', ramMB: 64_000, cpus: 16, compositing: 'disabled_software' },
+    {},
+    { vramMB: null, compositing: false, tier: 'low' },
+  ],
+])('hardware: %s', async (_, computer, answers, expected) => {
+  const run = async (program: string, args: string[]) =>
+    answers[program === 'reg' ? `reg ${args.at(-1)}` : program] ?? ''
+  expect(await measureHardware(computer, run)).toMatchObject(expected)
+})
+
+const known = { trained: 131_072, layers: 32, kvHeads: 8, headDim: 128, params: 8 }
+test.each([
+  ['on a large card', known, 5e9, { vramMB: 12_288, ramMB: 32_000, tier: 'high' }, 45_056],
+  ['on a middling one', known, 5e9, { vramMB: 8192, ramMB: 32_000, tier: 'mid' }, 16_384],
+  ['on one that is too small', known, 5e9, { vramMB: 4096, ramMB: 32_000, tier: 'mid' }, 4096],
+  ['without a card', known, 5e9, { vramMB: null, ramMB: 32_768, tier: 'mid' }, 16_384],
+  ['without a card and little memory', null, null, { vramMB: null, ramMB: 16_384, tier: 'mid' }, 8192],
+  [
+    'with few facts',
+    { trained: 40_960, layers: null, kvHeads: null, headDim: null, params: 32 },
+    2e10,
+    { vramMB: 24_576, ramMB: 64_000, tier: 'high' },
+    10_240,
+  ],
+] as const)('a context that fits, %s', (_, facts, size, hardware, tokens) => {
+  expect(fitContext(facts, size, hardware)).toBe(tokens)
+})
+
+test('an answer in Ollama’s language', async () => {
+  const tools = toolsNamed('f')
+  const script = '#bytes 3 #think 想 #say Let me see </think>好 #call f {"a": "甲"} #call g {} #finish length'
+  const call = callWith(script, { model: 'qwen3', temperature: 0.5 }, { fetch: net, tools })
+  const think = { effort: 'max', body: { reasoning_effort: 'high' } } as const
+  await streamOllamaChat({ ...call, think }, { origin: server.origin, context: 8192, keepAlive: '-1', maxTokens: 100 })
+  expect(call.result).toMatchObject({
+    content: '好',
+    reasoning: '想Let me see ',
+    finish: 'length',
+    usage: { input: 1 },
+  })
+  expect(call.result.toolCalls.map(({ name, arguments: args, shown }) => [name, args, shown])).toEqual([
+    ['f', '{"a":"甲"}', true],
+    ['g', '{}', false],
+  ])
+  expect(call.events.map(event => event.type)).toEqual(['reasoning', 'text', 'retro_reasoning', 'text', 'tool_start'])
+  expect(server.requests.at(-1)?.body).toMatchObject({
+    keep_alive: -1,
+    think: true,
+    options: { num_ctx: 8192, num_predict: 100, temperature: 0.5 },
+    tools,
+  })
+})
+
+test('refusals look like those of other services', async () => {
+  const options = { origin: server.origin, context: 8192, keepAlive: '' }
+  const ask = (script: string, model: string) => streamOllamaChat(callWith(script, { model }, { fetch: net }), options)
+  await expect(ask('#say A #error server', 'old')).rejects.toMatchObject({
+    status: 400,
+    body: expect.stringContaining('Internal'),
+  })
+  await expect(ask('', 'none')).rejects.toMatchObject({ status: 404 })
+  const request = { model: 'old', messages: [{ role: 'user' as const, content: '#say Hi' }] }
+  expect(await ollamaChatOnce(net, request, options, { timeoutMs: 1000 })).toEqual({
+    text: 'Hi',
+    usage: { input: 1, output: 1 },
+  })
+})
+
+test('our messages in Ollama’s form', () => {
+  const call = { id: 'c', type: 'function' as const, function: { name: 'f', arguments: '5' } }
+  const parts = [
+    { type: 'text' as const, text: 'Look' },
+    { type: 'image_url' as const, image_url: { url: 'data:image/png;base64,AA==' } },
+    { type: 'image_url' as const, image_url: { url: 'https://a.test/b.png' } },
+    { type: 'file' as const, file: { filename: 'a.pdf', file_data: 'data:' } },
+  ]
+  expect(
+    toOllamaMessages([
+      { role: 'user', content: parts },
+      { role: 'assistant', content: null, tool_calls: [call], reasoning_content: 'why' },
+      { role: 'tool', tool_call_id: 'c', content: 'Seen' },
+      { role: 'tool', tool_call_id: 'lost', content: 'Seen' },
+    ]),
+  ).toEqual([
+    {
+      role: 'user',
+      content: 'Look\n[Attached file "a.pdf" — this model can\'t read this kind of file directly.]',
+      images: ['AA=='],
+    },
+    { role: 'assistant', content: '', tool_calls: [{ function: { name: 'f', arguments: {} } }] },
+    { role: 'tool', content: 'Seen', tool_name: 'f' },
+    { role: 'tool', content: 'Seen' },
+  ])
+})
+
+test('a model is loaded before it is needed, once, and its time is kept', async () => {
+  const timesFile = join(dir, 'cache/times.json')
+  const changes: string[] = []
+  const models = new LocalModels({
+    ollama: new Ollama(net),
+    hardware: async () => ({
+      gpus: [],
+      vramMB: 12_288,
+      unified: false,
+      ramMB: 32_000,
+      cpus: 8,
+      compositing: true,
+      tier: 'high',
+    }),
+    chosenContext: () => 0,
+    timesFile,
+    changed: model => changes.push(model),
+  })
+  server.loaded.clear()
+  server.requests.length = 0
+  const { origin } = server
+  expect(await models.status(origin, 'qwen3')).toMatchObject({
+    reachable: true,
+    thinking: true,
+    loaded: false,
+    ctxMax: 40_960,
+  })
+  const [first, second] = [models.warm(origin, 'qwen3', '30m'), models.warm(origin, 'qwen3', '30m')]
+  expect(models.isLoading(origin, 'qwen3')).toBe(true)
+  expect(await Promise.all([first, second])).toEqual([true, true])
+  expect(server.requests.filter(({ path }) => path === '/api/generate')).toMatchObject([
+    { body: { keep_alive: '30m', options: { num_ctx: 40_960 } } },
+  ])
+  expect(await models.status(origin, 'qwen3')).toMatchObject({ loaded: true, loading: false, size: 5e9, ctx: 40_960 })
+  expect(JSON.parse(readFileSync(timesFile, 'utf8'))[`${origin}|qwen3`]).toBeGreaterThanOrEqual(30)
+  expect(changes.length).toBeGreaterThan(1)
+  expect(await models.release(origin, 'qwen3')).toBe(true)
+  expect(await models.isLoaded(origin, 'qwen3')).toBe(false)
+  expect(await models.warm(origin, 'none', '30m')).toBe(false)
+  expect(await models.status('http://127.0.0.1:1', 'qwen3')).toMatchObject({ reachable: false, loading: false })
+})

@@ -1,0 +1,171 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { HardwareInfo, LocalModelStatus } from '../../shared/local-models'
+import { log, readJsonFile } from '../shell'
+import { bytesPerToken, fitContext } from './context-fit'
+import { isSameModel, type Ollama } from './ollama'
+
+interface Surroundings {
+  ollama: Ollama
+  hardware(): Promise<HardwareInfo>
+  /** The context length that the user has set. 0: what fits. */
+  chosenContext(): number
+  /** Remembers how long models take to load. */
+  timesFile: string
+  /** A model was loaded, let go, or is on its way. */
+  changed(model: string): void
+}
+
+/** The models that Ollama runs on this computer: what fits, what is loaded, and how long loading takes. */
+export class LocalModels {
+  private readonly fitted = new Map<string, number>()
+  private readonly warming = new Map<string, Promise<boolean>>()
+  /** Models that a turn waits for. */
+  private readonly awaited = new Set<string>()
+  private readonly loadTimes: Record<string, number>
+  private readonly roomMakers: (() => Promise<void>)[] = []
+
+  constructor(private readonly around: Surroundings) {
+    this.loadTimes = (readJsonFile(around.timesFile) ?? {}) as Record<string, number>
+  }
+
+  /** Tokens of context to run a model with. */
+  async fitLocalContext(origin: string, model: string): Promise<number> {
+    const chosen = this.around.chosenContext()
+    if (chosen > 0) return chosen
+    const key = `${origin}|${model}`
+    const known = this.fitted.get(key)
+    if (known) return known
+    const { ollama } = this.around
+    const [hardware, facts, size] = await Promise.all([
+      this.around.hardware(),
+      ollama.modelInfo(origin, model).catch(() => null),
+      ollama.modelSize(origin, model),
+    ])
+    const context = fitContext(facts, size, hardware)
+    this.fitted.set(key, context)
+    const perTok = Math.round(bytesPerToken(facts, size))
+    log('local: context for', model, '=', context, { vramMB: hardware.vramMB, size, perTok, trained: facts?.trained })
+    return context
+  }
+
+  /** After the user chose another context length. */
+  forgetFittedContexts(): void {
+    this.fitted.clear()
+  }
+
+  /** Something that needs the graphics card lets go of it before Ollama loads a model. */
+  onRoomNeeded(makeRoom: () => Promise<void>): void {
+    this.roomMakers.push(makeRoom)
+  }
+
+  async makeRoomForOllama(): Promise<void> {
+    await Promise.allSettled(this.roomMakers.map(makeRoom => makeRoom()))
+  }
+
+  /** Loads a model before it is needed, or keeps it for longer. Answers whether it is loaded. */
+  warm(origin: string, model: string, keepAlive: string): Promise<boolean> {
+    const key = `${origin}|${model}`
+    const running = this.warming.get(key)
+    if (running) return running
+    const warming = this.load(origin, model, keepAlive).finally(() => {
+      this.warming.delete(key)
+      this.around.changed(model)
+    })
+    this.warming.set(key, warming)
+    return warming
+  }
+
+  private async load(origin: string, model: string, keepAlive: string): Promise<boolean> {
+    const since = Date.now()
+    try {
+      const wasLoaded = await this.isLoaded(origin, model)
+      if (!wasLoaded) {
+        this.around.changed(model)
+        await this.makeRoomForOllama()
+      }
+      await this.around.ollama.hold(origin, model, keepAlive, await this.fitLocalContext(origin, model).catch(() => 0))
+      if (!wasLoaded) {
+        this.keepLoadTime(origin, model, Date.now() - since)
+        log('local: loaded', model, 'in', Date.now() - since, 'ms')
+      }
+      return true
+    } catch (error) {
+      log('local: loading', model, 'failed:', error instanceof Error ? error.message : error)
+      return false
+    }
+  }
+
+  async release(origin: string, model: string): Promise<boolean> {
+    const released = await this.around.ollama.hold(origin, model, '0').then(
+      () => true,
+      () => false,
+    )
+    if (released) this.around.changed(model)
+    return released
+  }
+
+  /** Null when Ollama doesn't answer. */
+  async isLoaded(origin: string, model: string): Promise<boolean | null> {
+    const models = await this.around.ollama.loadedModels(origin).catch(() => null)
+    return models ? models.some(({ name }) => isSameModel(name, model)) : null
+  }
+
+  isLoading(origin: string, model: string): boolean {
+    const key = `${origin}|${model}`
+    return this.warming.has(key) || this.awaited.has(key)
+  }
+
+  /** A turn waits until its model is loaded, or waits no longer. */
+  setAwaited(origin: string, model: string, awaited: boolean): void {
+    const key = `${origin}|${model}`
+    if (this.awaited.has(key) === awaited) return
+    if (awaited) this.awaited.add(key)
+    else this.awaited.delete(key)
+    this.around.changed(model)
+  }
+
+  lastLoadMs(origin: string, model: string): number | undefined {
+    return this.loadTimes[`${origin}|${model}`]
+  }
+
+  keepLoadTime(origin: string, model: string, ms: number): void {
+    this.loadTimes[`${origin}|${model}`] = Math.round(ms)
+    try {
+      mkdirSync(dirname(this.around.timesFile), { recursive: true })
+      writeFileSync(this.around.timesFile, JSON.stringify(this.loadTimes))
+    } catch {
+      // Only the estimate of a later run is lost.
+    }
+    this.around.changed(model)
+  }
+
+  async status(origin: string, model: string): Promise<LocalModelStatus> {
+    const { ollama } = this.around
+    const [info, models, ctx] = await Promise.all([
+      ollama.modelInfo(origin, model).catch(() => null),
+      ollama.loadedModels(origin).catch(() => null),
+      this.fitLocalContext(origin, model),
+    ])
+    const lastLoadMs = this.lastLoadMs(origin, model)
+    const status = {
+      reachable: models !== null,
+      thinking: false,
+      loaded: false,
+      loading: this.isLoading(origin, model),
+      ...(lastLoadMs !== undefined && { lastLoadMs }),
+    }
+    if (!models) return status
+    const found = models.find(({ name }) => isSameModel(name, model))
+    return {
+      ...status,
+      thinking: info !== null && (info.thinking ?? thinksByName.test(model)),
+      ...(info && { tools: info.tools ?? undefined, vision: info.vision ?? undefined, ctx }),
+      ...(info?.trained && { ctxMax: info.trained }),
+      ...(found && { loaded: true, vram: found.vram, size: found.size, expiresAt: found.expiresAt }),
+    }
+  }
+}
+
+/** An old Ollama doesn't tell. */
+const thinksByName = /qwen3|qwq|deepseek-r1|gpt-oss|magistral|reason|think/i

@@ -1,0 +1,215 @@
+import type { ContentPart, ProviderMessage, RequestUsage } from '../../shared/chat'
+import type { ToolCall } from '../../shared/tool'
+import { AnswerWriter, HttpError, linesOf, type ModelCall, parsed, ThinkTagSplitter, ToolCards } from '../chat'
+import { log } from '../shell'
+import { type Fetch, keepAliveOf } from './ollama'
+
+export interface OllamaOptions {
+  /** Address of the server, without a path. */
+  origin: string
+  /** Tokens. */
+  context: number
+  /** How long the model stays loaded, such as "30m". */
+  keepAlive: string
+  /** Longest answer in tokens. */
+  maxTokens?: number
+}
+
+/** One line of an answer. */
+interface AnswerLine {
+  message?: {
+    content?: string
+    thinking?: string
+    tool_calls?: { function?: { name?: string; arguments?: unknown } }[]
+  }
+  done?: boolean
+  done_reason?: string
+  prompt_eval_count?: number
+  eval_count?: number
+  error?: string
+}
+
+/** Talks to Ollama in its own language: only there can a request choose context length, thinking and keep-alive. */
+export async function streamOllamaChat(call: ModelCall, options: OllamaOptions): Promise<void> {
+  const { result, request } = call
+  const response = await postChat(call.fetch, options.origin, ollamaBody(call, options), { signal: call.signal })
+  call.onConnected()
+  const answer = new OllamaAnswer(call)
+  for await (const lines of linesOf(response, result)) {
+    for (const line of lines) {
+      const json = lineIn(line)
+      if (json) answer.read(json)
+    }
+  }
+  answer.end()
+  if (!result.emitted && result.toolCalls.length === 0 && !result.raw.trim()) {
+    log('ollama: empty answer from', request.model)
+  }
+}
+
+/** One question, one answer, no tools and no thinking. */
+export async function ollamaChatOnce(
+  fetch: Fetch,
+  request: { model: string; messages: ProviderMessage[]; temperature?: number },
+  { origin, context, keepAlive, maxTokens }: OllamaOptions,
+  limits: { timeoutMs: number; signal?: AbortSignal },
+): Promise<{ text: string; usage: RequestUsage | null }> {
+  const { model, messages, temperature } = request
+  const body = {
+    model,
+    messages: toOllamaMessages(messages),
+    stream: false,
+    think: false,
+    keep_alive: keepAliveOf(keepAlive),
+    options: {
+      num_ctx: context,
+      ...(maxTokens !== undefined && { num_predict: maxTokens }),
+      ...(temperature !== undefined && { temperature }),
+    },
+  }
+  const response = await postChat(fetch, origin, body, limits)
+  const answer = parsed(await response.text()) as AnswerLine
+  return { text: answer.message?.content ?? '', usage: usageOf(answer) }
+}
+
+async function postChat(fetch: Fetch, origin: string, body: object, limits: object): Promise<Response> {
+  const response = await fetch(`${origin}/api/chat`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    ...limits,
+  })
+  if (!response.ok) throw new HttpError(response.status, await response.text().catch(() => ''))
+  return response
+}
+
+function ollamaBody({ request, messages, tools, think }: ModelCall, options: OllamaOptions): object {
+  const { model, temperature } = request
+  const effort = think?.body.reasoning_effort
+  return {
+    model,
+    messages: toOllamaMessages(messages),
+    stream: true,
+    keep_alive: keepAliveOf(options.keepAlive),
+    options: {
+      num_ctx: options.context,
+      num_predict: options.maxTokens,
+      ...(temperature !== null && { temperature }),
+    },
+    ...(tools.length > 0 && { tools }),
+    ...(effort && { think: effort === 'none' ? false : /gpt-oss/i.test(model) ? effort : true }),
+  }
+}
+
+class OllamaAnswer {
+  private readonly writer: AnswerWriter
+  private readonly cards: ToolCards
+  private readonly tags = new ThinkTagSplitter()
+  private readonly calls: ToolCall[] = []
+
+  constructor(private readonly call: ModelCall) {
+    this.writer = new AnswerWriter(call)
+    this.cards = new ToolCards(call)
+  }
+
+  read(line: AnswerLine): void {
+    const { result } = this.call
+    // In the shape in which other services refuse, so that it is understood like theirs.
+    if (line.error) throw new HttpError(400, JSON.stringify({ error: { message: line.error } }))
+    const { thinking, content, tool_calls = [] } = line.message ?? {}
+    if (thinking) {
+      result.reasoningField = true
+      this.writer.thinking(thinking)
+    }
+    if (content) this.writer.sorted(this.tags.push(content))
+    if (tool_calls.length > 0) this.writer.sorted(this.tags.flush())
+    for (const call of tool_calls) this.addCall(call.function?.name, call.function?.arguments ?? {})
+    if (!line.done) return
+    result.finish = line.done_reason === 'length' ? 'length' : this.calls.length > 0 ? 'tool_calls' : 'stop'
+    result.usage = usageOf(line) ?? undefined
+  }
+
+  end(): void {
+    this.writer.sorted(this.tags.flush())
+    this.call.result.toolCalls = this.calls
+  }
+
+  /** Calls come whole, but without an id. */
+  private addCall(name: string | undefined, input: unknown): void {
+    if (!name) return
+    const args = typeof input === 'string' ? input : JSON.stringify(input)
+    const id = `call_${Date.now().toString(36)}_${this.calls.length}`
+    const shown = this.cards.has(name)
+    this.calls.push({ id, name, arguments: args, shown })
+    this.call.result.argChars += args.length
+    if (!shown) return
+    this.writer.begin()
+    this.call.emit({ type: 'tool_start', id, name, args })
+  }
+}
+
+function usageOf({ prompt_eval_count: input, eval_count: output }: AnswerLine): RequestUsage | null {
+  return input === undefined && output === undefined ? null : { input: input ?? 0, output: output ?? 0 }
+}
+
+function lineIn(text: string): AnswerLine | null {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null // empty, or cut off with the connection
+  }
+}
+
+interface OllamaMessage {
+  role: string
+  content: string
+  images?: string[]
+  tool_calls?: { function: { name: string; arguments: object } }[]
+  tool_name?: string
+}
+
+/** Results know their call by the tool's name, not by an id. */
+export function toOllamaMessages(messages: readonly ProviderMessage[]): OllamaMessage[] {
+  const names = new Map<string, string>()
+  return messages.map(message => {
+    const parts = typeof message.content === 'string' ? [] : (message.content ?? [])
+    const content = typeof message.content === 'string' ? message.content : parts.flatMap(lineOf).join('\n')
+    if (message.role === 'tool') {
+      const tool_name = names.get(message.tool_call_id)
+      return { role: 'tool', content, ...(tool_name && { tool_name }) }
+    }
+    const images = parts.flatMap(pictureData)
+    const calls = message.role === 'assistant' ? (message.tool_calls ?? []) : []
+    for (const call of calls) names.set(call.id, call.function.name)
+    const tool_calls = calls.map(call => ({
+      function: { name: call.function.name, arguments: argumentsOf(call.function.arguments) },
+    }))
+    return {
+      role: message.role,
+      content,
+      ...(images.length > 0 && { images }),
+      ...(tool_calls.length > 0 && { tool_calls }),
+    }
+  })
+}
+
+function lineOf(part: ContentPart): string[] {
+  if (part.type === 'text') return [part.text]
+  if (part.type === 'image_url') return []
+  const name = part._name || (part.type === 'file' && part.file.filename) || 'file'
+  return [`[Attached file "${name}" — this model can't read this kind of file directly.]`]
+}
+
+function pictureData(part: ContentPart): string[] {
+  const data = part.type === 'image_url' && /^data:[^;,]*;base64,(.+)$/s.exec(part.image_url.url)?.[1]
+  return data ? [data] : []
+}
+
+function argumentsOf(json: string): object {
+  try {
+    const value: unknown = JSON.parse(json)
+    return typeof value === 'object' && value !== null ? value : {}
+  } catch {
+    return {}
+  }
+}
