@@ -4,8 +4,11 @@ import { type Program, runProgram } from './shell'
 
 /** In this order, as each may rely on those before it. */
 async function loadAreas(): Promise<((program: Program) => void)[]> {
-  const [chat] = await Promise.all([import('./chat')])
-  return [program => chat.setup(program, { families: [chat.planTools] })]
+  const [account, chat, local] = await Promise.all([import('./account'), import('./chat'), import('./local')])
+  return [
+    program => account.setup(program),
+    program => chat.setup(program, { families: [chat.planTools], local: local.setup(program) }),
+  ]
 }
 
 await runProgram({ version, appDir: join(import.meta.dirname, '..'), loadAreas })

@@ -53,15 +53,21 @@ export class ChatRequests {
 
   private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {
     const { engine } = this
+    const loading = engine.local?.watchLoad(request, emit) ?? null
+    const emitAnswer = (event: TurnEvent) => {
+      if (endOfLoading.has(event.type)) loading?.stop()
+      emit(event)
+    }
     try {
       const notReady = await startKilnor(engine.local, request, signal, emit)
       if (notReady) emit(notReady)
-      else await engine.runTurn({ request, signal, emit, page })
+      else await engine.runTurn({ request, signal, emit: emitAnswer, page, loading })
     } catch (error) {
       log('chat: turn failed:', error)
       const model = modelLabelOf(request.model, engine.program.settings.current.providers)
       emit({ type: 'error', ...classifyChatError(error, { model }) })
     } finally {
+      loading?.stop()
       this.end(request)
     }
   }
@@ -72,6 +78,7 @@ export class ChatRequests {
     this.engine.steering.close(requestId)
     this.engine.program.checkpoints.drop(requestId) // stays when the program ends
     this.tellWatchers('ended', request)
+    this.engine.local?.keepLoaded(request)
   }
 
   private tellWatchers(what: keyof RequestWatcher, request: ChatRequest): void {
@@ -85,6 +92,9 @@ export class ChatRequests {
   }
 }
 
+/** The model answers, so it has been loaded; or nobody waits for it any more. */
+const endOfLoading = new Set<TurnEvent['type']>(['text', 'reasoning', 'tool_start', 'error', 'done', 'aborted'])
+
 /** Our own engine may have to start and load its model first. Answers how the request ends when it can't. */
 async function startKilnor(
   local: LocalModels | undefined,
@@ -92,7 +102,7 @@ async function startKilnor(
   signal: AbortSignal,
   emit: (event: TurnEvent) => void,
 ): Promise<TurnEvent | null> {
-  if (preset !== 'kilnor' || isMediaModel(model) || !local) return null
+  if (preset !== 'kilnor' || isMediaModel(model) || !local?.ensureKilnorModel) return null
   let last: KilnorProgress | undefined
   try {
     await local.ensureKilnorModel({

@@ -1,17 +1,32 @@
+import type { ChatRequest, ProviderMessage, RequestUsage, TurnEvent } from '../../shared/chat'
 import type { ModelCall } from './model-call'
 
 /** What the chat engine asks of the models on this computer: those in Ollama, and our own engine Kilnor. */
 export interface LocalModels {
   /** Starts the engine and loads its model. Fails with a `KilnorLoadError`, and when the signal stops it. */
-  ensureKilnorModel(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
+  ensureKilnorModel?(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
   /** Our own engine lets go of its memory. */
   makeRoomForOllama(): Promise<void>
-  /** Fails when Ollama can't be asked. */
-  ollamaModelInfo(origin: string, model: string): Promise<{ thinking: boolean; tools: boolean }>
+  /** Null where Ollama doesn't tell. Fails when it can't be asked. */
+  ollamaModelInfo(origin: string, model: string): Promise<{ thinking: boolean | null; tools: boolean | null }>
   /** As many tokens of context as fit into the computer's memory. */
   fitLocalContext(origin: string, model: string): Promise<number>
   /** Fills the call's result like every model client, in Ollama's own language. */
   streamOllamaChat(call: ModelCall, options: OllamaOptions): Promise<void>
+  /** One question, one answer. */
+  askOllama(
+    request: { model: string; messages: ProviderMessage[]; temperature?: number },
+    options: OllamaOptions & { timeoutMs: number },
+  ): Promise<{ text: string; usage: RequestUsage | null }>
+  /** Tells the user while the model of a request is being loaded. Null when no model has to be. */
+  watchLoad(request: ChatRequest, emit: (event: TurnEvent) => void): LoadWatch | null
+  /** The model stays loaded for some time after a request. */
+  keepLoaded(request: ChatRequest): void
+}
+
+export interface LoadWatch {
+  readonly loading: boolean
+  stop(): void
 }
 
 export interface OllamaOptions {
@@ -21,7 +36,7 @@ export interface OllamaOptions {
   /** How long the model stays loaded, such as "30m". */
   keepAlive: string
   /** Longest answer in tokens. */
-  maxTokens: number
+  maxTokens?: number
 }
 
 export interface KilnorProgress {

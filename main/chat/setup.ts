@@ -5,6 +5,7 @@ import { streamChatCompletion } from './chat-completions'
 import { ChatRequests, type RequestWatcher } from './chat-requests'
 import type { Engine } from './engine'
 import { LiveReplies } from './live-replies'
+import { streamMessages } from './messages-client'
 import { PageWork } from './page-work'
 import { runTurn } from './run-turn'
 import { SteerQueue } from './steering'
@@ -24,7 +25,7 @@ export function setup(program: Program, { families, watchers = [], tasks, ...are
     ...areas,
     program,
     families,
-    clients: { openai: streamChatCompletion, anthropic: streamChatCompletion },
+    clients: { openai: streamChatCompletion, anthropic: streamMessages },
     approvals: new Approvals(tasks),
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),

@@ -2,17 +2,17 @@ import { join } from 'node:path'
 import { localModelRequests, localNews } from '../../shared/channels/local'
 import { isOllamaEndpoint } from '../../shared/endpoints'
 import type { HardwareInfo } from '../../shared/local-models'
+import { isMediaModel } from '../../shared/model-kinds'
+import type { LocalModels as ChatModels } from '../chat'
 import { answerRequests, log, type Program, tellPages } from '../shell'
 import { detectHardware } from './hardware'
+import { LoadWatch } from './load-watch'
 import { LocalModels } from './models'
 import { Ollama } from './ollama'
-
-export { LocalModels } from './models'
-export type { OllamaModelInfo } from './ollama'
-export { type OllamaOptions, ollamaChatOnce, streamOllamaChat } from './ollama-chat'
+import { ollamaChatOnce, streamOllamaChat } from './ollama-chat'
 
 /** Models on this computer. What this returns is for the chat engine. */
-export function setup({ platform, settings, dataDir }: Program): LocalModels {
+export function setup({ platform, settings, dataDir }: Program): ChatModels {
   let hardware: Promise<HardwareInfo> | undefined
   const hardwareOnce = () => {
     hardware ??= detectHardware(() => platform.app.gpu()).then(found => {
@@ -21,7 +21,8 @@ export function setup({ platform, settings, dataDir }: Program): LocalModels {
     })
     return hardware
   }
-  const ollama = new Ollama(platform.net.fetch)
+  const { fetch } = platform.net
+  const ollama = new Ollama(fetch)
   const models = new LocalModels({
     ollama,
     hardware: hardwareOnce,
@@ -53,10 +54,27 @@ export function setup({ platform, settings, dataDir }: Program): LocalModels {
       return origin !== null && model !== '' && models.release(origin, model)
     },
   })
-  return models
+
+  return {
+    makeRoomForOllama: () => models.makeRoomForOllama(),
+    ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
+    fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
+    streamOllamaChat,
+    askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
+    watchLoad: ({ baseURL, preset, model }, emit) => {
+      const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
+      return origin ? new LoadWatch(models, origin, model, emit) : null
+    },
+    keepLoaded: ({ baseURL, preset, model }) => {
+      const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
+      const { keepAlive } = settings.current.local
+      // Five minutes are what Ollama does by itself.
+      if (origin && keepAlive !== '5m') void models.warm(origin, model, keepAlive)
+    },
+  }
 }
 
 /** Where an Ollama answers in its own language: its address without a path. Null for all other services. */
-export function ollamaOrigin(baseURL: string, preset: string | undefined): string | null {
+function ollamaOrigin(baseURL: string, preset: string | undefined): string | null {
   return isOllamaEndpoint(baseURL, preset) && URL.canParse(baseURL) ? new URL(baseURL).origin : null
 }

@@ -1,13 +1,15 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { TurnEvent } from '../../shared/chat'
 import type { HardwareInfo } from '../../shared/local-models'
 import { type PracticeOllama, startOllama } from '../../tests/services/ollama'
 import type { ModelCall } from '../chat'
 import { callWith, toolsNamed } from '../chat/model-call.fixture'
 import { fitContext } from './context-fit'
 import { measureHardware } from './hardware'
+import { LoadWatch } from './load-watch'
 import { LocalModels } from './models'
 import { Ollama } from './ollama'
 import { ollamaChatOnce, streamOllamaChat, toOllamaMessages } from './ollama-chat'
@@ -129,7 +131,7 @@ test('refusals look like those of other services', async () => {
   })
   await expect(ask('', 'none')).rejects.toMatchObject({ status: 404 })
   const request = { model: 'old', messages: [{ role: 'user' as const, content: '#say Hi' }] }
-  expect(await ollamaChatOnce(net, request, options, { timeoutMs: 1000 })).toEqual({
+  expect(await ollamaChatOnce(net, request, { ...options, timeoutMs: 1000 })).toEqual({
     text: 'Hi',
     usage: { input: 1, output: 1 },
   })
@@ -202,4 +204,22 @@ test('a model is loaded before it is needed, once, and its time is kept', async 
   expect(await models.isLoaded(origin, 'qwen3')).toBe(false)
   expect(await models.warm(origin, 'none', '30m')).toBe(false)
   expect(await models.status('http://127.0.0.1:1', 'qwen3')).toMatchObject({ reachable: false, loading: false })
+})
+
+test('a turn tells that its model is being loaded, and that it is ready', async () => {
+  const loaded = [false, false, true]
+  const marks: boolean[] = []
+  const events: TurnEvent[] = []
+  const models = {
+    isLoading: () => false,
+    isLoaded: async () => loaded.shift() ?? true,
+    setAwaited: (_origin: string, _model: string, awaited: boolean) => void marks.push(awaited),
+    lastLoadMs: () => 7000,
+    keepLoadTime: () => {},
+  }
+  const watch = new LoadWatch(models, 'http://a.test', 'm', event => events.push(event))
+  await vi.waitFor(() => expect(watch.loading).toBe(true))
+  await vi.waitFor(() => expect(watch.loading).toBe(false), 3000)
+  expect(events).toMatchObject([{ stage: 'load', eta: 7000 }, { stage: 'ready' }])
+  expect(marks).toEqual([true, false])
 })

@@ -1,19 +1,17 @@
 import type { ContentPart, ProviderMessage, RequestUsage } from '../../shared/chat'
 import type { ToolCall } from '../../shared/tool'
-import { AnswerWriter, HttpError, linesOf, type ModelCall, parsed, ThinkTagSplitter, ToolCards } from '../chat'
+import {
+  AnswerWriter,
+  HttpError,
+  linesOf,
+  type ModelCall,
+  type OllamaOptions,
+  parsed,
+  ThinkTagSplitter,
+  ToolCards,
+} from '../chat'
 import { log } from '../shell'
 import { type Fetch, keepAliveOf } from './ollama'
-
-export interface OllamaOptions {
-  /** Address of the server, without a path. */
-  origin: string
-  /** Tokens. */
-  context: number
-  /** How long the model stays loaded, such as "30m". */
-  keepAlive: string
-  /** Longest answer in tokens. */
-  maxTokens?: number
-}
 
 /** One line of an answer. */
 interface AnswerLine {
@@ -51,8 +49,7 @@ export async function streamOllamaChat(call: ModelCall, options: OllamaOptions):
 export async function ollamaChatOnce(
   fetch: Fetch,
   request: { model: string; messages: ProviderMessage[]; temperature?: number },
-  { origin, context, keepAlive, maxTokens }: OllamaOptions,
-  limits: { timeoutMs: number; signal?: AbortSignal },
+  { origin, context, keepAlive, maxTokens, timeoutMs }: OllamaOptions & { timeoutMs: number },
 ): Promise<{ text: string; usage: RequestUsage | null }> {
   const { model, messages, temperature } = request
   const body = {
@@ -67,7 +64,7 @@ export async function ollamaChatOnce(
       ...(temperature !== undefined && { temperature }),
     },
   }
-  const response = await postChat(fetch, origin, body, limits)
+  const response = await postChat(fetch, origin, body, { timeoutMs })
   const answer = parsed(await response.text()) as AnswerLine
   return { text: answer.message?.content ?? '', usage: usageOf(answer) }
 }
