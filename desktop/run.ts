@@ -20,6 +20,8 @@ export function run(command: string, args: string[], o: RunOptions = {}): Promis
       stdio: ['pipe', 'pipe', 'pipe'],
       windowsHide: true,
     })
+    const end = () => child.kill()
+    process.once('exit', end) // an open dialog would outlive us
     const out: Buffer[] = []
     const errors: Buffer[] = []
     child.stdout.on('data', piece => out.push(piece))
@@ -33,6 +35,9 @@ export function run(command: string, args: string[], o: RunOptions = {}): Promis
         errors: reason || Buffer.concat(errors).toString('utf8'),
       })
     child.on('error', error => finish('code' in error && error.code === 'ENOENT' ? 127 : 1, error.message))
-    child.on('close', code => finish(code ?? 1))
+    child.on('close', code => {
+      process.off('exit', end)
+      finish(code ?? 1)
+    })
   })
 }

@@ -1,0 +1,79 @@
+import { existsSync } from 'node:fs'
+import { extname } from 'node:path'
+import type { AppWindow, Dialogs, Filter } from '../api'
+import { run } from '../run'
+
+/** Dialogs of the desktop, drawn by zenity. */
+export const dialogs: Dialogs = {
+  openFiles: (over, o) =>
+    choosePaths(over, [`--title=${o.title}`, ...(o.several ? ['--multiple'] : []), ...filterArguments(o.filters)]),
+
+  openFolders: (over, o) =>
+    choosePaths(over, [
+      '--directory',
+      `--title=${o.title}`,
+      ...(o.several ? ['--multiple'] : []),
+      ...(o.start ? [`--filename=${o.start}/`] : []),
+    ]),
+
+  async save(over, o) {
+    const chosen = await choosePaths(over, [
+      '--save',
+      '--confirm-overwrite',
+      `--title=${o.title}`,
+      `--filename=${o.path}`,
+      ...filterArguments(o.filters),
+    ])
+    return chosen[0] === undefined ? null : withExtension(chosen[0], o.filters)
+  },
+
+  async ask(over, o) {
+    const text = o.detail ? `${o.message}\n\n${o.detail}` : o.message
+    const common = [`--title=${o.title}`, `--text=${text}`, '--no-markup', '--width=420']
+    if (o.buttons.length === 1) {
+      await zenity(over, ['--info', `--ok-label=${label(o.buttons[0])}`, ...common])
+      return 0
+    }
+    const accept = o.default === o.cancel ? o.buttons.findIndex((_, i) => i !== o.cancel) : o.default
+    const others = o.buttons.filter((_, i) => i !== accept && i !== o.cancel)
+    const { code, out } = await zenity(over, [
+      '--question',
+      `--ok-label=${label(o.buttons[accept])}`,
+      `--cancel-label=${label(o.buttons[o.cancel])}`,
+      ...others.map(button => `--extra-button=${label(button)}`),
+      ...(o.default === o.cancel ? ['--default-cancel'] : []),
+      ...common,
+    ])
+    if (code === 0) return accept
+    const other = o.buttons.findIndex(button => label(button) === out.trim())
+    return other < 0 ? o.cancel : other
+  },
+}
+
+function zenity(over: AppWindow | null, args: string[]) {
+  const attached = over?.nativeHandle ? ['--modal', `--attach=${over.nativeHandle}`] : []
+  return run('zenity', [...args, ...attached])
+}
+
+async function choosePaths(over: AppWindow | null, args: string[]): Promise<string[]> {
+  const { code, out } = await zenity(over, ['--file-selection', '--separator=\n', ...args])
+  // A name may hold a line feed itself, but every path begins with a slash.
+  return code === 0 ? out.replace(/\n$/, '').split(/\n(?=\/)/) : []
+}
+
+// An underscore would mark the next letter as the button's key.
+const label = (text = '') => text.replaceAll('_', '__')
+
+const filterArguments = (filters: Filter[] = []) =>
+  filters.map(({ name, extensions }) => {
+    const patterns = extensions.flatMap(end => (end === '*' ? '*' : [`*.${end}`, `*.${end.toUpperCase()}`]))
+    return `--file-filter=${name.replaceAll('|', '/')} | ${patterns.join(' ')}`
+  })
+
+/** People type a name and expect its usual ending. Not when that would hit another file: nobody was asked about it. */
+function withExtension(path: string, filters: Filter[] = []): string {
+  const usual = filters.flatMap(filter => filter.extensions).filter(end => end !== '*')
+  if (!usual[0] || usual.includes(extname(path).slice(1).toLowerCase())) return path
+  const full = `${path}.${usual[0]}`
+  return existsSync(full) ? path : full
+}

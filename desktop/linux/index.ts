@@ -1,0 +1,12 @@
+import type { System } from '../system'
+import { dialogs } from './dialogs'
+import { isOwnPeer } from './peer'
+import { systemProxy } from './proxy'
+
+export const linux: System = {
+  readProxy: systemProxy,
+  isOwnPeer,
+  dialogs,
+  // The library for the message bus takes 40 ms to load: time that the browser's start leaves.
+  openSession: async program => (await import('./session')).openSession(program),
+}

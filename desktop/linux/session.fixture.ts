@@ -1,0 +1,44 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+/** A desktop session of a test's own: message bus, display and home folder, apart from the ones of whoever runs it. */
+export class TestSession {
+  readonly home = mkdtempSync(join(tmpdir(), 'session-'))
+  readonly env: Record<string, string> = { HOME: this.home, XDG_DATA_HOME: this.home, XDG_RUNTIME_DIR: this.home }
+  private readonly children: ChildProcess[] = []
+
+  async startBus(): Promise<void> {
+    const bus = this.start('dbus-daemon', ['--session', '--nofork', '--print-address'])
+    this.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(bus)
+  }
+
+  async startDisplay(): Promise<void> {
+    const display = this.start('Xvfb', ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp'])
+    this.env.DISPLAY = `:${await firstLine(display)}`
+  }
+
+  /** Ends with the session. */
+  start(command: string, args: string[] = [], input = ''): ChildProcess {
+    const child = spawn(command, args, { env: { ...process.env, ...this.env }, stdio: ['pipe', 'pipe', 'ignore'] })
+    child.stdin.on('error', () => {}) // not all of them read it
+    child.stdin.end(input)
+    this.children.push(child)
+    return child
+  }
+
+  async close(): Promise<void> {
+    for (const child of this.children.reverse()) {
+      if (child.exitCode === null && child.signalCode === null && child.kill()) await once(child, 'exit')
+    }
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function firstLine(child: ChildProcess): Promise<string> {
+  let text = ''
+  while (!text.includes('\n') && child.stdout) text += (await once(child.stdout, 'data'))[0]
+  return text.split('\n', 1)[0] ?? ''
+}

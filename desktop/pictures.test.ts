@@ -1,0 +1,43 @@
+import sharp from 'sharp'
+import { expect, it } from 'vitest'
+import { pictures } from './pictures'
+
+// Two pixels, red and half transparent green, as the screen has them.
+const bgra = Uint8Array.of(0, 0, 255, 255, 0, 255, 0, 128)
+const picture = pictures.fromPixels(bgra, { width: 2, height: 1 })
+
+it('keeps its pixels through PNG, and puts JPEG on white', async () => {
+  const png = await pictures.decode(await picture.png())
+  expect([png.width, png.height, ...png.bgra]).toEqual([2, 1, ...bgra])
+  const large = await picture.crop({ x: 1, y: 0, width: 1, height: 1 }).resize({ width: 16 })
+  expect([large.width, large.height]).toEqual([16, 16])
+  const jpeg = await pictures.decode(await large.jpeg(95))
+  expect([...jpeg.bgra.subarray(0, 4)].map(value => Math.round(value / 16))).toEqual([8, 16, 8, 16])
+})
+
+it.each(['webp', 'gif', 'jpeg'] as const)('reads %s', async format => {
+  const bytes = await sharp({ create: { width: 3, height: 2, channels: 3, background: 'red' } })
+    [format]()
+    .toBuffer()
+  expect(await pictures.decode(bytes)).toMatchObject({ width: 3, height: 2, empty: false })
+})
+
+it('turns photos the right way up', async () => {
+  const photo = sharp({ create: { width: 3, height: 2, channels: 3, background: 'red' } }).withMetadata({
+    orientation: 6,
+  })
+  expect(await pictures.decode(await photo.jpeg().toBuffer())).toMatchObject({ width: 2, height: 3 })
+})
+
+it('answers an empty picture instead of failing', async () => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  const none = [
+    await pictures.decode(new Uint8Array()),
+    await pictures.decode(Buffer.from(drawing)),
+    picture.crop({ x: 9, y: 0, width: 1, height: 1 }),
+  ]
+  for (const empty of none) {
+    expect(empty).toMatchObject({ width: 0, height: 0, empty: true })
+    expect(await (await empty.resize({ width: 10 })).png()).toHaveLength(0)
+  }
+})
