@@ -2,7 +2,7 @@ import type { Clipboard, Page } from './api'
 
 /** The system's clipboard, reached through a page: the browser already speaks every system's language for it. */
 export const createClipboard = (page: () => Page | undefined): Clipboard => {
-  const run = async (script: string) => page()?.run(script, { gesture: true, isolated: true })
+  const run = async (script: string) => page()?.run(script, { gesture: true })
   return {
     writeText: async text => void (await run(`navigator.clipboard.writeText(${JSON.stringify(text)})`)),
     readText: async () => String((await run('navigator.clipboard.readText()')) ?? ''),

@@ -7,27 +7,27 @@ import { findBrowser, type LaunchOptions, launchBrowser, openAppWindow } from '.
 import { holdTargets } from './browser/targets'
 import { ByteExchange } from './byte-exchange'
 import { PageChannels } from './channels'
-import * as mac from './darwin/proxy'
+import { darwin } from './darwin'
 import { facts } from './facts'
 import { plainFrames } from './frame'
+import { linux } from './linux'
 import { createX11Frames } from './linux/frames'
-import { isOwnPeer } from './linux/peer'
-import * as linux from './linux/proxy'
 import { connectX11 } from './linux/x11'
 import { missing } from './missing'
-import { createNet } from './net/client'
 import { startRelay } from './net/relay'
 import { Routes } from './net/routes'
+import { pictures } from './pictures'
 import { ServedSchemes } from './schemes'
 import { LocalServer } from './server'
-import * as windows from './win32/proxy'
+import { type DesktopCaps, startServices } from './services'
+import { win32 } from './win32'
 import { BrowserWindows } from './windows'
 
 export * from './api'
 export { facts } from './facts'
 export { claimSingleCopy } from './single-copy'
 
-const systemProxy = { linux, darwin: mac, win32: windows }[facts.platform].systemProxy
+const system = { linux, darwin, win32 }[facts.platform]
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
@@ -44,15 +44,14 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const profile = join(options.root, 'web')
   mkdirSync(profile, { recursive: true, mode: 0o700 })
 
-  const isOwn = facts.platform === 'linux' ? isOwnPeer : async () => true
-  const routes = new Routes(systemProxy)
-  const server = new LocalServer(isOwn, log)
+  const routes = new Routes(system.readProxy)
+  const server = new LocalServer(system.isOwnPeer, log)
   const serverPort = await server.listen()
   const relay = await startRelay({
     routes,
     ownPorts: new Set([serverPort]),
     refused: browserServices,
-    isOwnPeer: isOwn,
+    isOwnPeer: system.isOwnPeer,
   })
   const launch: LaunchOptions = {
     path,
@@ -63,20 +62,17 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     switches: [`--proxy-server=http://127.0.0.1:${relay.port}`, `--class=${options.name}`],
   }
   const browser = launchBrowser(launch)
+  const starting = startServices(system, routes, options, () => appWindows.pages())
   const root = browser.tools.root
   const x11 = headless ? null : await connectX11()
 
-  const caps: Caps = {
+  const caps: Omit<Caps, keyof DesktopCaps> = {
     hide: x11 ? 'full' : 'minimise',
     titleBar: 'system',
     overlays: x11 !== null,
     opacity: false,
     screenPictures: false,
     globalKeys: false,
-    tray: false,
-    notices: false,
-    secrets: false,
-    keepAwake: false,
   }
   const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)
@@ -87,12 +83,12 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     key: server.key,
     channels,
     exchange: new ByteExchange(server),
-    pictures: missing.pictures,
+    pictures,
     titleBar: caps.titleBar,
     frames: x11 ? createX11Frames(x11, profile) : plainFrames,
     headless,
     centre: size => ({ x: Math.max(0, (1600 - size.width) / 2), y: Math.max(0, (1000 - size.height) / 2) }),
-    handOn: address => void missing.shell.openAddress(address),
+    handOn: address => void starting.then(({ shell }) => shell.openAddress(address)),
     windowClosed: () => app.windowClosed(),
     log,
     open: address =>
@@ -116,5 +112,6 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   }
   await holdTargets(browser.tools, target => appWindows.adopt(target))
   facts.engineVersion = (await root.send('Browser.getVersion')).product
-  return { ...missing, caps, app, windows: appWindows, channels, schemes, net: createNet(routes) }
+  const services = await starting
+  return { ...missing, ...services, caps: { ...caps, ...services.caps }, app, windows: appWindows, channels, schemes }
 }

@@ -1,0 +1,17 @@
+import { missing } from '../missing'
+import type { System } from '../system'
+import { systemProxy } from './proxy'
+
+export const darwin: System = {
+  readProxy: systemProxy,
+  isOwnPeer: async () => true,
+  dialogs: missing.dialogs,
+  openSession: async () => ({
+    opener: { open: async () => 'Not available yet', showInFolder: async () => {}, trash: missing.shell.trash },
+    tray: null,
+    notices: null,
+    keyStore: null,
+    keepAwake: null,
+    watchDark: async () => {},
+  }),
+}
