@@ -8,7 +8,7 @@ import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
 import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../shared/tool'
 import { openOwnCard } from './call-cards'
-import type { Claim } from './claim-check'
+import type { ClaimTexts } from './claim-check'
 import type { Engine, TurnMedia } from './engine'
 import { MediaList } from './media-index'
 import { appendSystemText, appendUserNote, lastUserText } from './messages'
@@ -112,7 +112,7 @@ export class RunningTurn implements Turn {
   reviews = 0
   /** Answers that claimed what no tool did, and the last of them, until a tool is called. */
   claims = 0
-  claim: Claim | null = null
+  claim: ClaimTexts | null = null
   readonly thinking = { calls: 0, output: 0, seen: false }
 
   constructor(

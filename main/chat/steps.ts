@@ -36,6 +36,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   }
   bookStep(turn, step)
   turn.retries = 0
+  turn.forcedTool = undefined
 
   const { toolCalls, emitted, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return runToolCalls(turn, step)

@@ -19,7 +19,6 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   const { toolCalls } = result
   turn.messages = [...turn.messages, callingMessage(turn, result)]
   turn.saveProgress(turn.step + 1)
-  turn.forcedTool = undefined
   turn.claim = null
   bookCalls(turn, toolCalls)
 
