@@ -13,7 +13,7 @@ export function readJsonFile(path: string): unknown {
 export function writeFileAtomic(path: string, content: string | Uint8Array): void {
   const temporary = `${path}.${process.pid}.${Date.now()}.tmp`
   try {
-    writeFileSync(temporary, content, { mode: 0o600 })
+    writeFileSync(temporary, content, { mode: 0o600, flush: true })
   } catch (error) {
     rmSync(temporary, { force: true }) // a full disk leaves a part of it
     throw error

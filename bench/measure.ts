@@ -1,0 +1,32 @@
+/** The middle of several runs, in ms: a busy machine disturbs single ones. */
+export function median(times: number[]): number {
+  return [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN
+}
+
+/** Runs the contestants in turn, so that all of them meet the same disturbances. */
+export async function race<Name extends string>(
+  rounds: number,
+  contestants: Record<Name, () => unknown>,
+): Promise<Record<Name, number>> {
+  const times = {} as Record<Name, number[]>
+  for (let round = -1; round < rounds; round++) {
+    for (const name of Object.keys(contestants) as Name[]) {
+      const start = performance.now()
+      const told = await contestants[name]()
+      const time = typeof told === 'number' ? told : performance.now() - start
+      if (round >= 0) (times[name] ??= []).push(time) // the first round warms up
+    }
+  }
+  return Object.fromEntries(Object.entries<number[]>(times).map(([name, all]) => [name, median(all)])) as Record<
+    Name,
+    number
+  >
+}
+
+export function ms(time: number): string {
+  return time < 10 ? `${time.toFixed(2)} ms` : `${Math.round(time)} ms`
+}
+
+export function times(ours: number, theirs: number): string {
+  return `${(ours / theirs).toFixed(2)} times`
+}

@@ -1,0 +1,20 @@
+// npm run bench: our numbers beside those of other programs and libraries that do the same, from one run on this machine.
+// With a word ("npm run bench start") only the measurements whose names hold it.
+import { spawnSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildAll } from './build.mjs'
+import { run } from './run.mjs'
+import { setUp } from './setup.mjs'
+
+setUp({ tests: true })
+const bench = join(import.meta.dirname, '../bench')
+const install = ['install', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
+if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.platform === 'win32' }).status !== 0) {
+  process.exit(1)
+}
+await buildAll()
+for (const name of readdirSync(bench).filter(file => file.endsWith('.bench.ts'))) {
+  if (name.includes(process.argv[2] ?? '')) await run(`bench/${name}`)
+}
+process.exit()
