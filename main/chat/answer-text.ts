@@ -2,7 +2,7 @@ import { isMediaModel } from '../../shared/model-kinds'
 import type { AnswerWriter } from './answer-writer'
 import { DataUrlRewriter } from './data-url-rewriter'
 import { MediaLinkRewriter } from './media-link-rewriter'
-import type { ModelCall } from './model-call'
+import type { AnsweredCall } from './model-call'
 import { ThinkTagSplitter } from './think-tags'
 
 /** The way of an answer's text to the user: media in it are stored, thinking is told apart. */
@@ -12,7 +12,7 @@ export class AnswerText {
   private readonly tags = new ThinkTagSplitter()
 
   constructor(
-    private readonly call: Pick<ModelCall, 'request' | 'sink'>,
+    private readonly call: Pick<AnsweredCall, 'request' | 'sink'>,
     private readonly writer: AnswerWriter,
   ) {
     this.dataUrls = new DataUrlRewriter(call.sink)

@@ -3,7 +3,7 @@ import { AnswerText } from './answer-text'
 import { AnswerWriter } from './answer-writer'
 import { HttpError } from './http-error'
 import { collectMediaFromAnswer } from './media-in-answer'
-import type { ModelCall } from './model-call'
+import type { AnsweredCall } from './model-call'
 import { normalizeUsage } from './request-usage'
 import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
 
@@ -45,7 +45,7 @@ export class ChatCompletionsAnswer {
   private readonly text: AnswerText
   private readonly calls: ToolCallAssembly
 
-  constructor(private readonly call: ModelCall) {
+  constructor(private readonly call: AnsweredCall) {
     this.writer = new AnswerWriter(call)
     this.text = new AnswerText(call, this.writer)
     this.calls = new ToolCallAssembly(call, this.writer)

@@ -4,7 +4,7 @@ import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
 import { HttpError } from './http-error'
 import { eventData, keepRaw, linesOf } from './lines'
-import type { ModelCall, ModelClient } from './model-call'
+import type { AnsweredCall, ModelClient } from './model-call'
 import { authHeaders, joinApiUrl } from './service-address'
 
 /**
@@ -12,7 +12,7 @@ import { authHeaders, joinApiUrl } from './service-address'
  * whatever mixture of the known shapes it comes in.
  */
 export const streamChatCompletion: ModelClient = async call => {
-  const { request, result } = call
+  const { request } = call
   const response = await call.fetch(joinApiUrl(request.baseURL, '/chat/completions'), {
     method: 'POST',
     headers: {
@@ -25,12 +25,16 @@ export const streamChatCompletion: ModelClient = async call => {
   })
   if (!response.ok) throw await refusalOf(response, request.baseURL)
   call.onConnected()
+  await readChatCompletion(response, call)
+}
 
+/** Reads an answer into the call's result. */
+export async function readChatCompletion(response: Response, call: AnsweredCall): Promise<void> {
   const answer = new ChatCompletionsAnswer(call)
   try {
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
-      keepRaw(result, text)
+      keepRaw(call.result, text)
       await answer.read(parsed(text))
     } else {
       await readEvents(response, call, answer)
@@ -66,7 +70,7 @@ export function clipForLog(text: string, limit = 1500): string {
 
 const largestStray = 60 * 1024 * 1024
 
-async function readEvents(response: Response, { result }: ModelCall, answer: ChatCompletionsAnswer): Promise<void> {
+async function readEvents(response: Response, { result }: AnsweredCall, answer: ChatCompletionsAnswer): Promise<void> {
   // Some services ignore the wish for a stream and send one JSON text under another name.
   let stray: string[] | null = []
   let strayLength = 0

@@ -5,6 +5,8 @@ import type { ModelCall } from './model-call'
 export interface LocalModels {
   /** Starts the engine and loads its model. Fails with a `KilnorLoadError`, and when the signal stops it. */
   ensureKilnorModel?(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
+  /** Our own engine can answer at once. */
+  isKilnorReady?(): Promise<boolean>
   /** Our own engine lets go of its memory. */
   makeRoomForOllama(): Promise<void>
   /** Null where Ollama doesn't tell. Fails when it can't be asked. */

@@ -4,7 +4,7 @@ import { AnswerWriter } from './answer-writer'
 import { CitationLinks } from './citation-links'
 import { HttpError } from './http-error'
 import { type Block, type MessagesBody, objectIn } from './messages-request'
-import type { ModelCall } from './model-call'
+import type { AnsweredCall } from './model-call'
 import { normalizeUsage } from './request-usage'
 import { fetchedPage, serverToolCard } from './server-web-tools'
 import { ToolCards } from './tool-cards'
@@ -71,7 +71,7 @@ export class MessagesAnswer {
   private usage: object | undefined
 
   constructor(
-    private readonly call: ModelCall,
+    private readonly call: AnsweredCall,
     sent: MessagesBody,
   ) {
     const hasComputer = call.tools.some(tool => tool.type.startsWith('computer_toolset_'))

@@ -4,14 +4,14 @@ import { applyReplyBalance, isAccountRelay } from '../account'
 import { parsed, refusalOf } from './chat-completions'
 import { eventData, keepRaw, linesOf } from './lines'
 import { MessagesAnswer, type MessagesEvent } from './messages-answer'
-import { type Block, buildMessagesRequest, toAnthropicMessages } from './messages-request'
-import type { ModelCall, ModelClient } from './model-call'
+import { type Block, buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
+import type { AnsweredCall, ModelCall, ModelClient } from './model-call'
 import { normalizeUsage } from './request-usage'
 import { messagesHeaders, messagesUrl } from './service-address'
 
 /** Talks to services in the Messages format. */
 export const streamMessages: ModelClient = async call => {
-  const { request, result } = call
+  const { request } = call
   const body = buildMessagesRequest({ ...call, cache: true })
   const response = await call.fetch(messagesUrl(request.baseURL), {
     method: 'POST',
@@ -24,15 +24,19 @@ export const streamMessages: ModelClient = async call => {
   })
   if (!response.ok) throw await refusalOf(response, request.baseURL)
   call.onConnected()
+  await readMessage(response, call, body)
+}
 
-  const answer = new MessagesAnswer(call, body)
+/** Reads an answer into the call's result. */
+export async function readMessage(response: Response, call: AnsweredCall, sent: MessagesBody): Promise<void> {
+  const answer = new MessagesAnswer(call, sent)
   try {
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
-      keepRaw(result, text)
+      keepRaw(call.result, text)
       answer.read(parsed(text) as MessagesEvent)
     } else {
-      for await (const lines of linesOf(response, result)) {
+      for await (const lines of linesOf(response, call.result)) {
         for (const line of lines) {
           const event = eventIn(line)
           if (event) answer.read(event)

@@ -35,6 +35,11 @@ export interface ModelCall {
   fetch: Net['fetch']
 }
 
+/** What of a call its answer is read into. */
+export interface AnsweredCall extends Pick<ModelCall, 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations'> {
+  request: Pick<ChatRequest, 'model' | 'baseURL'>
+}
+
 /** Keeps the media of an answer as attachments. What it returns is Markdown that shows them, or nothing. */
 export interface AnswerMedia {
   /** An address or a data URL. A file that can't be fetched is shown from where it is. */

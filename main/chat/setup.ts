@@ -1,12 +1,15 @@
-import { chatRequests } from '../../shared/channels/chat'
-import { answerRequests, MediaSink, type Program } from '../shell'
+import { chatNews, chatRequests } from '../../shared/channels/chat'
+import { answerRequests, MediaSink, type Program, tellPage } from '../shell'
 import { Approvals, type TaskConsents } from './approvals'
 import { streamChatCompletion } from './chat-completions'
 import { ChatRequests, type RequestWatcher } from './chat-requests'
+import { completeOnce } from './complete-once'
 import type { Engine } from './engine'
 import { LiveReplies } from './live-replies'
 import { streamMessages } from './messages-client'
+import { probeProvider } from './model-probe'
 import { PageWork } from './page-work'
+import { listProviderModels } from './provider-models'
 import { runTurn } from './run-turn'
 import { SteerQueue } from './steering'
 import type { ToolFamily } from './tool-family'
@@ -36,10 +39,28 @@ export function setup(program: Program, { families, watchers = [], tasks, ...are
   const requests = new ChatRequests(engine, watchers)
   program.work.add({ running: () => requests.count })
   answerChatRequests(program, engine, requests)
+  answerServiceRequests(engine)
+}
+
+/** All that the page asks of model services outside of turns. */
+function answerServiceRequests(engine: Engine): void {
+  const { channels, net } = engine.program.platform
+  answerRequests(
+    channels,
+    { chatComplete, listModels, probe },
+    {
+      chatComplete: (_, request) => completeOnce(request, engine),
+      listModels: (_, service) => listProviderModels(service, net.fetch),
+      probe: (page, provider, modelId, token) =>
+        probeProvider(provider, modelId, net.fetch, (key, state) => {
+          if (token) tellPage(page, chatNews.onProbeProgress, { token, key, state })
+        }),
+    },
+  )
 }
 
 /** All requests of the page that have to do with running turns. */
-const { chatComplete: _, listModels: __, probeProvider: ___, ...turnRequests } = chatRequests
+const { chatComplete, listModels, probeProvider: probe, ...turnRequests } = chatRequests
 
 function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, requests: ChatRequests): void {
   const { replies, steering, approvals, pageWork } = engine

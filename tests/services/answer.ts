@@ -36,8 +36,8 @@ export interface Said {
   calls: Call[]
   /** Null: the usual reason. */
   finish: string | null
-  /** Tokens. */
-  usage: { input: number; output: number; reasoning: number }
+  /** Tokens. `cached` ones are part of the input. */
+  usage: { input: number; cached: number; output: number; reasoning: number }
 }
 
 /** One answer on its way. */
@@ -47,7 +47,7 @@ export class Answer {
     thinking: '',
     calls: [],
     finish: null,
-    usage: { input: 0, output: 0, reasoning: 0 },
+    usage: { input: 0, cached: 0, output: 0, reasoning: 0 },
   }
   private readonly gone = new AbortController()
   private packet = 0
@@ -133,6 +133,7 @@ export class Answer {
     const { said } = this
     said.usage = {
       input: this.request.tokens,
+      cached: this.request.tries > 1 ? this.request.tokens : 0, // the same question again
       output: tokensOf(said.text + said.thinking + said.calls.map(call => call.arguments).join('')),
       reasoning: tokensOf(said.thinking),
     }

@@ -64,5 +64,9 @@ function reasonOf({ finish, calls }: Said): string {
 }
 
 function usageOf({ usage }: Said) {
-  return { input_tokens: usage.input, output_tokens: usage.output }
+  return {
+    input_tokens: usage.input - usage.cached,
+    cache_read_input_tokens: usage.cached,
+    output_tokens: usage.output,
+  }
 }

@@ -44,6 +44,15 @@ export interface ModelServiceOptions {
   pause?: number
 }
 
+/** What a check of the model asks. It passes every one. */
+const checks: [question: RegExp, answer: string][] = [
+  [/^Reply with just the word OK/, '#say OK'],
+  [/^Count from 1 to 5/, '#say 1 2 3 4 5'],
+  [/^What time is it\?/, '#call get_time {}'],
+  [/^Is 391 a prime number\?/, '#think 17 × 23 #say No'],
+  [/^What colour is this picture\?/, '#say Red'],
+]
+
 const wires: Record<string, (model: string) => Wire> = {
   '/v1/chat/completions': chatCompletionsWire,
   '/v1/messages': messagesWire,
@@ -115,7 +124,8 @@ export function nextActs({ messages, stream }: ChatBody, answer: (asked: string)
   const asked = wordsOf(messages[from])
   // Side questions, such as the one for a title, quote the user: there only a script at the start is meant.
   const scripted = stream || asked.startsWith('#') ? scriptIn(asked) : null
-  const steps = scripted ?? scriptIn(answer(asked)) ?? []
+  const check = checks.find(([question]) => question.test(asked))?.[1]
+  const steps = scripted ?? scriptIn(check ?? answer(asked)) ?? []
   const answered = messages.slice(from + 1).filter(message => message.role === 'assistant').length
   return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
 }

@@ -1,0 +1,143 @@
+import type { OneShotRequest } from '../../shared/channels/chat'
+import type { ProviderMessage, RequestUsage } from '../../shared/chat'
+import { isClaude5Plus } from '../../shared/effort-profiles'
+import { isOllamaEndpoint } from '../../shared/endpoints'
+import { translate } from '../../shared/texts/translate'
+import { estimateMessageTokens, estimateTokens } from '../../shared/token-estimate'
+import { applyReplyBalance, isAccountRelay } from '../account'
+import { log } from '../shell'
+import { refusalOf } from './chat-completions'
+import { publicMessages } from './chat-completions-body'
+import type { Engine } from './engine'
+import { HttpError } from './http-error'
+import { measureMedia } from './measure-media'
+import { stripThinkBlocks } from './messages'
+import { completeMessages } from './messages-client'
+import { describeRequestError, errorMessage } from './provider-errors'
+import { apiStyleOf, findProvider, urlHost } from './provider-lookup'
+import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './refusals'
+import { normalizeUsage } from './request-usage'
+import { authHeaders, joinApiUrl } from './service-address'
+
+type Services = Pick<Engine, 'program' | 'local'>
+
+interface OneAnswer {
+  text: string
+  usage: RequestUsage | null
+}
+
+/** One question to a model, outside of any turn. What it fails with can be shown to the user. */
+export async function completeOnce(request: OneShotRequest, services: Services): Promise<string> {
+  const since = Date.now()
+  const timeoutMs = Math.min(Math.max(request.timeoutMs || 90_000, 10_000), 600_000)
+  const answer = await askFor(request, services, timeoutMs).catch(error => {
+    throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
+  })
+  const text = stripThinkBlocks(answer.text).trim()
+  book(request, { text, usage: answer.usage }, services, Date.now() - since)
+  return text
+}
+
+async function askFor(request: OneShotRequest, services: Services, timeoutMs: number): Promise<OneAnswer> {
+  const { program, local } = services
+  const { baseURL, model, providerId } = request
+  const { providers } = program.settings.current
+  const { preset } = findProvider(providers, providerId, baseURL) ?? {}
+  if (preset === 'kilnor' && !(await local?.isKilnorReady?.())) throw new Error(translate('Kilnor 的模型没有加载'))
+  if (local && isOllamaEndpoint(baseURL, preset) && URL.canParse(baseURL))
+    return askOllama(request, services, timeoutMs)
+  if (apiStyleOf(providers, request) === 'anthropic') {
+    try {
+      return await completeMessages(request, program.platform.net.fetch, timeoutMs)
+    } catch (error) {
+      if (!isAccountRelay(baseURL) || !isNativeShapeRefused(error)) throw error
+      nativeRefusedModels.add(hostModelKey(baseURL, model))
+    }
+  }
+  return askChatCompletions(request, services, timeoutMs)
+}
+
+async function askOllama(
+  { baseURL, ...request }: OneShotRequest,
+  { local, program }: Services,
+  timeoutMs: number,
+): Promise<OneAnswer> {
+  if (!local) throw new Error('no local models')
+  const { origin } = new URL(baseURL)
+  await local.makeRoomForOllama()
+  const context = await local.fitLocalContext(origin, request.model).catch(() => 8192)
+  const { keepAlive } = program.settings.current.local
+  return local.askOllama(request, { origin, context, keepAlive, maxTokens: request.maxTokens, timeoutMs })
+}
+
+async function askChatCompletions(
+  request: OneShotRequest,
+  { program }: Services,
+  timeoutMs: number,
+): Promise<OneAnswer> {
+  const { baseURL, model, messages, maxTokens, temperature } = request
+  const response = await program.platform.net.fetch(joinApiUrl(baseURL, '/chat/completions'), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...authHeaders(request) },
+    body: JSON.stringify({
+      model,
+      messages: publicMessages(messages),
+      stream: false,
+      ...(maxTokens && { max_tokens: maxTokens }),
+      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+    }),
+    timeoutMs,
+  })
+  if (!response.ok) throw await refusalOf(response, baseURL)
+  return answerIn(await response.text(), baseURL)
+}
+
+interface Chunk {
+  choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
+  usage?: unknown
+  tavrin?: unknown
+}
+
+/** Some services stream although they were asked not to: then each line holds a piece. */
+function answerIn(body: string, baseURL: string): OneAnswer {
+  const whole = jsonIn(body)
+  const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
+  const answer: OneAnswer = { text: '', usage: null }
+  for (const { choices, usage, tavrin } of chunks) {
+    const content = choices?.[0]?.message?.content ?? choices?.[0]?.delta?.content
+    if (typeof content === 'string') answer.text += content
+    answer.usage = normalizeUsage(usage) ?? answer.usage
+    if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
+  }
+  return answer
+}
+
+function jsonIn(text: string): Chunk | null {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: Services, ms: number): void {
+  const { model, baseURL, providerId, providerName, convId, kind = 'title' } = request
+  try {
+    program.usage.record({
+      ...(usage ?? estimateUsage(request.messages, model, text)),
+      model,
+      provider: providerName || urlHost(baseURL),
+      ...(providerId && { providerId }),
+      kind,
+      ...(convId && { convId }),
+      ms,
+    })
+  } catch (error) {
+    log('usage record failed', error)
+  }
+}
+
+function estimateUsage(messages: ProviderMessage[], model: string, text: string): RequestUsage {
+  const input = estimateMessageTokens(messages, [], model, measureMedia)
+  return { input, output: estimateTokens(text), estimated: true }
+}
