@@ -1,3 +1,5 @@
+import type { Rect } from './api'
+
 /** How a window gets on the screen and off it. The browser knows the page; this knows the window around it. */
 export interface Frame {
   /** On Linux the id of the X11 window; null until there is one. */
@@ -7,9 +9,11 @@ export interface Frame {
   show(o: { maximised: boolean }): void
   hide(): void
   raise(): void
-  /** Gives the keyboard to a window that no window manager looks after. */
+  /** Gives the keyboard to an overlay, which no window manager looks after. */
   takeKeyboard(): void
   setMouse(mouse: 'take' | 'pass'): void
+  /** In pixels. False: the browser moves its windows itself. It does not take overlays everywhere, nor to any size. */
+  place(bounds: Rect): boolean
 }
 
 export interface FrameOptions {
@@ -35,5 +39,6 @@ export const plainFrames: Frames = {
     raise: () => {},
     takeKeyboard: () => {},
     setMouse: () => {},
+    place: () => false,
   }),
 }

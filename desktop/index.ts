@@ -8,11 +8,9 @@ import { holdTargets } from './browser/targets'
 import { ByteExchange } from './byte-exchange'
 import { PageChannels } from './channels'
 import { darwin } from './darwin'
+import { plainDisplay } from './display'
 import { facts } from './facts'
-import { plainFrames } from './frame'
 import { linux } from './linux'
-import { createX11Frames } from './linux/frames'
-import { connectX11 } from './linux/x11'
 import { missing } from './missing'
 import { startRelay } from './net/relay'
 import { Routes } from './net/routes'
@@ -64,15 +62,16 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const browser = launchBrowser(launch)
   const starting = startServices(system, routes, options, () => appWindows.pages())
   const root = browser.tools.root
-  const x11 = headless ? null : await connectX11()
+  const own = headless ? null : await system.openDisplay(profile, pictures)
+  const display = own ?? plainDisplay()
 
   const caps: Omit<Caps, keyof DesktopCaps> = {
-    hide: x11 ? 'full' : 'minimise',
+    hide: own ? 'full' : 'minimise',
     titleBar: 'system',
-    overlays: x11 !== null,
+    overlays: own !== null,
     opacity: false,
-    screenPictures: false,
-    globalKeys: false,
+    screenPictures: own !== null,
+    globalKeys: own !== null,
   }
   const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)
@@ -85,9 +84,8 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     exchange: new ByteExchange(server),
     pictures,
     titleBar: caps.titleBar,
-    frames: x11 ? createX11Frames(x11, profile) : plainFrames,
+    ...display,
     headless,
-    centre: size => ({ x: Math.max(0, (1600 - size.width) / 2), y: Math.max(0, (1000 - size.height) / 2) }),
     handOn: address => void starting.then(({ shell }) => shell.openAddress(address)),
     windowClosed: () => app.windowClosed(),
     log,
@@ -113,5 +111,17 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   await holdTargets(browser.tools, target => appWindows.adopt(target))
   facts.engineVersion = (await root.send('Browser.getVersion')).product
   const services = await starting
-  return { ...missing, ...services, caps: { ...caps, ...services.caps }, app, windows: appWindows, channels, schemes }
+  appWindows.setDark(services.theme.dark)
+  services.theme.on('changed', dark => appWindows.setDark(dark))
+  return {
+    ...missing,
+    ...services,
+    caps: { ...caps, ...services.caps },
+    app,
+    windows: appWindows,
+    channels,
+    schemes,
+    screen: display.screen,
+    keys: display.keys,
+  }
 }

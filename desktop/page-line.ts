@@ -15,6 +15,8 @@ interface PortEvents {
   /** Size, place or state of the window changed. */
   '@moved': void
   '@focused': boolean
+  /** Where on the screen the user clicked, or where the pointer was when he pressed a key. */
+  '@pointer': Point
   '@bridge-failed': string
   '@context-menu': MenuPlace
   /** A link that leads out of the program. */

@@ -180,6 +180,11 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.session?.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } })
   }
 
+  setDark(dark: boolean): void {
+    const features = [{ name: 'prefers-color-scheme', value: dark ? 'dark' : 'light' }]
+    this.session?.tell('Emulation.setEmulatedMedia', { features })
+  }
+
   private devtools(): Session {
     if (!this.session || this.destroyed) throw new Error('The page has gone')
     return this.session

@@ -1,5 +1,6 @@
 import type { Socket } from 'node:net'
-import type { Dialogs, Notices, Off, Tray } from './api'
+import type { Dialogs, Notices, Off, Pictures, Tray } from './api'
+import type { DisplayServer } from './display'
 import type { ProxyRules } from './net/routes'
 import type { KeyStore } from './secrets'
 import type { Opener } from './shell'
@@ -15,6 +16,8 @@ export interface System {
   /** Whether the other end of a connection within this computer is a program of the same user. */
   isOwnPeer(socket: Socket): Promise<boolean>
   dialogs: Dialogs
+  /** Null where only the browser can speak to the screen. */
+  openDisplay(profile: string, pictures: Pictures): Promise<DisplayServer | null>
   openSession(program: Program): Promise<SystemSession>
 }
 

@@ -1,4 +1,4 @@
-import type { AppWindow, Rect, WindowEvents, WindowOptions } from './api'
+import type { AppWindow, Point, Rect, Size, WindowEvents, WindowOptions } from './api'
 import { Emitter, heldEvent } from './emitter'
 import type { Frame } from './frame'
 import type { BrowserPage } from './page'
@@ -16,6 +16,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   bounds: Rect
   normalBounds: Rect
   private readonly frame: Frame
+  private readonly overlay: WindowOptions['overlay']
   private state: State = 'normal'
   private id: Promise<number> | null = null
   private refreshing: NodeJS.Timeout | null = null
@@ -27,7 +28,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   ) {
     super()
     const size = { ...usualSize, ...options.bounds }
-    this.bounds = { ...services.centre(size), ...size }
+    this.overlay = options.overlay
+    this.bounds = { ...centred(size, services.screen.primary().workArea), ...size }
     this.normalBounds = this.bounds
     page.window = this
     this.frame = services.frames.expect(page.id, {
@@ -84,7 +86,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   focus(): void {
-    this.page.bringToFront()
+    if (this.overlay?.focusable) this.frame.takeKeyboard()
+    else if (!this.overlay) this.page.bringToFront()
     if (this.services.headless) this.setFocused(true)
   }
 
@@ -124,6 +127,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   setBounds(bounds: Partial<Rect>): void {
     this.bounds = { ...this.bounds, ...bounds }
     this.normalBounds = this.bounds
+    if (this.frame.place(this.services.screen.toPixels(this.bounds))) return
     const { x, y, width, height } = this.bounds
     this.change({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
   }
@@ -190,5 +194,12 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (focused === this.focused) return
     this.focused = focused
     this.emit(focused ? 'focus' : 'blur')
+  }
+}
+
+function centred({ width, height }: Size, { x, y, ...area }: Rect): Point {
+  return {
+    x: x + Math.max(0, Math.round((area.width - width) / 2)),
+    y: y + Math.max(0, Math.round((area.height - height) / 2)),
   }
 }

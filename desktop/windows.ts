@@ -1,21 +1,21 @@
 import { appOrigin, launchAddress, launchedId, toBrowser } from './addresses'
-import type { AppWindow, Point, Size, WindowOptions, Windows } from './api'
+import type { AppWindow, WindowOptions, Windows } from './api'
 import { guardPage } from './browser/guards'
 import { turnAwayPopup } from './browser/popups'
 import type { Target } from './browser/targets'
 import type { Frames } from './frame'
 import { BrowserPage, type PageServices } from './page'
+import type { KnownScreen } from './screen'
 import { end, type LocalServer } from './server'
 import { BrowserWindow } from './window'
 
 export interface WindowServices extends PageServices {
   server: LocalServer
   frames: Frames
+  screen: KnownScreen
   headless: boolean
   /** Makes the browser open a window at this address. */
   open(address: string): Promise<unknown>
-  /** Where a window goes that was given no place. */
-  centre(size: Size): Point
   windowClosed(): void
   /** An address that leads out of the program. */
   handOn(address: string): void
@@ -25,6 +25,8 @@ export interface WindowServices extends PageServices {
 export class BrowserWindows implements Windows {
   private readonly windows = new Set<BrowserWindow>()
   private readonly launches = new Map<string, { window: BrowserWindow; address: string }>()
+
+  private dark = false
 
   constructor(private readonly services: WindowServices) {
     services.server.route('app', '/@open/', async (_request, response, url) => {
@@ -47,6 +49,7 @@ export class BrowserWindows implements Windows {
       window.end()
       services.windowClosed()
     })
+    page.line.on('@pointer', point => services.screen.setPointer(point))
     page.line.on('@open', address => services.handOn(address))
     const scriptsRan = page.line.next('@scripts-ran')
     const painted = page.line.next('@painted-first')
@@ -69,6 +72,11 @@ export class BrowserWindows implements Windows {
     return [...this.windows].map(window => window.page)
   }
 
+  setDark(dark: boolean): void {
+    this.dark = dark
+    for (const page of this.pages()) page.setDark(dark)
+  }
+
   /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
   async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
@@ -76,6 +84,7 @@ export class BrowserWindows implements Windows {
     const window = this.launches.get(launchedId(info.url) ?? '')?.window
     if (!window) return turnAwayPopup(session, handOn)
     await window.page.attach(session, info)
+    window.page.setDark(this.dark)
     await guardPage(session, {
       mainFrame: info.targetId,
       stays: address => address.startsWith(`${appOrigin}/`) || address.startsWith('blob:') || address === 'about:blank',

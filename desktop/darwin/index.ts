@@ -6,6 +6,7 @@ export const darwin: System = {
   readProxy: systemProxy,
   isOwnPeer: async () => true,
   dialogs: missing.dialogs,
+  openDisplay: async () => null,
   openSession: async () => ({
     opener: { open: async () => 'Not available yet', showInFolder: async () => {}, trash: missing.shell.trash },
     tray: null,

@@ -1,3 +1,4 @@
+import type { Rect } from '../api'
 import type { Frame, FrameOptions, Frames } from '../frame'
 import type { X11 } from './x11'
 
@@ -29,8 +30,7 @@ export function createX11Frames(x11: X11, profile: string): Frames {
     }
   }
 
-  client.ChangeWindowAttributes(x11.root, { eventMask: mask.SubstructureNotify })
-  x11.onEvent(event => {
+  client.on('event', event => {
     const frame = frames.get(event.wid)
     if (event.name === 'CreateNotify' && !event.overrideRedirect && (event.width ?? 0) > 10) {
       client.ChangeWindowAttributes(event.wid, { eventMask: mask.PropertyChange | mask.StructureNotify })
@@ -38,8 +38,10 @@ export function createX11Frames(x11: X11, profile: string): Frames {
     } else if (event.name === 'PropertyNotify') {
       if (frame && event.atom === atom._MOTIF_WM_HINTS) void frame.keepBare()
       else if (!frame && event.atom === atom.WM_CLASS) void recognise(event.wid)
-    } else if (event.name === 'ConfigureNotify') frame?.options.changed()
-    else if (event.name === 'DestroyNotify') frames.delete(event.wid)
+    } else if (event.name === 'ConfigureNotify') {
+      frame?.options.changed()
+      frames.get(event.aboveSibling ?? 0)?.stayOnTop()
+    } else if (event.name === 'DestroyNotify') frames.delete(event.wid)
   })
 
   return {
@@ -95,6 +97,7 @@ class X11Frame implements Frame {
       client.ChangeProperty(0, this.window, atom._NET_WM_STATE, client.atoms.ATOM ?? 4, 32, states)
     }
     client.MapWindow(this.window)
+    if (this.options.overlay) this.raise()
   }
 
   hide(): void {
@@ -115,7 +118,24 @@ class X11Frame implements Frame {
     if (this.window !== null) this.x11.client.SetInputFocus(this.window, 1)
   }
 
-  setMouse(_mouse: 'take' | 'pass'): void {}
+  async setMouse(mouse: 'take' | 'pass'): Promise<void> {
+    const shape = await this.x11.shape
+    if (this.window === null || !shape) return
+    if (mouse === 'take') shape.Mask(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, 0)
+    else shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, [])
+  }
+
+  place({ x, y, width, height }: Rect): boolean {
+    if (!this.options.overlay) return false
+    const bounds = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
+    if (this.window !== null) this.x11.client.ConfigureWindow(this.window, bounds)
+    return true
+  }
+
+  /** Another window was put above this one. */
+  stayOnTop(): void {
+    if (this.options.overlay && this.shown) this.raise()
+  }
 
   /** The browser writes its own wish some time after the window's creation. */
   async keepBare(): Promise<void> {

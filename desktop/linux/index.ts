@@ -7,6 +7,7 @@ export const linux: System = {
   readProxy: systemProxy,
   isOwnPeer,
   dialogs,
+  openDisplay: async (profile, pictures) => (await import('./display')).openDisplay(profile, pictures),
   // The library for the message bus takes 40 ms to load: time that the browser's start leaves.
   openSession: async program => (await import('./session')).openSession(program),
 }

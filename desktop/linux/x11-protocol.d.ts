@@ -9,11 +9,15 @@ declare module 'x11' {
     wid: number
     atom?: number
     keycode?: number
+    /** The window directly below. */
+    aboveSibling?: number
     overrideRedirect?: boolean
     width?: number
     height?: number
   }
   export interface Client extends EventEmitter {
+    on(name: 'event', fn: (event: Event) => void): this
+    on(name: 'error', fn: (error: Error) => void): this
     atoms: Record<string, number>
     InternAtom(onlyIfExists: boolean, name: string, done: Callback<number>): void
     GetProperty(
@@ -36,6 +40,26 @@ declare module 'x11' {
     SetInputFocus(window: number, revertTo: number): void
     SendClientMessage(to: number, about: number, type: number, format: number, data: number[], mask?: number): void
     require(extension: string, done: Callback<never>): void
+    GetImage(
+      format: number,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      done: Callback<{ data: Buffer }>,
+    ): void
+    GrabKey(
+      window: number,
+      ownerEvents: boolean,
+      modifiers: number,
+      keycode: number,
+      pointerMode: number,
+      keyboardMode: number,
+      done: Callback<unknown>,
+    ): void
+    UngrabKey(window: number, keycode: number, modifiers: number): void
     SendEvent(to: number, propagate: boolean, mask: number, event: { name: string }): void
     terminate(): void
   }

@@ -1,4 +1,5 @@
-import x11, { type Client, type Display, type Event } from 'x11'
+import x11, { type Client, type Display } from 'x11'
+import type { Size } from '../api'
 
 /** Interned once at the start, because windows must be changed in the moment in which they appear. */
 const atomNames = [
@@ -6,41 +7,56 @@ const atomNames = [
   'WM_WINDOW_ROLE',
   'WM_NORMAL_HINTS',
   '_MOTIF_WM_HINTS',
+  'RESOURCE_MANAGER',
+  '_NET_WORKAREA',
   '_NET_WM_STATE',
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
 ] as const
 
+interface Shape {
+  Op: { Set: number }
+  Kind: { Input: number }
+  Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+  Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void
+}
+
 export interface X11 {
   client: Client
   root: number
+  /** Of all monitors together, in pixels. */
+  size: Size
   atom: Record<(typeof atomNames)[number], number>
   mask: typeof x11.eventMask
+  /** The extension that says where a window takes clicks; null on the rare server without it. */
+  shape: Promise<Shape | null>
   /** Empty when the window lacks the property, or has gone. */
   property(window: number, name: number): Promise<Buffer>
-  onEvent(fn: (event: Event) => void): void
 }
 
 /** Null without an X display. */
 export async function connectX11(display = process.env.DISPLAY): Promise<X11 | null> {
   if (!display) return null
   const connection = await call<Display>(done => x11.createClient({ display }, done)).catch(() => null)
-  const root = connection?.screen[0]?.root
-  if (!connection || root === undefined) return null
+  const screen = connection?.screen[0]
+  if (!connection || !screen) return null
   const { client } = connection
   client.on('error', () => {}) // windows go at any time, and requests for them then fail
+  const { SubstructureNotify, PropertyChange } = x11.eventMask
+  client.ChangeWindowAttributes(screen.root, { eventMask: SubstructureNotify | PropertyChange })
   const atoms = await Promise.all(atomNames.map(name => call<number>(done => client.InternAtom(false, name, done))))
   return {
     client,
-    root,
+    root: screen.root,
+    size: { width: screen.pixel_width, height: screen.pixel_height },
     atom: Object.fromEntries(atomNames.map((name, index) => [name, atoms[index]])) as X11['atom'],
     mask: x11.eventMask,
+    shape: call<Shape>(done => client.require('shape', done)).catch(() => null),
     property: (window, name) =>
       call<{ data: Buffer }>(done => client.GetProperty(0, window, name, 0, 0, 1024, done)).then(
         answer => answer.data,
         () => Buffer.alloc(0),
       ),
-    onEvent: fn => client.on('event', fn),
   }
 }
 
