@@ -35,7 +35,7 @@ export async function startDesktop(options: Partial<StartOptions> = {}): Promise
       const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
       platform.app.quit()
       await vi.waitFor(() => expect(exit).toHaveBeenCalled(), 10_000)
-      rmSync(root, { recursive: true, force: true, maxRetries: 5 })
+      rmSync(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
     },
   }
 }
