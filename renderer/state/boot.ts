@@ -5,6 +5,7 @@ import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
 import { startInLanguage, takeOpenBefore } from './language'
+import { probeVideoFacts } from './media/probe-video-facts'
 import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
@@ -48,6 +49,11 @@ function followMainProcess(): void {
   ipcClient.onWorkflowState(run => setStoreState(({ workflows }) => ({ workflows: { ...workflows, [run.id]: run } })))
   ipcClient.onOpenConv(id => {
     if (getStoreState().convs.some(entry => entry.id === id)) void openConversation(id)
+  })
+  ipcClient.onFactsRequest(({ id, src }) => {
+    probeVideoFacts(src)
+      .then(facts => ipcClient.factsResult(id, facts))
+      .catch(() => {}) // nobody waits any more
   })
   ipcClient.onCronFire(cronFired)
   ipcClient.onScheduleRun(run => void runScheduledTask(run))

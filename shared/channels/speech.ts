@@ -1,5 +1,8 @@
 import { ask, tell } from './row'
 
+/** What was said; null when no speech model is there ("model") or it failed. */
+export type HeardSpeech = { text: string } | { text: null; why: 'model' | 'failed' }
+
 /** Spoken words: the microphone, speech models, the sound of videos and their subtitles. */
 export const speechRequests = {
   micAccess: ask('voice:access'),
@@ -12,7 +15,8 @@ export const speechRequests = {
   sttRemove: ask('stt:remove'),
   sttImport: ask('stt:import'),
   sttReveal: ask('stt:reveal'),
-  hearVideo: ask('media:hear'),
+  /** The sound as a WAV file, and its length in seconds. */
+  hearVideo: ask<[wav: Uint8Array, seconds: number], HeardSpeech>('media:hear'),
   saveSubs: ask('subs:save'),
 }
 

@@ -1,6 +1,6 @@
-import type { Message, MessagePart, ToolPart } from '../../../shared/conversation'
+import type { Message, MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { ToolMeta } from '../../../shared/tool'
-import { mapChanged } from '../turns/settle-parts'
+import { mapChanged } from '../map-changed'
 
 /** All parts, those of sub-agents after the call that started them. */
 export function flattenParts(parts: MessagePart[]): MessagePart[] {
@@ -27,16 +27,15 @@ export function withToolMeta(
   })
 }
 
-/** The same in every variant of every answer. */
-export function withToolMetaIn(
+/** Messages with the parts of every answer changed, those of variants that aren't shown too. */
+export function withParts(
   messages: Message[],
-  callIds: ReadonlySet<string>,
-  change: (meta: ToolMeta) => ToolMeta,
+  change: (parts: MessagePart[], variant: MessageVariant) => MessagePart[],
 ): Message[] {
   return mapChanged(messages, message => {
     if (message.role === 'user') return message
     const variants = mapChanged(message.variants, variant => {
-      const parts = withToolMeta(variant.parts, callIds, change)
+      const parts = change(variant.parts, variant)
       return parts === variant.parts ? variant : { ...variant, parts }
     })
     return variants === message.variants ? message : { ...message, variants }

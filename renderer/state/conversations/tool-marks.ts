@@ -6,7 +6,7 @@ import type { ToolMeta } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
 import { setStoreState } from '../renderer-store'
 import { updateConversation } from './conversation-cache'
-import { withToolMetaIn } from './message-parts'
+import { withParts, withToolMeta } from './message-parts'
 
 export function markFileChangeUndone(convId: string, callId: string): void {
   markFileChangesUndone(convId, new Set([callId]), true)
@@ -41,7 +41,9 @@ function changeCards(
     convId,
     conversation => ({
       ...conversation,
-      messages: withToolMetaIn(conversation.messages, callIds, meta => (meta.kind === kind ? change(meta) : meta)),
+      messages: withParts(conversation.messages, parts =>
+        withToolMeta(parts, callIds, meta => (meta.kind === kind ? change(meta) : meta)),
+      ),
     }),
     { save: 'now' },
   )

@@ -1,6 +1,88 @@
 import type { ReplyTarget } from '../../../shared/chat'
+import {
+  type Attachment,
+  activeVariant,
+  attachmentUrl,
+  type Conversation,
+  type Message,
+  type MessagePart,
+  type VideoFacts,
+} from '../../../shared/conversation'
+import type { GenJob } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import { updateConversation, updateVariant } from '../conversations/conversation-cache'
+import { withParts } from '../conversations/message-parts'
+import { mapChanged } from '../map-changed'
+import { probeVideoFacts } from '../media/probe-video-facts'
+import { getStoreState } from '../renderer-store'
+import { historyBefore } from '../request/chat-request'
 import type { TurnFlags } from '../request/turn-flags'
+import { without } from '../without'
 
-export async function prepareVideoFacts(_target: ReplyTarget, _flags: TurnFlags): Promise<boolean> {
-  return false
+/** A model waits no longer for what its videos hold. What comes later serves the next turn. */
+const patienceMs = 90_000
+const atOnce = 4
+
+/** Looks at the videos that the turn is about and that nobody has looked at yet. */
+export async function prepareVideoFacts(target: ReplyTarget, flags: TurnFlags): Promise<void> {
+  const conversation = getStoreState().cache[target.convId]
+  if (!conversation) return
+  const history = historyBefore(conversation, target)
+  const videos = [...(flags.nativeVideo ? [] : sentVideos(history)), ...(flags.see ? madeVideos(history) : [])]
+  if (videos.length === 0) return
+  const progress = { label: translate('正在看视频'), since: Date.now() }
+  updateVariant(target, variant => ({ ...variant, progress }))
+  const looks = videos.slice(0, atOnce).map(async src => {
+    const facts = await probeVideoFacts(src)
+    if (facts) storeFacts(target.convId, src, facts)
+  })
+  await Promise.race([Promise.all(looks), new Promise(resolve => setTimeout(resolve, patienceMs))])
+  updateVariant(target, variant => without(variant, 'progress'))
+}
+
+/** Of the last few messages. */
+function sentVideos(history: Message[]): string[] {
+  return history
+    .filter(message => message.role === 'user')
+    .slice(-3)
+    .flatMap(({ attachments = [] }) => attachments)
+    .flatMap(({ kind, file, facts }) => (kind === 'video' && file && !facts ? [attachmentUrl(file)] : []))
+}
+
+/** The last two that were made, if they are still unseen. */
+function madeVideos(history: Message[]): string[] {
+  const jobs = history.toReversed().flatMap(message => {
+    const parts = message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []
+    return parts
+      .toReversed()
+      .flatMap(part => (part.type === 'gen' && part.kind !== 'image' ? part.jobs.toReversed() : []))
+  })
+  return jobs
+    .filter((job): job is GenJob & { src: string } => job.status === 'done' && Boolean(job.src))
+    .slice(0, 2)
+    .flatMap(({ src, facts }) => (facts ? [] : [src]))
+}
+
+/** Wherever the conversation holds that video. */
+function storeFacts(convId: string, src: string, facts: VideoFacts): void {
+  const withFacts = (attachment: Attachment) =>
+    attachment.file && attachmentUrl(attachment.file) === src ? { ...attachment, facts } : attachment
+  const change = (conversation: Conversation): Conversation => {
+    const sent = mapChanged(conversation.messages, message => {
+      const attachments = message.role === 'user' ? (message.attachments ?? []) : []
+      const seen = mapChanged(attachments, withFacts)
+      return seen === attachments ? message : { ...message, attachments: seen }
+    })
+    return {
+      ...conversation,
+      messages: withParts(sent, parts => mapChanged(parts, part => seenPart(part, src, facts))),
+    }
+  }
+  updateConversation(convId, change, { save: 'later' })
+}
+
+function seenPart(part: MessagePart, src: string, facts: VideoFacts): MessagePart {
+  if (part.type !== 'gen') return part
+  const jobs = mapChanged(part.jobs, job => (job.src === src ? { ...job, facts } : job))
+  return jobs === part.jobs ? part : { ...part, jobs }
 }

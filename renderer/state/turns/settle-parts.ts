@@ -3,6 +3,7 @@ import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conv
 import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
+import { mapChanged } from '../map-changed'
 import { without } from '../without'
 import { backgroundJobs } from './background-jobs'
 
@@ -63,10 +64,4 @@ export function subAgentLabel(args: string): string {
   } catch {
     return translate('子智能体')
   }
-}
-
-/** The same list when no item changed, so that what shows it need not be drawn again. */
-export function mapChanged<Item>(list: Item[], change: (item: Item, index: number) => Item): Item[] {
-  const changed = list.map(change)
-  return changed.some((item, index) => item !== list[index]) ? changed : list
 }

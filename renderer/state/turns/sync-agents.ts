@@ -1,10 +1,12 @@
 import type { AgentsState } from '../../../shared/agents'
-import { type Message, type MessagePart, toolMeta } from '../../../shared/conversation'
+import { type MessagePart, toolMeta } from '../../../shared/conversation'
 import type { CommandMeta } from '../../../shared/workspace'
 import { updateConversation } from '../conversations/conversation-cache'
+import { withParts } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
+import { mapChanged } from '../map-changed'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { mapChanged, stopStreamingVariant } from './settle-parts'
+import { stopStreamingVariant } from './settle-parts'
 
 /** Asks what works for a conversation that was just loaded, and ends the cards of all that no longer does. */
 export async function syncAgentsState(convId: string): Promise<void> {
@@ -29,18 +31,11 @@ function settleLostWork(convId: string, list: AgentsState['list']): void {
   const atWork = list.filter(({ status }) => status === 'queued' || status === 'running' || status === 'waiting')
   const commands = new Set(atWork.filter(({ task }) => task).map(({ id }) => id))
   const calls = new Set(atWork.flatMap(({ path }) => path))
-  const messages = mapChanged(conversation.messages, message => settledMessage(message, commands, calls))
+  const messages = withParts(conversation.messages, (parts, { status }) =>
+    status === 'streaming' ? parts : settledParts(parts, commands, calls),
+  )
   if (messages !== conversation.messages)
     updateConversation(convId, current => ({ ...current, messages }), { save: 'later' })
-}
-
-function settledMessage(message: Message, commands: Set<string>, calls: Set<string>): Message {
-  if (message.role === 'user') return message
-  const variants = mapChanged(message.variants, variant => {
-    const parts = settledParts(variant.parts, commands, calls)
-    return variant.status === 'streaming' || parts === variant.parts ? variant : { ...variant, parts }
-  })
-  return variants === message.variants ? message : { ...message, variants }
 }
 
 function settledParts(parts: MessagePart[], commands: Set<string>, calls: Set<string>): MessagePart[] {

@@ -1,0 +1,74 @@
+import { attachmentUrl, type VideoFacts } from '../../../shared/conversation'
+import { ipcClient } from '../ipc'
+import { hearVideo } from './hear-video'
+
+const sizeLimit = 400 * 1024 * 1024
+const longestSide = 768
+
+/** Looks through a video for models that can't: a few stills, its size and length, and what is said in it. */
+export async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
+  const bytes = await ipcClient.readFile(src)
+  if (!bytes?.length || bytes.length > sizeLimit) return null
+  const address = URL.createObjectURL(new Blob([bytes as BlobPart], { type: typeOf(src) }))
+  const video = document.createElement('video')
+  video.muted = true
+  video.preload = 'auto'
+  try {
+    const loaded = eventOf(video, 'loadeddata', 20_000)
+    video.src = address
+    await loaded
+    const { videoWidth: w, videoHeight: h } = video
+    if (!w || !h) return null
+    const duration = Number.isFinite(video.duration) ? Math.max(0, video.duration) : 0
+    const frames: string[] = []
+    for (const time of frameTimes(duration)) frames.push(...(await frameAt(video, time)))
+    return { frames, duration: Math.round(duration * 10) / 10, w, h, ...(await hearVideo(bytes, duration)) }
+  } finally {
+    video.removeAttribute('src') // lets go of the decoder
+    video.load()
+    URL.revokeObjectURL(address)
+  }
+}
+
+function typeOf(src: string): string {
+  if (/\.webm(\?|$)/i.test(src)) return 'video/webm'
+  return /\.mov(\?|$)/i.test(src) ? 'video/quicktime' : 'video/mp4'
+}
+
+/** Evenly spread, each in the middle of its stretch. */
+export function frameTimes(duration: number): number[] {
+  if (duration === 0) return [0]
+  const count = duration <= 8 ? 6 : 8
+  return Array.from({ length: count }, (_, i) => Math.min((duration * (i + 0.5)) / count, duration - 0.05))
+}
+
+/** The address of the still; nothing when the page could not encode it. */
+async function frameAt(video: HTMLVideoElement, time: number): Promise<string[]> {
+  if (Math.abs(video.currentTime - time) > 0.01) {
+    const there = eventOf(video, 'seeked', 10_000)
+    video.currentTime = time
+    await there
+  }
+  const scale = Math.min(1, longestSide / Math.max(video.videoWidth, video.videoHeight))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(video.videoWidth * scale))
+  canvas.height = Math.max(1, Math.round(video.videoHeight * scale))
+  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
+  const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.82))
+  if (!picture) return []
+  const bytes = new Uint8Array(await picture.arrayBuffer())
+  return [attachmentUrl(await ipcClient.saveAttachment('frame.jpg', bytes))]
+}
+
+function eventOf(video: HTMLVideoElement, name: 'loadeddata' | 'seeked', withinMs: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const fail = () => reject(new Error(`${name}: ${video.error?.message || 'no answer'}`))
+    const timer = setTimeout(fail, withinMs)
+    const settle = (outcome: () => void) => () => {
+      clearTimeout(timer)
+      outcome()
+    }
+    video.addEventListener(name, settle(resolve), { once: true })
+    video.addEventListener('error', settle(fail), { once: true })
+  })
+}
