@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { LiveReply } from '../../../shared/channels/chat'
 import type { ChatEvent, ChatRequest, TurnEvent } from '../../../shared/chat'
 import type { AnswerMessage, Conversation } from '../../../shared/conversation'
@@ -17,8 +17,8 @@ const provider = {
 }
 
 /** What the main process keeps while pages come and go. */
-let disk: Map<string, Conversation>
-let live: LiveReply[]
+let disk = new Map<string, Conversation>()
+let live: LiveReply[] = []
 let main: ReturnType<typeof fakeBridge>
 let whileReading = () => {}
 
@@ -43,6 +43,9 @@ async function loadPage() {
 }
 
 type Page = Awaited<ReturnType<typeof loadPage>>
+
+// The first load reads all files, which takes a while on a busy computer.
+beforeAll(async () => void (await loadPage()), 60_000)
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
