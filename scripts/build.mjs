@@ -16,11 +16,22 @@ const external = ['sharp']
 
 const common = { root, configFile: false, logLevel: 'warn' }
 
+/** The PDF reader fetches its character maps, fonts and decoders as it needs them. */
+const pdfFiles = {
+  name: 'pdf-files',
+  writeBundle() {
+    for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs']) {
+      cpSync(join(root, 'node_modules/pdfjs-dist', name), join(dist, 'renderer/pdf', name), { recursive: true })
+    }
+  },
+}
+
 /** The pages. Every HTML file in renderer/ is one. */
 export const pagesConfig = () => ({
   ...common,
   root: join(root, 'renderer'),
   base: './',
+  plugins: [pdfFiles],
   build: {
     outDir: join(dist, 'renderer'),
     emptyOutDir: true,

@@ -1,10 +1,6 @@
 import type { Attachment } from '../../shared/conversation'
+import { fileExt } from '../../shared/file-types'
 import { translate } from '../../shared/texts/translate'
-
-/** The part after the last dot in lower case; the whole name when there is none ("dockerfile"). */
-export function fileExt(name: string): string {
-  return name.split('.').at(-1)?.toLowerCase() ?? ''
-}
 
 /** In a word what a file is. */
 export function fileKindLabel({ kind, name }: Pick<Attachment, 'kind' | 'name'>): string {

@@ -1,5 +1,7 @@
+import type { ExtractRequest } from '../../shared/channels/chat'
 import type { McpServerState } from '../../shared/mcp'
 import type { Settings } from '../../shared/settings'
+import { cleanIpcError } from './clean-ipc-error'
 import { allowedOf, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
@@ -50,6 +52,7 @@ function followMainProcess(): void {
   ipcClient.onOpenConv(id => {
     if (getStoreState().convs.some(entry => entry.id === id)) void openConversation(id)
   })
+  ipcClient.onExtractRequest(request => void answerExtraction(request))
   ipcClient.onFactsRequest(({ id, src }) => {
     probeVideoFacts(src)
       .then(facts => ipcClient.factsResult(id, facts))
@@ -74,6 +77,16 @@ function followMainProcess(): void {
     const { currentId, settingsTab } = getStoreState()
     if (currentId === convId && settingsTab === null) openBrowserPanel()
   })
+}
+
+/** Documents are read in the page alone. The readers are loaded with the first one. */
+async function answerExtraction({ id, name, bytes }: ExtractRequest): Promise<void> {
+  try {
+    const { extractText } = await import('./documents/extract-text')
+    await ipcClient.extractResult(id, await extractText(name, bytes))
+  } catch (error) {
+    await ipcClient.extractResult(id, null, cleanIpcError(error)).catch(() => {}) // nobody waits any more
+  }
 }
 
 /** What still waits to be written is written when the page goes: closed, reloaded or left. */

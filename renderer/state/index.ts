@@ -17,6 +17,7 @@ export {
   patchVideoMeta,
   refreshMemoryView,
 } from './conversations/tool-marks'
+export { isImageFile, processFile } from './documents/process-file'
 export * from './effort'
 export * from './freeze-thread-column'
 export * from './ipc'

@@ -54,6 +54,13 @@ export interface ProbeProgress {
   state: ProbeState | 'skip'
 }
 
+/** A document whose text the main process needs. */
+export interface ExtractRequest {
+  id: string
+  name: string
+  bytes: Uint8Array
+}
+
 export const chatRequests = {
   /** Answers at once; the reply itself arrives as chat events. */
   chatStart: ask<[request: ChatRequest], boolean>('chat:start'),
@@ -80,6 +87,6 @@ export const chatNews = {
   onChatEvent: tell<ChatEvent>('chat:event'),
   onProbeProgress: tell<ProbeProgress>('probe:progress'),
   /** Work that only a page can do: a document's text, and the frames and facts of a video. */
-  onExtractRequest: tell<{ id: string; name: string; bytes: Uint8Array }>('extract:request'),
+  onExtractRequest: tell<ExtractRequest>('extract:request'),
   onFactsRequest: tell<{ id: string; src: string }>('facts:request'),
 }

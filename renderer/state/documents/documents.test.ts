@@ -1,0 +1,146 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import { expect, test, vi } from 'vitest'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { extractText } from './extract-text'
+import { csvRows } from './plain-text'
+import { processFile } from './process-file'
+import { docxToHtml } from './word-html'
+import { numberText } from './word-lists'
+
+// Outside a browser the PDF reader comes in another build, and finds its files on the disk.
+const pdfFolder = join(import.meta.dirname, '../../../node_modules/pdfjs-dist')
+vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
+vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
+
+const documents = join(import.meta.dirname, '../../../tests/documents')
+const read = (name: string) => new Uint8Array(readFileSync(join(documents, name)))
+const archive = (entries: Record<string, string>) =>
+  zipSync(Object.fromEntries(Object.entries(entries).map(([name, text]) => [name, strToU8(text)])))
+
+const reportText =
+  '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
+
+test.each([
+  ['report.docx', reportText],
+  ['budget.xlsx', '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'],
+  ['talk.pptx', '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2'],
+  ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
+])('all that stands in %s is read', async (name, text) => {
+  expect(await extractText(name, read(name))).toEqual(text)
+})
+
+test('a Word document is shown with its list, merged cells and picture', () => {
+  const page = document.createElement('div')
+  page.innerHTML = docxToHtml(read('report.docx'))
+  expect(page.querySelector('h1')?.textContent).toBe('季度报告 Quarterly report')
+  expect([...page.querySelectorAll('.doc-li')].map(item => item.textContent)).toEqual([
+    '1.第一点 First',
+    '2.第二点 Second',
+  ])
+  expect([...page.querySelectorAll('td')].map(({ colSpan, rowSpan }) => [colSpan, rowSpan])).toEqual([
+    [2, 1],
+    [1, 2],
+    [1, 1],
+    [1, 1],
+  ])
+  expect(page.querySelector('img')?.getAttribute('src')).toMatch(/^data:image\/png;base64,iVBOR/)
+})
+
+/** A document whose paragraphs are list items: each is its list and level. */
+function listDocument(items: [list: number, level: number][]): Uint8Array {
+  const level = (n: number, format: string, text: string) =>
+    `<w:lvl w:ilvl="${n}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
+  const kind = level(0, 'decimal', '%1.') + level(1, 'lowerLetter', '%1.%2)') + level(2, 'bullet', '\uf0b7')
+  const lists = [1, 2].map(id => `<w:num w:numId="${id}"><w:abstractNumId w:val="7"/></w:num>`)
+  const paragraphs = items.map(
+    ([list, depth]) =>
+      `<w:p><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr></w:pPr><w:r><w:t>x</w:t></w:r></w:p>`,
+  )
+  return archive({
+    'word/document.xml': `<w:document><w:body>${paragraphs.join('')}</w:body></w:document>`,
+    'word/numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="7">${kind}</w:abstractNum>${lists.join('')}</w:numbering>`,
+  })
+}
+
+test('list items are numbered as in Word', () => {
+  const page = document.createElement('div')
+  const items: [number, number][] = [
+    [1, 0],
+    [1, 0],
+    [1, 1],
+    [1, 1],
+    [2, 0],
+    [1, 0],
+    [1, 1],
+    [1, 2],
+  ]
+  page.innerHTML = docxToHtml(listDocument(items))
+  const marks = [...page.querySelectorAll('.doc-mark')].map(
+    mark => mark.textContent || mark.firstElementChild?.className,
+  )
+  expect(marks).toEqual(['1.', '2.', '2.a)', '2.b)', '1.', '3.', '3.a)', 'dot'])
+})
+
+test.each([
+  [28, 'lowerLetter', 'ab'],
+  [1994, 'upperRoman', 'MCMXCIV'],
+  [2_000_000_000, 'lowerRoman', '2000000000'],
+  [20, 'chineseCounting', '二十'],
+  [11, 'japaneseCounting', '十一'],
+  [21, 'decimalEnclosedCircle', '(21)'],
+  [9, 'decimalZero', '09'],
+  [3, 'constructor', '3'],
+])('%d in the format %s is "%s"', (n, format, text) => {
+  expect(numberText(n, format)).toBe(text)
+})
+
+test.each([
+  ['a,"b ""c"", d"\r\n,\n\ne', [['a', 'b "c", d'], ['', ''], [''], ['e']]],
+  ['a"b,c', [['ab,c']]],
+  ['a\n', [['a']]],
+])('rows of %j', (text, rows) => {
+  expect(csvRows(text)).toEqual(rows)
+})
+
+/** An archive of 300 kB that unpacks to 290 MB, as far as its list of entries says. */
+function bomb(): Uint8Array {
+  const bytes = zipSync({ 'word/document.xml': Uint8Array.from({ length: 300_000 }, () => Math.random() * 256) })
+  const view = new DataView(bytes.buffer, bytes.byteOffset)
+  const entry = bytes.length - 22 - 46 - 'word/document.xml'.length
+  view.setUint32(entry + 24, 290_000_000, true)
+  return bytes
+}
+
+test.each<[string, Uint8Array, RegExp]>([
+  ['a Word document without its main part', archive({ 'word/other.xml': '' }), /无法读取这个 Word 文档/],
+  ['one that would fill the memory', bomb(), /文件太大，无法提取文字/],
+  ['one that is none', strToU8('hello'), /./],
+])('%s fails with a message, and still attaches as a file', async (_, bytes, message) => {
+  await expect(extractText('a.docx', bytes)).rejects.toThrow(message)
+  const main = fakeBridge({ saveAttachment: () => 'stored.docx' })
+  const attachment = await processFile(new File([bytes as BlobPart], 'a.docx'))
+  expect(attachment).toMatchObject({ kind: 'file', name: 'a.docx', file: 'stored.docx' })
+  expect(attachment.text).toBeUndefined()
+  expect(main.callsOf('saveAttachment')).toHaveLength(1)
+})
+
+test.each<[string, BlobPart, string, object]>([
+  ['code.ts', 'let a\r\n\n\n\n\n\nlet b', 'video/mp2t', { kind: 'file', text: 'let a\n\n\nlet b', truncated: false }],
+  ['old.txt', new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]), 'text/plain', { text: '你好' }],
+  ['long.md', 'x'.repeat(150_001), '', { text: 'x'.repeat(150_000), truncated: true }],
+  ['clip.mp4', 'moving', 'video/mp4', { kind: 'video' }],
+  ['scan.bmp', 'BM', 'image/bmp', { kind: 'file' }],
+  [
+    'notes.ipynb',
+    '{"cells":[{"source":["# A"]},{"cell_type":"code","source":"1"}]}',
+    '',
+    { text: '# A\n\n```python\n1\n```' },
+  ],
+])('%s attaches as what it is', async (name, content, type, expected) => {
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const attachment = await processFile(new File([content], name, { type }))
+  expect(attachment).toMatchObject({ name, file: 'stored', ...expected })
+  expect('text' in attachment).toBe('text' in expected)
+})

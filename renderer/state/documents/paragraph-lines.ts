@@ -1,0 +1,48 @@
+import { translate } from '../../../shared/texts/translate'
+import { walkXml } from './xml'
+
+const breaks: Record<string, string> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'a:br': '\n' }
+
+/**
+ * Text that was taken out or moved away, and the settings of a paragraph, which name its tab stops. The second form of a
+ * drawing repeats what the first one holds.
+ */
+const leftOut = new Set(['w:del', 'w:moveFrom', 'w:pPr', 'mc:Fallback'])
+
+/**
+ * The text of every paragraph in a part of an Office file, those in tables and text boxes too. A Word document ("w")
+ * also tells where it has pictures; slides ("a") don't.
+ */
+export function paragraphLines(xml: string, kind: 'w' | 'a'): string[] {
+  const lines: string[] = []
+  /** Places of the paragraphs that are open: one may hold a text box with others. */
+  const open: number[] = []
+  let skipped = 0
+  let reading = false
+  let picture = false
+  const add = (text: string) => {
+    const line = open.at(-1)
+    if (line !== undefined && !skipped) lines[line] += text
+  }
+  walkXml(xml, {
+    open(name) {
+      if (leftOut.has(name)) skipped++
+      if (skipped) return
+      if (name === `${kind}:p`) open.push(lines.push('') - 1)
+      else if (name === `${kind}:t`) reading = true
+      else if (name === 'w:drawing' || name === 'w:pict') picture = false
+      else if (kind === 'w' && !picture && (name === 'a:blip' || name === 'v:imagedata')) {
+        picture = true
+        add(translate('[图片]'))
+      } else if (breaks[name]) add(breaks[name])
+    },
+    text: text => reading && add(text),
+    close(name) {
+      if (leftOut.has(name)) skipped--
+      if (skipped) return
+      if (name === `${kind}:p`) open.pop()
+      else if (name === `${kind}:t`) reading = false
+    },
+  })
+  return lines
+}

@@ -1,0 +1,52 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { translate } from '../../../shared/texts/translate'
+
+/** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
+const files = new URL('pdf/', document.baseURI).href
+
+/** Opens a PDF to read or draw. The caller ends it with `destroy`. */
+export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+  const [pdfjs, worker] = await Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')])
+  pdfjs.GlobalWorkerOptions.workerSrc = worker.default
+  const options = {
+    data: bytes.slice(), // the reader takes the bytes away
+    isEvalSupported: false,
+    cMapUrl: `${files}cmaps/`,
+    cMapPacked: true,
+    standardFontDataUrl: `${files}standard_fonts/`,
+    wasmUrl: `${files}wasm/`,
+    iccUrl: `${files}iccs/`,
+  }
+  try {
+    return await pdfjs.getDocument(options).promise
+  } catch (error) {
+    const locked = error instanceof Error && error.name === 'PasswordException'
+    throw locked ? new Error(translate('这个 PDF 有密码保护')) : error
+  }
+}
+
+/** A little more than is kept of any text: what follows would be cut off anyway. */
+const enoughText = 180_000
+
+export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages: number }> {
+  const pdf = await loadPdf(bytes)
+  try {
+    const texts: string[] = []
+    for (let total = 0; texts.length < pdf.numPages && total <= enoughText; ) {
+      const text = await pageText(pdf, texts.length + 1)
+      total += text.length
+      texts.push(text.trim())
+    }
+    if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
+    const text = texts.map((page, i) => translate('--- 第 {0} 页 ---\n{1}', i + 1, page)).join('\n\n')
+    return { text, pages: pdf.numPages }
+  } finally {
+    await pdf.destroy()
+  }
+}
+
+async function pageText(pdf: PDFDocumentProxy, number: number): Promise<string> {
+  const page = await pdf.getPage(number)
+  const { items } = await page.getTextContent()
+  return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+}

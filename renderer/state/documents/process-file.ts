@@ -1,0 +1,71 @@
+import type { Attachment } from '../../../shared/conversation'
+import { fileExt, textExtensions } from '../../../shared/file-types'
+import { mediaKindOf } from '../../../shared/model-kinds'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
+import { shrinkPicture } from './shrink-picture'
+
+const mebibyte = 1024 * 1024
+const largestPicture = 25 * mebibyte
+const largestRead = 60 * mebibyte
+const largestFile = 200 * mebibyte
+const longestText = 150_000
+
+/** Stores a file that the user attaches, with the text in it. Fails with a message for the user. */
+export async function processFile(file: File): Promise<Attachment> {
+  // Browsers take TypeScript for a kind of video.
+  const kind = textExtensions.has(fileExt(file.name)) ? null : mediaKindOf(file.name, file.type)
+  const attachment: Attachment = {
+    id: randomId(12),
+    kind: kind === 'video' || kind === 'audio' ? kind : 'file',
+    name: file.name || translate('未命名'),
+    mime: file.type,
+    size: file.size,
+  }
+  if (isImageFile(file)) return { ...attachment, kind: 'image', ...(await storePicture(file)) }
+  if (file.size > largestFile) throw new Error(translate('文件太大了（上限 200 MB）'))
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const [stored, read] = await Promise.all([
+    ipcClient.saveAttachment(file.name || namelessFiles[attachment.kind], bytes),
+    !kind && file.size <= largestRead ? textOf(file.name, bytes) : undefined,
+  ])
+  return { ...attachment, file: stored, ...read }
+}
+
+const namelessFiles: Record<Attachment['kind'], string> = {
+  image: 'image.png',
+  video: 'file.mp4',
+  audio: 'file.bin',
+  file: 'file.bin',
+}
+
+/** Pictures that every model with eyes can take. */
+export function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
+  return /^image\/(png|jpe?g|webp|gif)$/.test(type) || /\.(png|jpe?g|webp|gif)$/i.test(name)
+}
+
+async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size'>> {
+  if (file.size > largestPicture) throw new Error(translate('图片太大了（上限 25 MB）'))
+  const { bytes, extension } = await shrinkPicture(file)
+  const name = file.name || namelessFiles.image
+  const storedName = extension ? `${name.replace(/\.[^.]*$/, '')}.${extension}` : name
+  return { file: await ipcClient.saveAttachment(storedName, bytes), size: bytes.length }
+}
+
+/** A document that can't be read still goes along as a file, without its text. */
+async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
+  if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
+  try {
+    const { readDocument } = await import('./extract-text')
+    const { text, pages } = await readDocument(name, bytes)
+    return { ...clipExtractedText(text), ...(pages !== undefined && { pages }) }
+  } catch {
+    return {}
+  }
+}
+
+export function clipExtractedText(text: string): { text: string; truncated: boolean } {
+  const tidy = text.replace(/\r\n/g, '\n').replace(/\n{4,}/g, '\n\n\n')
+  return { text: tidy.slice(0, longestText), truncated: tidy.length > longestText }
+}

@@ -1,0 +1,247 @@
+import { translate } from '../../../shared/texts/translate'
+import { mainPart } from './word'
+import { readLists, type WordLists } from './word-lists'
+import { wordPictures } from './word-pictures'
+import { isOn, numberOf, readStyles, valueIn, type WordStyle, type WordStyles } from './word-styles'
+import { allInside, attributeOf, childOf, elementsOf, parseXml, textInside, type XmlElement } from './xml'
+import { openZip } from './zip'
+
+/** A Word document for the preview: headings, lists, tables and pictures. The caller cleans the HTML before it shows it. */
+export function docxToHtml(bytes: Uint8Array): string {
+  const zip = openZip(bytes)
+  const [body] = allInside(parseXml(mainPart(zip)), 'w:body')
+  const styles = readStyles(zip.text('word/styles.xml'))
+  const lists = readLists(zip.text('word/numbering.xml'))
+  return body ? new WordPage(styles, lists, wordPictures(zip)).blocks(body) : ''
+}
+
+/** Elements that only wrap what the reader sees. */
+const wrappers = new Set(['w:hyperlink', 'w:ins', 'w:smartTag', 'w:sdt', 'w:sdtContent', 'w:fldSimple', 'w:customXml'])
+
+const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
+
+class WordPage {
+  constructor(
+    private readonly styles: WordStyles,
+    private readonly lists: WordLists,
+    private readonly picture: ReturnType<typeof wordPictures>,
+  ) {}
+
+  /** Of the body, a cell or a text box. */
+  blocks(parent: XmlElement): string {
+    return elementsOf(parent)
+      .map(child => {
+        if (child.name === 'w:p') return this.paragraph(child)
+        if (child.name === 'w:tbl') return this.table(child)
+        if (child.name === 'w:sdt') return this.blocks(childOf(child, 'w:sdtContent') ?? child)
+        return child.name === 'mc:AlternateContent' ? this.blocks(chosen(child)) : ''
+      })
+      .filter(Boolean)
+      .join('\n')
+  }
+
+  private paragraph(paragraph: XmlElement): string {
+    const properties = childOf(paragraph, 'w:pPr')
+    const style = this.styles.resolve(valueIn(childOf(properties, 'w:pStyle')))
+    const content = runsOf(paragraph)
+      .map(run => this.run(run, style))
+      .join('')
+    const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
+    const centred = wanted === 'center' ? ' class="c"' : ''
+    const align = alignments[wanted] ? ` style="text-align:${alignments[wanted]}"` : ''
+
+    const name = style.name.toLowerCase()
+    if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
+    if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle">${content}</p>`
+    const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
+    if (heading) return `<h${heading}${centred}>${content}</h${heading}>`
+    const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
+    if (list && this.lists.has(list)) {
+      const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
+      return this.listItem(list, level, align, content)
+    }
+    return content ? `<p${centred}${align}>${content}</p>` : '<p class="empty"></p>'
+  }
+
+  private listItem(list: string, level: number, align: string, content: string): string {
+    const marker = this.lists.nextMarker(list, level)
+    const bullet = /[a-z\d\u4e00-\u9fff\u2460-\u2473]/i.test(marker) ? '' : ' bullet'
+    const shown = marker === '•' ? '<i class="dot" aria-label="•"></i>' : escapeXml(marker)
+    const body = `<div class="doc-li-body"${align}>${content || '\u00a0'}</div>`
+    const indent = (level * 1.6).toFixed(1)
+    return `<div class="doc-li" style="margin-left:${indent}em"><span class="doc-mark${bullet}">${shown}</span>${body}</div>`
+  }
+
+  private run(run: XmlElement, paragraph: WordStyle): string {
+    const content = this.runContent(run)
+    if (!content) return ''
+    const own = childOf(run, 'w:rPr')
+    const style = this.styles.resolve(valueIn(childOf(own, 'w:rStyle')))
+    const underline = childOf(own, 'w:u')
+    const vertical = valueIn(childOf(own, 'w:vertAlign'))
+    const tags = [
+      (isOn(childOf(own, 'w:b')) ?? style.bold ?? paragraph.bold) && 'b',
+      (isOn(childOf(own, 'w:i')) ?? style.italic ?? paragraph.italic) && 'i',
+      underline && valueIn(underline) !== 'none' && 'u',
+      (isOn(childOf(own, 'w:strike')) || isOn(childOf(own, 'w:dstrike'))) && 's',
+      vertical === 'superscript' && 'sup',
+      vertical === 'subscript' && 'sub',
+    ].filter(tag => typeof tag === 'string')
+    const looks = this.looks({
+      size: numberOf(childOf(own, 'w:sz')) ?? style.size ?? paragraph.size,
+      color: valueIn(childOf(own, 'w:color')) ?? style.color ?? paragraph.color,
+      highlight: valueIn(childOf(own, 'w:highlight')),
+    })
+    const tagged = tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, content)
+    return looks ? `<span style="${looks}">${tagged}</span>` : tagged
+  }
+
+  private looks({ size, color, highlight }: { size?: number; color?: string; highlight?: string }): string {
+    const { defaultSize } = this.styles
+    const scale = size && Math.abs(size - defaultSize) >= 1 ? Math.min(3.2, Math.max(0.55, size / defaultSize)) : 0
+    const marked = highlight !== 'none' && /^[a-z]+$/i.test(highlight ?? '')
+    return [
+      scale && `font-size:${scale.toFixed(3)}em`,
+      /^(?!000000)[\da-f]{6}$/i.test(color ?? '') && `color:#${color}`,
+      marked && `background:${highlight === 'darkYellow' ? '#b8a100' : highlight}`, // the one that CSS doesn't know
+    ]
+      .filter(Boolean)
+      .join(';')
+  }
+
+  private runContent(run: XmlElement): string {
+    return elementsOf(run)
+      .map(child => {
+        switch (child.name) {
+          case 'w:t':
+            return escapeXml(textInside(child))
+          case 'w:tab':
+            return '&emsp;'
+          case 'w:br':
+          case 'w:cr':
+            return attributeOf(child.attributes, 'w:type') === 'page' ? '' : '<br>'
+          case 'w:sym':
+            return '•'
+          case 'w:drawing':
+            return this.drawing(child)
+          case 'w:pict':
+          case 'w:object':
+            return allInside(child, 'v:shape')
+              .map(shape => this.shape(shape))
+              .join('')
+          case 'mc:AlternateContent':
+            return (
+              this.runContent(childOf(child, 'mc:Choice') ?? child) ||
+              this.runContent(childOf(child, 'mc:Fallback') ?? child)
+            )
+          default:
+            return ''
+        }
+      })
+      .join('')
+  }
+
+  private drawing(drawing: XmlElement): string {
+    const [extent] = allInside(drawing, 'wp:extent')
+    const [about] = allInside(drawing, 'wp:docPr')
+    const pixels = (name: string) => Number(extent && attributeOf(extent.attributes, name)) / 9525 || 0
+    const text = (about && attributeOf(about.attributes, 'descr')) ?? ''
+    const pictures = allInside(drawing, 'a:blip').map(blip =>
+      this.image(attributeOf(blip.attributes, 'r:embed'), pixels('cx'), pixels('cy'), text),
+    )
+    return pictures.join('') + this.textBoxes(drawing)
+  }
+
+  /** The older kind of drawing. */
+  private shape(shape: XmlElement): string {
+    const style = attributeOf(shape.attributes, 'style') ?? ''
+    const [data] = allInside(shape, 'v:imagedata')
+    const image =
+      data && this.image(attributeOf(data.attributes, 'r:id'), pixelsIn(style, 'width'), pixelsIn(style, 'height'))
+    return (image ?? '') + this.textBoxes(shape)
+  }
+
+  private textBoxes(drawing: XmlElement): string {
+    return allInside(drawing, 'w:txbxContent')
+      .map(box => `<div class="doc-textbox">${this.blocks(box)}</div>`)
+      .join('')
+  }
+
+  private image(id: string | undefined, width: number, height: number, text = ''): string {
+    const picture = id && this.picture(id)
+    if (!picture) return ''
+    if ('unsupported' in picture) {
+      const format = escapeXml(picture.unsupported.toUpperCase())
+      return `<span class="doc-img-missing">${translate('[图片：{0} 格式无法预览]', format)}</span>`
+    }
+    const [w, h] = [Math.round(width), Math.round(height) || Math.round(width)]
+    const size = w > 0 ? ` width="${w}" style="aspect-ratio:${w}/${h}"` : ''
+    return `<img class="doc-img" src="${picture.src}" alt="${escapeXml(text)}"${size}>`
+  }
+
+  private table(table: XmlElement): string {
+    const rows = elementsOf(table)
+      .filter(({ name }) => name === 'w:tr')
+      .map(cellsOf)
+    const shown = rows.map((cells, i) =>
+      cells
+        .filter(({ goesOn }) => !goesOn)
+        .map(cell => {
+          const below = rows.slice(i + 1)
+          const end = below.findIndex(row => !row.some(({ goesOn, column }) => goesOn && column === cell.column))
+          const height = 1 + (end < 0 ? below.length : end)
+          const size = [cell.span > 1 && ` colspan="${cell.span}"`, height > 1 && ` rowspan="${height}"`]
+          return `<td${size.filter(Boolean).join('')}>${this.blocks(cell.element)}</td>`
+        })
+        .join(''),
+    )
+    return `<table>${shown.map(cells => `<tr>${cells}</tr>`).join('')}</table>`
+  }
+}
+
+interface Cell {
+  element: XmlElement
+  /** Where it begins, counted in columns of the whole table. */
+  column: number
+  span: number
+  /** It is the lower part of the cell above. */
+  goesOn: boolean
+}
+
+function cellsOf(row: XmlElement): Cell[] {
+  let column = 0
+  return elementsOf(row)
+    .filter(({ name }) => name === 'w:tc')
+    .map(element => {
+      const properties = childOf(element, 'w:tcPr')
+      const merge = childOf(properties, 'w:vMerge')
+      const span = numberOf(childOf(properties, 'w:gridSpan')) ?? 1
+      const cell = { element, column, span, goesOn: merge !== undefined && valueIn(merge) !== 'restart' }
+      column += span
+      return cell
+    })
+}
+
+/** The first form that is offered; the second one is for older readers. */
+function chosen(alternatives: XmlElement): XmlElement {
+  return childOf(alternatives, 'mc:Choice') ?? childOf(alternatives, 'mc:Fallback') ?? alternatives
+}
+
+function runsOf(parent: XmlElement): XmlElement[] {
+  return elementsOf(parent).flatMap(child => {
+    if (child.name === 'w:r') return [child]
+    if (child.name === 'mc:AlternateContent') return runsOf(chosen(child))
+    return wrappers.has(child.name) ? runsOf(child) : []
+  })
+}
+
+const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 / 72 }
+
+function pixelsIn(style: string, side: string): number {
+  const [, size, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(px|in|pt)?`).exec(style) ?? []
+  return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
+}
+
+function escapeXml(text: string): string {
+  return text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
+}

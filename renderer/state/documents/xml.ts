@@ -1,0 +1,123 @@
+/**
+ * Reads the XML inside Office files. They are large and always well-formed, so this is faster than the page's own
+ * parser; names keep their prefix, as in "w:p".
+ */
+export interface XmlElement {
+  name: string
+  /** As written; read one with `attributeOf`. */
+  attributes: string
+  children: (XmlElement | string)[]
+}
+
+export interface XmlVisitor {
+  open?(name: string, attributes: string): void
+  text?(text: string): void
+  close?(name: string): void
+}
+
+const nameEnd = /[\s/>]/g
+
+/** Calls the visitor for each tag and text in turn. Comments, declarations and processing instructions are passed over. */
+export function walkXml(xml: string, { open, text, close }: XmlVisitor): void {
+  let at = 0
+  while (at < xml.length) {
+    const tag = xml.indexOf('<', at)
+    if (tag < 0) break
+    if (tag > at) text?.(decodeEntities(xml.slice(at, tag)))
+    const next = xml.charCodeAt(tag + 1)
+    if (next === 0x21 /* ! */ || next === 0x3f /* ? */) {
+      at = passOver(xml, tag, text)
+      continue
+    }
+    const end = tagEnd(xml, tag)
+    at = end + 1
+    if (next === 0x2f /* / */) {
+      close?.(xml.slice(tag + 2, end).trimEnd())
+      continue
+    }
+    nameEnd.lastIndex = tag + 1
+    const name = xml.slice(tag + 1, nameEnd.exec(xml)?.index ?? end)
+    const empty = xml.charCodeAt(end - 1) === 0x2f
+    open?.(name, xml.slice(tag + 1 + name.length, empty ? end - 1 : end))
+    if (empty) close?.(name)
+  }
+}
+
+/** A ">" may stand in an attribute. */
+function tagEnd(xml: string, from: number): number {
+  let quote = 0
+  for (let i = from; i < xml.length; i++) {
+    const code = xml.charCodeAt(i)
+    if (quote) {
+      if (code === quote) quote = 0
+    } else if (code === 0x3e /* > */) return i
+    else if (code === 0x22 || code === 0x27) quote = code
+  }
+  return xml.length
+}
+
+function passOver(xml: string, from: number, text: XmlVisitor['text']): number {
+  const [start, end] = markers.find(([mark]) => xml.startsWith(mark, from)) ?? ['<', '>']
+  const found = xml.indexOf(end, from + start.length)
+  const stop = found < 0 ? xml.length : found
+  if (start === '<![CDATA[') text?.(xml.slice(from + start.length, stop))
+  return stop + end.length
+}
+
+const markers = [
+  ['<!--', '-->'],
+  ['<![CDATA[', ']]>'],
+  ['<?', '?>'],
+] as const
+
+const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+function decodeEntities(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|(\w+));/gi, (written, hex, decimal, name) => {
+    if (name) return entities[name] ?? written
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : written
+  })
+}
+
+/** The whole document as a tree under an element without a name. */
+export function parseXml(xml: string): XmlElement {
+  const root: XmlElement = { name: '', attributes: '', children: [] }
+  const path = [root]
+  walkXml(xml, {
+    open(name, attributes) {
+      const element: XmlElement = { name, attributes, children: [] }
+      path.at(-1)?.children.push(element)
+      path.push(element)
+    },
+    text: text => path.at(-1)?.children.push(text),
+    close: () => path.length > 1 && path.pop(),
+  })
+  return root
+}
+
+export function attributeOf(attributes: string, name: string): string | undefined {
+  const start = attributes.search(new RegExp(`(^|\\s)${name}\\s*=`))
+  if (start < 0) return undefined
+  const [, quote, value] = /=\s*(["'])([\s\S]*?)\1/.exec(attributes.slice(start)) ?? []
+  return quote ? decodeEntities(value ?? '') : undefined
+}
+
+/** The first child with this name, then its first with the next one, and so on. */
+export function childOf(element: XmlElement | undefined, ...names: string[]): XmlElement | undefined {
+  return names.reduce((found, name) => elementsOf(found).find(child => child.name === name), element)
+}
+
+export function elementsOf(element: XmlElement | undefined): XmlElement[] {
+  return (element?.children ?? []).filter(child => typeof child !== 'string')
+}
+
+/** Everything with this name inside, in the order of the text. */
+export function allInside(element: XmlElement | undefined, name: string): XmlElement[] {
+  return elementsOf(element).flatMap(child => [...(child.name === name ? [child] : []), ...allInside(child, name)])
+}
+
+export function textInside(element: XmlElement): string {
+  return element.children.map(child => (typeof child === 'string' ? child : textInside(child))).join('')
+}

@@ -1,0 +1,41 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { translate } from '../../../shared/texts/translate'
+
+/** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
+const largestEntry = 256 * 1024 * 1024
+
+/** An archive in memory. Its entries are unpacked as they are asked for. */
+export interface Zip {
+  /** Paths of all entries. */
+  names: string[]
+  /** Undefined when there is no such entry. */
+  bytes(name: string): Uint8Array | undefined
+  text(name: string): string | undefined
+}
+
+/** Fails when the bytes are no archive. */
+export function openZip(bytes: Uint8Array): Zip {
+  const names: string[] = []
+  unzipSync(bytes, {
+    filter({ name }) {
+      names.push(name)
+      return false
+    },
+  })
+  const read = (wanted: string) =>
+    unzipSync(bytes, {
+      filter({ name, originalSize }) {
+        if (name !== wanted) return false
+        if (originalSize > largestEntry) throw new Error(translate('文件太大，无法提取文字'))
+        return true
+      },
+    })[wanted]
+  return {
+    names,
+    bytes: read,
+    text(name) {
+      const found = read(name)
+      return found && strFromU8(found)
+    },
+  }
+}
