@@ -9,6 +9,7 @@ import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import type { Settings } from '../../shared/settings'
 import type { ToolParameters, ToolResult } from '../../shared/tool'
 import { type ModelService, startModelService } from '../../tests/services/model'
+import { setup as setupLocal } from '../local'
 import { openStores, type Program, Work } from '../shell'
 import { type ChatAreas, setup } from './setup'
 import type { ToolFamily, ToolOffer, ToolRun } from './tool-family'
@@ -28,19 +29,19 @@ export interface Chat {
 
 interface ChatOptions extends Partial<ChatAreas> {
   settings?: Partial<Settings>
+  /** Models on this computer too. */
+  ollama?: boolean
   /** The data folder of an earlier engine. */
   dataDir?: string
 }
 
-export async function startChat({ settings, dataDir, ...areas }: ChatOptions = {}): Promise<Chat> {
+export async function startChat({ settings, dataDir, ollama, ...areas }: ChatOptions = {}): Promise<Chat> {
   const dir = dataDir ?? mkdtempSync(join(tmpdir(), 'chat-'))
   const service = await startModelService()
   const platform = new FakePlatform()
   const stores = openStores(dir)
   stores.settings.replace({ ...stores.settings.current, ...settings })
   const program = { ...stores, platform, work: new Work() } as unknown as Program
-  setup(program, { families: [], ...areas })
-  const page = await platform.page()
   onTestFinished(() => {
     service.stop()
     if (!dataDir) rmSync(dir, { recursive: true, force: true })
@@ -48,6 +49,8 @@ export async function startChat({ settings, dataDir, ...areas }: ChatOptions = {
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy) // under its invented name the service counts as an online one
   platform.net.fetch = net.fetch
+  setup(program, { families: [], ...areas, ...(ollama && { local: setupLocal(program) }) })
+  const page = await platform.page()
 
   let count = 0
   const chat: Chat = {

@@ -43,6 +43,16 @@ export function appendUserNote(messages: readonly ProviderMessage[], note: strin
   return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${note}` }]
 }
 
+/** Tells Qwen 3 in its own way not to think: in the user's last words. */
+export function appendNoThink(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  const last = messages.findLastIndex(message => message.role === 'user')
+  return messages.map((message, i) => {
+    if (i !== last || message.role !== 'user') return message
+    if (typeof message.content === 'string') return { ...message, content: `${message.content}\n\n/no_think` }
+    return { ...message, content: [...message.content, { type: 'text', text: '/no_think' }] }
+  })
+}
+
 /** A quick size for decisions on the way: whether to fold, what to leave out. */
 export function roughContextTokens(messages: readonly ProviderMessage[]): number {
   return messages.reduce((sum, message) => {

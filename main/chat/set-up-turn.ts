@@ -2,7 +2,7 @@ import { formatCount, translate } from '../../shared/texts/translate'
 import { existingFolders, log } from '../shell'
 import { expandAttachmentParts } from './attachments'
 import { withGenerationPrompt } from './media-roads'
-import { appendSystemText, lastUserText } from './messages'
+import { appendNoThink, appendSystemText, lastUserText } from './messages'
 import { effortRefusedHosts, hostModelKey, withoutReasoningEffort } from './refusals'
 import type { RunningTurn } from './running-turn'
 import { providerName } from './step-usage'
@@ -19,12 +19,14 @@ import { deepResearchPrompt, noToolsText, smallStepsPrompt, toolHonestyText } fr
 
 /** Decides all that a turn needs before its first request to the model. */
 export async function setUpTurn(turn: RunningTurn): Promise<void> {
-  const { gen } = turn.request
+  const { gen, preset } = turn.request
   turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program)
   if (turn.isMedia) {
     if (gen?.prompt) turn.messages = withGenerationPrompt(turn.messages, gen.prompt, gen.params)
     return
   }
+  // A main turn has waited for our own engine already.
+  if (turn.sub && preset === 'kilnor') await turn.engine.local?.ensureKilnorModel?.({ signal: turn.signal })
   openTask(turn)
   chooseThinking(turn)
   const takesTools = await prepareOllama(turn)
@@ -65,6 +67,7 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   if (!turn.isOllama || !local) return true
   const { origin } = new URL(turn.request.baseURL)
   const { model } = turn.request
+  if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
   await local.makeRoomForOllama()
   const [info, context] = await Promise.all([
     local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
