@@ -25,7 +25,7 @@ type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move 
 const mostNudges = 2
 
 /** An agent of a workflow hands its result back by a call: nobody reads its text. */
-const checkWorkflowResult: Check = (turn, { result }) => {
+const checkWorkflowResult: Check = turn => {
   const workflow = turn.sub?.workflow
   if (!workflow?.schema || workflow.value !== undefined || workflow.error) return null
   if (workflow.nudges >= mostNudges || !turn.mayGoOn) {
@@ -36,41 +36,40 @@ const checkWorkflowResult: Check = (turn, { result }) => {
   turn.forcedTool = 'structured_output'
   sendBack(
     turn,
-    result.content,
     '[Tavrin: hand back your result by calling structured_output — its parameters are the schema. Your text alone is not read.]',
   )
   turn.separateNext = false
   return 'next'
 }
 
-const checkPlan: Check = (turn, { result }) => {
+const checkPlan: Check = turn => {
   if (turn.planReminded || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
   turn.planReminded = true
-  sendBack(turn, result.content, unfinishedPlanReminder(turn.plan))
+  sendBack(turn, unfinishedPlanReminder(turn.plan))
   return 'next'
 }
 
 const mostReviews = 2
 
 /** The tools look at what was done with them: changed files are tested, for example. */
-const checkWork: Check = async (turn, { result }) => {
+const checkWork: Check = async turn => {
   for (const offer of turn.offers.values()) {
     if (!offer.review || turn.reviews >= mostReviews || !turn.mayGoOn) continue
     const feedback = await untilStopped(turn.signal, offer.review(), null)
     if (turn.signal.aborted) return { type: 'aborted' }
     if (feedback === null) continue
     turn.reviews++
-    sendBack(turn, result.content, feedback)
+    sendBack(turn, feedback)
     return 'next'
   }
   return null
 }
 
 /** The user keeps the answer; the model goes on from it. */
-function sendBack(turn: RunningTurn, answer: string, note: string): void {
-  turn.keepAnswer(answer)
+function sendBack(turn: RunningTurn, note: string): void {
+  turn.separateNext = turn.lastAnswer.trim() !== ''
+  turn.keepAnswer()
   turn.tellModel(note)
-  turn.separateNext = answer.trim() !== ''
 }
 
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */

@@ -34,7 +34,7 @@ export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Mov
   turn.claim = claim
   const mayEdit = kind === 'video' && meansEditing(turn)
   if (turn.claims === mostClaims && !mayEdit) turn.forcedTool = toolToForce(turn, claim.tool)
-  turn.keepAnswer(answer)
+  turn.keepAnswer()
   turn.tellModel(mayEdit ? editNudge : claim.nudge)
   turn.separateNext = false
   return 'next'

@@ -18,10 +18,11 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
 async function work(turn: RunningTurn): Promise<TurnEnd> {
   await setUpTurn(turn)
   if (turn.signal.aborted) return { type: 'aborted' }
+  turn.taskStart = turn.messages.findLastIndex(message => message.role === 'user')
   resumeTask(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
   if (end.type === 'done') {
-    turn.keepAnswer(turn.lastAnswer)
+    turn.keepAnswer()
     turn.sub?.keep(turn.messages)
   }
   return end

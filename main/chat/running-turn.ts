@@ -15,7 +15,6 @@ import { appendSystemText, appendUserNote, lastUserText } from './messages'
 import { deliversNews } from './news'
 import { apiStyleOf } from './provider-lookup'
 import { RepeatGuard } from './repeat-guard'
-import { saveProgress } from './resume'
 import type { ToolFamily, ToolOffer } from './tool-family'
 import { toolName } from './tool-offers'
 import type { NestedTurn, OwnCard, ReadingSizes, Turn } from './turn'
@@ -55,7 +54,7 @@ export class RunningTurn implements Turn {
   // What the model is sent
   messages: ProviderMessage[]
   /** Index of the message that set the current task. From there on nothing is ever left out. */
-  taskStart: number
+  taskStart = 0
   think: ThinkingFields | undefined
   style: ApiFormat
   tools: ToolDeclaration[] = []
@@ -93,7 +92,7 @@ export class RunningTurn implements Turn {
   toShow: ContentPart[] = []
   /** The newest pictures of a slide deck among them. */
   slidePictures: ContentPart[] = []
-  /** The text of the last plain answer. */
+  /** The text of the last plain answer, until it has its place among the messages. */
   lastAnswer = ''
   /** The next words of the answer begin a new paragraph. */
   separateNext = false
@@ -133,7 +132,6 @@ export class RunningTurn implements Turn {
     this.isOllama = isOllamaEndpoint(baseURL, preset)
     this.account = { taskId: sub?.taskId ?? request.requestId, feature: sub ? 'agents' : 'chat' }
     this.messages = request.messages
-    this.taskStart = request.messages.findLastIndex(message => message.role === 'user')
     this.style = apiStyleOf(this.settings.providers, request)
     this.ledger = sub?.ledger ?? { spent: 0, limit: 0 }
     this.newsShown = !sub && deliversNews(this.question)
@@ -174,19 +172,17 @@ export class RunningTurn implements Turn {
     this.emit({ type: 'notice', message })
   }
 
-  /** `step` is the one to run next. */
-  saveProgress(step: number): void {
-    saveProgress(this, step)
-  }
-
   /** Tells the model something on the program's behalf. */
   tellModel(note: string): void {
     this.messages = appendUserNote(this.messages, note)
   }
 
-  /** Keeps an answer that is not the last word. */
-  keepAnswer(text: string): void {
-    if (text.trim()) this.messages = [...this.messages, { role: 'assistant', content: text }]
+  /** Gives the last plain answer its place among the messages. */
+  keepAnswer(): void {
+    if (this.lastAnswer.trim()) {
+      this.messages = [...this.messages, { role: 'assistant', content: this.lastAnswer }]
+    }
+    this.lastAnswer = ''
   }
 
   /** There is another round for what the program has to say about an answer. */

@@ -2,6 +2,7 @@ import { checkAnswer, explainEmptyAnswer } from './answer-checks'
 import { callModel, openStep } from './model-step'
 import { hearNews } from './news'
 import { recover } from './recovery'
+import { saveProgress } from './resume'
 import type { RunningTurn, TurnEnd } from './running-turn'
 import { makeRoom } from './step-room'
 import { bookStep } from './step-usage'
@@ -23,7 +24,7 @@ export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 }
 
 async function runStep(turn: RunningTurn): Promise<Move> {
-  turn.saveProgress(turn.step)
+  saveProgress(turn, turn.step)
   turn.sub?.keep(turn.messages)
   makeRoom(turn)
   hearNews(turn)

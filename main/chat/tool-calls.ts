@@ -8,6 +8,7 @@ import { approveMediaBatch, declineMedia } from './media-batch'
 import { parseToolArguments } from './messages'
 import type { ModelStep } from './model-step'
 import { untilStopped } from './patience'
+import { saveProgress } from './resume'
 import type { RunningTurn } from './running-turn'
 import type { Move } from './steps'
 import { checkBudget } from './token-budget'
@@ -18,7 +19,7 @@ import { featureOfStep } from './usage-feature'
 export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const { toolCalls } = result
   turn.messages = [...turn.messages, callingMessage(turn, result)]
-  turn.saveProgress(turn.step + 1)
+  saveProgress(turn, turn.step + 1)
   turn.claim = null
   bookCalls(turn, toolCalls)
 
@@ -172,7 +173,7 @@ function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult)
     if (call.name === 'make_slides') replaceSlidePictures(turn, look)
     turn.toShow.push(...look)
   }
-  turn.saveProgress(turn.step + 1)
+  saveProgress(turn, turn.step + 1)
 }
 
 /** A deck is made over and over until it is right. Only its newest pictures are worth their tokens. */

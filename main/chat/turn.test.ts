@@ -67,6 +67,19 @@ test('what the user adds while the model works reaches it before its next reques
   await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
 })
 
+test('turns run side by side, and one can be stopped without the other', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const hanging = await chat.send('#say One. #hang', { convId: 'first' })
+  const [second, third] = await Promise.all([
+    chat.ask('#slow 2 #call look {} #then #say Two, slowly.', { convId: 'second' }),
+    chat.ask('#slow 1 #think Three? #say Three.', { convId: 'third' }),
+  ])
+  expect([textIn(second), textIn(third)]).toEqual(['Two, slowly.', 'Three.'])
+  expect(chat.program.work.count('running')).toBe(1)
+  await chat.page.invoke('chat:abort', hanging)
+  expect(textIn(await chat.until(hanging))).toBe('One.')
+})
+
 test.each([
   ['before the service answers', '#open #hang', () => true],
   ['in the middle of the text', '#say So far #hang', event => event.type === 'text'],
