@@ -1,3 +1,5 @@
+import { anyOf } from './any-of'
+
 /** How deep a model thinks before it answers: one scale for all services, lowest first. */
 export const effortLevels = ['none', 'low', 'medium', 'high', 'xhigh', 'max'] as const
 
@@ -115,19 +117,14 @@ export function effortValue(profile: EffortProfile, effort: EffortLevel): string
   return effort === 'none' ? undefined : String(thinkingBudgets[effort])
 }
 
-const refusals = new RegExp(
-  [
-    /reasoning_effort|reasoning\.effort|budget_tokens|enable_thinking|thinking_budget/,
-    /output_config|between_tools|adaptive|extra (inputs|fields) (are )?not permitted/,
-    /(reasoning|thinking|effort)[^.\n]{0,60}(not supported|unsupported|invalid|unknown|not allowed|not permitted)/,
-    /(unsupported|invalid|unknown|unrecognized)[^.\n]{0,40}(reasoning|thinking|effort)/,
-    /not support[^.\n]{0,20}(reasoning|thinking)/,
-    /temperature[^.\n]{0,80}thinking|thinking[^.\n]{0,80}temperature/,
-    /max_tokens[^.\n]{0,80}(budget|thinking)/,
-  ]
-    .map(pattern => pattern.source)
-    .join('|'),
-  'i',
+const refusals = anyOf(
+  /reasoning_effort|reasoning\.effort|budget_tokens|enable_thinking|thinking_budget/,
+  /output_config|between_tools|adaptive|extra (inputs|fields) (are )?not permitted/,
+  /(reasoning|thinking|effort)[^.\n]{0,60}(not supported|unsupported|invalid|unknown|not allowed|not permitted)/,
+  /(unsupported|invalid|unknown|unrecognized)[^.\n]{0,40}(reasoning|thinking|effort)/,
+  /not support[^.\n]{0,20}(reasoning|thinking)/,
+  /temperature[^.\n]{0,80}thinking|thinking[^.\n]{0,80}temperature/,
+  /max_tokens[^.\n]{0,80}(budget|thinking)/,
 )
 
 /** The service refused a request because of its thinking fields. */

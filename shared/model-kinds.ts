@@ -1,3 +1,4 @@
+import { anyOf } from './any-of'
 import type { ModelEntry, ProviderEntry } from './providers'
 
 /**
@@ -86,7 +87,3 @@ const readsVideos = /understand|\bvl\b|vision/i
 const surelyVideo = /video|seedance|sora|\bveo|kling|hailuo|[ti]2v/i
 
 const audioNames = /\btts\b|tts-|-tts|speech|suno|music|cosyvoice|audio-gen/i
-
-function anyOf(...patterns: RegExp[]): RegExp {
-  return new RegExp(patterns.map(pattern => pattern.source).join('|'), 'i')
-}

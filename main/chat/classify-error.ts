@@ -1,3 +1,4 @@
+import { anyOf } from '../../shared/any-of'
 import type { ChatErrorInfo, ChatErrorKind } from '../../shared/chat'
 import { contextLimitFromError } from '../../shared/context-window'
 import type { ProviderEntry } from '../../shared/providers'
@@ -72,15 +73,10 @@ interface Rule {
   message(failure: Failure): string
 }
 
-const picturesRefused = new RegExp(
-  [
-    /image input is not supported|mmproj|does not accept images|不支持(图片|图像|视觉|多模态)/,
-    /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
-    /image_url[^.]{0,40}(invalid|unsupported|not allowed)/,
-  ]
-    .map(pattern => pattern.source)
-    .join('|'),
-  'i',
+const picturesRefused = anyOf(
+  /image input is not supported|mmproj|does not accept images|不支持(图片|图像|视觉|多模态)/,
+  /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
+  /image_url[^.]{0,40}(invalid|unsupported|not allowed)/,
 )
 
 const outOfCredit = () => translate('账户余额或额度不足，充值或换一个服务后再试。')

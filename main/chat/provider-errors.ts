@@ -1,30 +1,21 @@
+import { anyOf } from '../../shared/any-of'
 import { translate } from '../../shared/texts/translate'
 import { HttpError } from './http-error'
 
 /** What a failed request to a model service says, and what can be done about it. */
 
 /** The account has run out of money or quota. No "." spans two lines: an error text may be a whole page. */
-export const quotaErrorPattern = new RegExp(
-  [
-    /(余额|额度)不足|(余额|额度)已用尽|预扣费?额度失败|credit balance is too low/,
-    /insufficient.{0,10}(quota|balance|funds|credit)|exceeded.{0,30}quota/,
-    /quota.{0,20}(exhausted|not enough|insufficient)|pre.?consume.{0,20}quota/,
-  ]
-    .map(pattern => pattern.source)
-    .join('|'),
-  'i',
+export const quotaErrorPattern = anyOf(
+  /(余额|额度)不足|(余额|额度)已用尽|预扣费?额度失败|credit balance is too low/,
+  /insufficient.{0,10}(quota|balance|funds|credit)|exceeded.{0,30}quota/,
+  /quota.{0,20}(exhausted|not enough|insufficient)|pre.?consume.{0,20}quota/,
 )
 
 /** The request was longer than what the model can read. */
-export const contextOverflowPattern = new RegExp(
-  [
-    /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)/,
-    /reduce the length|prompt is too long|input.{0,30}too long|input length should be/,
-    /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
-  ]
-    .map(pattern => pattern.source)
-    .join('|'),
-  'i',
+export const contextOverflowPattern = anyOf(
+  /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)/,
+  /reduce the length|prompt is too long|input.{0,30}too long|input length should be/,
+  /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
 )
 
 /** The readable part of an error's body. */

@@ -183,3 +183,14 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
   expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
 })
+
+test.each([
+  ['图片已经生成好了。', '你上一条回答说图片已经生成或生成失败'],
+  ['Your video has been generated.', '你上一条回答说视频已经生成或生成失败'],
+  ['根据搜索结果，今天下雨。', '你上一条回答说搜索过'],
+  ['It rains.', null],
+])('the model is told when "%s" was not true', (answer, note) => {
+  const { said } = build([sent('please'), answered(answer), sent('thanks')])
+  if (note) expect(said[2]).toContain(note)
+  else expect(said[2]).toBe('thanks')
+})
