@@ -7,6 +7,8 @@ import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
 import { startInLanguage, takeOpenBefore } from './language'
+import { backgroundJobs } from './media/background-jobs'
+import { handleBackgroundGenEvent } from './media/follow-background-jobs'
 import { probeVideoFacts } from './media/probe-video-facts'
 import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
@@ -19,7 +21,12 @@ import { cronFired, runScheduledTask, wakeForAgentNews } from './turns/unasked-t
 
 /** Loads what the window shows first and joins in what goes on. Resolves when the page can be drawn. */
 export async function bootRenderer(): Promise<void> {
-  const [settings, convs, info] = await Promise.all([ipcClient.getSettings(), ipcClient.listConvs(), ipcClient.info()])
+  const [settings, convs, info] = await Promise.all([
+    ipcClient.getSettings(),
+    ipcClient.listConvs(),
+    ipcClient.info(),
+    loadBackgroundJobs(),
+  ])
   await startInLanguage(settings.language)
   setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
   followMainProcess()
@@ -27,7 +34,14 @@ export async function bootRenderer(): Promise<void> {
   await reattachLiveRequests()
   void resumeInterruptedTasks()
   ipcClient.scheduleReady().catch(() => {}) // without it nothing on a timer reaches this page
+  ipcClient.onGenBg(handleBackgroundGenEvent)
+  for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
   await openAgain()
+}
+
+/** Known before the first conversation is read, so that jobs which go on aren't taken for lost. */
+async function loadBackgroundJobs(): Promise<void> {
+  for (const job of await ipcClient.genBgList().catch(() => [])) if (!job.ended) backgroundJobs.set(job.key, job)
 }
 
 function draftOf(settings: Settings) {

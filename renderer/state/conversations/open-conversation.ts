@@ -1,6 +1,7 @@
 import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
+import { refreshBackgroundJobs } from '../media/follow-background-jobs'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
@@ -28,7 +29,9 @@ async function readConversation(id: string): Promise<void> {
 
 /** What was being written when the program stopped is shown as cut short. An answer that this page follows goes on. */
 function settleLoadedConversation(conversation: Conversation): Conversation {
-  return getStoreState().streaming[conversation.id] ? conversation : settleInterruptedConversation(conversation)
+  return getStoreState().streaming[conversation.id]
+    ? conversation
+    : refreshBackgroundJobs(settleInterruptedConversation(conversation))
 }
 
 export async function openConversation(id: string): Promise<void> {

@@ -9,10 +9,12 @@ import { cleanIpcError } from '../clean-ipc-error'
 import { updateVariant } from '../conversations/conversation-cache'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { buildChatRequest, type RequestOptions, turnFlagsOf } from '../request/chat-request'
+import { buildChatRequest, historyBefore, type RequestOptions, turnFlagsOf } from '../request/chat-request'
 import { handleChatEvent } from './handle-chat-event'
 import { effortRequests, liveRequests, preparing, requestModels } from './live-requests'
+import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
+import { answerAsk } from './video-questions'
 
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
@@ -37,6 +39,13 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
     )
     return
   }
+  const plan = planVideoRequest(historyBefore(conversation, target), choice, settings, options.genValues)
+  if (plan?.answered) answerAsk(target.convId, plan.answered.msgId, plan.answered.values)
+  if (plan?.ask) {
+    const parts = [plan.ask]
+    updateVariant(target, variant => ({ ...variant, parts, status: 'done', finishedAt: Date.now() }), 'now')
+    return
+  }
   const flags = turnFlagsOf({ conversation, settings, choice })
   if (flags.research) updateVariant(target, variant => ({ ...variant, research: true }), 'later')
 
@@ -45,8 +54,16 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   preparing.delete(requestId)
   const ready = getStoreState().cache[target.convId] // with what was seen in its videos
   if (!ready || !liveRequests.has(requestId)) return // stopped or deleted meanwhile
-  const { platform } = ipcClient
-  await send(buildChatRequest({ requestId, target, conversation: ready, settings, choice, platform }, options), target)
+  const turn = {
+    requestId,
+    target,
+    conversation: ready,
+    settings,
+    choice,
+    platform: ipcClient.platform,
+    gen: plan?.gen,
+  }
+  await send(buildChatRequest(turn, options), target)
 }
 
 function faultOf(choice: ModelChoice | undefined): string | undefined {

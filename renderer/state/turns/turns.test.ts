@@ -225,3 +225,20 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
   }
   expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
 })
+
+test('a video made in the background finds its card, also in a conversation that is not open', async () => {
+  const { request, convId } = await ask(await loadPage(), 'a video')
+  const start: TurnEvent = { type: 'gen_start', id: 'g', model: 'm', prompt: '', params: {}, count: 1, bg: true }
+  const { target } = request
+  if (!target) throw new Error('No target')
+  const job = { key: 'g#0', target: { ...target, genId: 'g', index: 0 }, job: { status: 'running' as const, pct: 5 } }
+  main.tell('onGenBg', job)
+  tell(request, start, done)
+
+  const page = await loadPage()
+  main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } })
+  await pass()
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'v.mp4' }] }])
+  expect(main.asked.mock.calls.map(([method]) => method).slice(-2)).toEqual(['saveConv', 'genBgAck'])
+})

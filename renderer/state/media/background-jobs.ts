@@ -1,4 +1,4 @@
 import type { BackgroundGenEvent } from '../../../shared/generation'
 
-/** Generations that the main process goes on with whatever becomes of their answer, by their key. */
+/** The last news of every generation that the main process goes on with by itself, by its key. Ended ones are gone. */
 export const backgroundJobs = new Map<string, BackgroundGenEvent>()

@@ -1,0 +1,102 @@
+/**
+ * Pictures and videos that the main process goes on with, whatever becomes of the answer or of the window. Their state
+ * is written into the card of the answer; a finished one is then acknowledged, so that it can be forgotten there.
+ */
+import { addUsage, type Conversation } from '../../../shared/conversation'
+import { type BackgroundGenEvent, type GenJob, genJobKey, stoppedGenJob } from '../../../shared/generation'
+import { putConversation, saveConversationNow, updateConversation } from '../conversations/conversation-cache'
+import { withParts } from '../conversations/message-parts'
+import { loadConversation } from '../conversations/open-conversation'
+import { ipcClient } from '../ipc'
+import { mapChanged } from '../map-changed'
+import { getStoreState } from '../renderer-store'
+import { backgroundJobs } from './background-jobs'
+
+export function handleBackgroundGenEvent(event: BackgroundGenEvent): void {
+  const { key, target, ended, taken } = event
+  if (ended) backgroundJobs.delete(key)
+  else backgroundJobs.set(key, event)
+  if (ended && !taken) {
+    void finishBackgroundJob(event)
+    return
+  }
+  const { cache, streaming } = getStoreState()
+  const conversation = cache[target.convId]
+  const changed = conversation && applyGenJobUpdate(conversation, event)
+  if (changed && changed !== conversation) updateConversation(target.convId, () => changed, { save: 'later' })
+  // Its card was deleted: nobody will ever see the result.
+  if (changed === null && !ended && !streaming[target.convId]) ipcClient.genBgStop(key).catch(() => {})
+}
+
+/** The conversation with the job's news in its card; null when the card is gone. What is done stays as it is. */
+export function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent): Conversation | null {
+  const { target, job, ended, usage } = event
+  const old = jobAt(conversation, event)
+  if (!old) return null
+  const settled = old.status !== 'running' && !old.stopped
+  const next: GenJob = old.w && !job.w ? { ...job, w: old.w, h: old.h } : job
+  if (settled || !next.status || JSON.stringify(next) === JSON.stringify(old)) return conversation
+  const messages = conversation.messages.map(message => {
+    if (message.role === 'user' || message.id !== target.msgId) return message
+    const variants = message.variants.map(variant => {
+      if (variant.id !== target.variantId) return variant
+      const parts = variant.parts.map(part =>
+        part.type === 'gen' && part.id === target.genId
+          ? { ...part, jobs: part.jobs.map(one => (one === old ? next : one)) }
+          : part,
+      )
+      const counts = ended && usage && next.status === 'done'
+      return { ...variant, parts, ...(counts && { usage: addUsage(variant.usage, usage) }) }
+    })
+    return { ...message, variants }
+  })
+  return { ...conversation, messages }
+}
+
+function jobAt({ messages }: Conversation, { target }: BackgroundGenEvent): GenJob | undefined {
+  const message = messages.find(({ id }) => id === target.msgId)
+  const variant = message?.role === 'assistant' ? message.variants.find(({ id }) => id === target.variantId) : undefined
+  const part = variant?.parts.find(one => one.type === 'gen' && one.id === target.genId)
+  return part?.type === 'gen' ? part.jobs[target.index] : undefined
+}
+
+const finishing = new Set<string>()
+
+/** Puts a result into its conversation and acknowledges it. One that has lost its place is given up, its file too. */
+async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
+  const { key, target } = event
+  if (finishing.has(key)) return
+  finishing.add(key)
+  try {
+    if (getStoreState().convs.some(({ id }) => id === target.convId)) await loadConversation(target.convId)
+    const { cache, streaming } = getStoreState()
+    const conversation = cache[target.convId]
+    const changed = conversation ? applyGenJobUpdate(conversation, event) : null
+    if (changed) {
+      if (changed !== conversation) putConversation(changed)
+      await saveConversationNow(target.convId)
+      await ipcClient.genBgAck(key)
+    } else if (!streaming[target.convId]) await ipcClient.genBgAck(key, true)
+    // Else the answer is being written anew: the result is offered again at the next start.
+  } catch (error) {
+    console.error('taking over a generation failed', error)
+  } finally {
+    finishing.delete(key)
+  }
+}
+
+/** For a conversation just read: cards of jobs that still run get their news, and those of lost ones count as stopped. */
+export function refreshBackgroundJobs(conversation: Conversation): Conversation {
+  const now = Date.now()
+  const messages = withParts(conversation.messages, parts =>
+    mapChanged(parts, part => {
+      if (part.type !== 'gen' || !part.bg) return part
+      const jobs = mapChanged(part.jobs, (job, index) => {
+        if (job.status !== 'running') return job
+        return { ...job, ...(backgroundJobs.get(genJobKey(part.id, index))?.job ?? stoppedGenJob(now)) }
+      })
+      return jobs === part.jobs ? part : { ...part, jobs }
+    }),
+  )
+  return messages === conversation.messages ? conversation : { ...conversation, messages }
+}

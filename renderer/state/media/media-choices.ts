@@ -1,0 +1,22 @@
+import type { GenParams } from '../../../shared/generation'
+import type { ModelChoice } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import { isValidGenParam, type VideoSpec } from '../../../shared/video-spec'
+import { modelKeyOf } from '../effort'
+
+/** What the composer sends along for a video model: what was last picked for it, else the usual values. */
+export function resolveMediaChoices(
+  { media }: Pick<Settings, 'media'>,
+  choice: ModelChoice,
+  spec: VideoSpec,
+): { values: GenParams; count: number } {
+  const stored = media.choices?.[modelKeyOf(choice)]
+  const values = spec.params.map(param => {
+    const wishes = [stored?.[param.key], media.defaults[param.key]]
+    return [param.key, wishes.find(wish => isValidGenParam(spec, param, wish)) ?? param.default]
+  })
+  return {
+    values: { ...Object.fromEntries(values), ...spec.fixed },
+    count: Math.min(4, Math.max(1, Math.round(stored?.count ?? 1))),
+  }
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../shared/conversation'
+import type { GenParams } from '../../../shared/generation'
+import type { ModelChoice } from '../../../shared/providers'
+import { settingsDefaults } from '../../../shared/settings'
+import { planVideoRequest } from './plan-video'
+
+const choice: ModelChoice = {
+  provider: {
+    id: 'p',
+    name: '',
+    preset: 'volcengine',
+    baseURL: 'https://a.test',
+    apiKey: 'k',
+    enabled: true,
+    models: [],
+  },
+  model: { id: 'seedance-1', enabled: true, vision: false },
+}
+const video = { images: [], videos: [], audios: [] }
+
+/** An answer that asked for the length of a video. */
+function question(): Message {
+  const answer = newAnswerMessage('seedance-1', 'Ark')
+  const values = { resolution: '720p', ratio: '16:9' }
+  const ask: MessagePart = {
+    type: 'ask',
+    id: 'ask',
+    kind: 'video',
+    model: 'seedance-1',
+    prompt: 'a dancing cat',
+    ...video,
+    values,
+    missing: ['duration'],
+    params: [],
+    adaptive: false,
+    state: 'waiting',
+  }
+  return { ...answer, variants: [{ ...answer.variants[0], parts: [ask] }] }
+}
+
+const plan = (text: string, before: Message[] = [], chosen?: GenParams) =>
+  planVideoRequest([...before, newSentMessage({ text })], choice, settingsDefaults, chosen)
+
+test('a first wish uses what the composer shows, unless the words say otherwise', () => {
+  const usual = { resolution: '720p', ratio: '16:9', duration: '5' }
+  expect(plan('a cat')?.gen).toEqual({ ...video, prompt: 'a cat', count: 1, params: usual })
+  expect(plan('a cat, 10s, portrait')?.gen?.params).toEqual({ ...usual, duration: '10', ratio: '9:16' })
+})
+
+test.each<[string, GenParams | undefined, string, string]>([
+  ['10秒', undefined, 'a dancing cat', '10'],
+  ['好的，8 秒，慢一点', undefined, 'a dancing cat，好的，慢一点', '8'],
+  ['480p · 5 秒', { duration: '5' }, 'a dancing cat', '5'],
+])('"%s" answers the question before it', (text, chosen, prompt, duration) => {
+  const before = question()
+  const { answered, gen, ask } = plan(text, [before], chosen) ?? {}
+  expect(answered).toMatchObject({ msgId: before.id, values: { duration, ratio: '16:9' } })
+  expect([ask, gen?.prompt, gen?.params.duration]).toEqual([undefined, prompt, duration])
+})
+
+test('an answer that leaves something open is asked again; a long text is a new wish', () => {
+  expect(plan('好的', [question()])?.ask).toMatchObject({
+    prompt: 'a dancing cat',
+    missing: ['duration'],
+    state: 'waiting',
+  })
+  const anew = plan('a dog that runs along the beach at dawn', [question()])
+  expect([anew?.answered, anew?.gen?.prompt]).toEqual([undefined, 'a dog that runs along the beach at dawn'])
+})
+
+test('a model that talks has nothing to plan', () => {
+  const talks = { ...choice, model: { ...choice.model, id: 'gpt-4o' } }
+  expect(planVideoRequest([newSentMessage({ text: 'a video' })], talks, settingsDefaults)).toBeUndefined()
+})
