@@ -207,6 +207,10 @@ export class RunningTurn implements Turn {
     return this.engine.pageWork.readDocument(this.page, name, bytes)
   }
 
+  readDocumentFile(path: string): Promise<string> {
+    return this.engine.pageWork.readDocumentFile(this.page, path)
+  }
+
   videoFacts(src: string): Promise<VideoFacts | null> {
     return this.engine.pageWork.videoFacts(this.page, src)
   }

@@ -67,6 +67,18 @@ test('what the user adds while the model works reaches it before its next reques
   await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
 })
 
+test('the model sees what its tools made, and of a slide deck only the newest pictures', async () => {
+  let version = 0
+  const draw = ({ name }: ToolRun) => {
+    const url = `data:image/png;base64,${name}${++version}`
+    return { ok: true, text: '', meta: { kind: 'slides' }, look: [{ type: 'image_url' as const, image_url: { url } }] }
+  }
+  const chat = await startChat({ families: [familyOf({ make_slides: draw, draw_figure: draw })] })
+  await chat.ask('#call make_slides {} #call draw_figure {} #then #call make_slides {"title":"b"} #then #say Good.')
+  const pictures = chat.service.requests.map(({ body }) => JSON.stringify(body.messages).match(/(?<=base64,)\w+/g))
+  expect(pictures).toEqual([null, ['make_slides1', 'draw_figure2'], ['draw_figure2', 'make_slides3']])
+})
+
 test('turns run side by side, and one can be stopped without the other', async () => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const hanging = await chat.send('#say One. #hang', { convId: 'first' })

@@ -49,6 +49,7 @@ export interface Turn {
   openCard(name: string, args: Record<string, unknown>): OwnCard
   /** The text of a PDF, Word, Excel or PowerPoint file, read by the window. */
   readDocument(name: string, bytes: Uint8Array): Promise<string>
+  readDocumentFile(path: string): Promise<string>
   /** Frames, length and sound of a stored video, looked at by the window. */
   videoFacts(src: string): Promise<VideoFacts | null>
   /** Runs another turn inside this one. It resolves when that turn has ended; how, its events tell. */
