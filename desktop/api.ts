@@ -279,7 +279,7 @@ export interface MenuPlace extends Point {
 
 export interface HiddenPages {
   open(o: HiddenOptions): Promise<HiddenPage>
-  profile(name: string): Profile
+  profile(o: ProfileOptions): Profile
 }
 
 export interface HiddenOptions {
@@ -308,6 +308,7 @@ export interface ProfileOptions {
   allow?: string[]
 }
 export interface Profile {
+  /** Forgets everything that its pages have stored. Close them first. */
   clear(): Promise<void>
 }
 
@@ -316,6 +317,7 @@ export interface HiddenPage extends Page {
   destroy(): void
   /** 750 wide at zoom 0.75 gives the page 1000 CSS pixels. */
   resize(size: Size, zoom?: number): void
+  /** `x` and `y` are CSS pixels of the page, whatever its zoom. */
   mouse(event: {
     type: 'move' | 'down' | 'up' | 'wheel'
     x: number
@@ -325,7 +327,7 @@ export interface HiddenPage extends Page {
     dx?: number
     dy?: number
   }): Promise<void>
-  /** Presses and releases a key. */
+  /** Presses and releases a key, as "Enter", "PageDown" or "a". */
   key(name: string): Promise<void>
   insertText(text: string): Promise<void>
   /** A live picture for the box that the viewer gave its port; null ends it. */

@@ -10,6 +10,7 @@ import { PageChannels } from './channels'
 import { darwin } from './darwin'
 import { plainDisplay } from './display'
 import { facts } from './facts'
+import { BrowserHiddenPages } from './hidden'
 import { linux } from './linux'
 import { missing } from './missing'
 import { startRelay } from './net/relay'
@@ -45,12 +46,8 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const routes = new Routes(system.readProxy)
   const server = new LocalServer(system.isOwnPeer, log)
   const serverPort = await server.listen()
-  const relay = await startRelay({
-    routes,
-    ownPorts: new Set([serverPort]),
-    refused: browserServices,
-    isOwnPeer: system.isOwnPeer,
-  })
+  const ownPorts = new Set([serverPort])
+  const relay = await startRelay({ routes, ownPorts, refused: browserServices, isOwnPeer: system.isOwnPeer })
   const launch: LaunchOptions = {
     path,
     profile,
@@ -75,25 +72,22 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   }
   const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)
+  const pageServices = { key: server.key, channels, exchange: new ByteExchange(server), pictures, log }
   const appWindows = new BrowserWindows({
+    ...pageServices,
     browser: root,
     lastErrors: browser.lastErrors,
     server,
-    key: server.key,
-    channels,
-    exchange: new ByteExchange(server),
-    pictures,
     titleBar: caps.titleBar,
     ...display,
     headless,
     handOn: address => void starting.then(({ shell }) => shell.openAddress(address)),
     windowClosed: () => app.windowClosed(),
-    log,
     open: address =>
       headless ? root.send('Target.createTarget', { url: address, newWindow: true }) : openAppWindow(launch, address),
   })
   server.onSocket(token => {
-    const page = appWindows.pages().find(entry => entry.token === token)
+    const page = [...appWindows.pages(), ...hidden.pages()].find(entry => entry.token === token)
     return page ? socket => page.line.connect(socket) : null
   })
   const app: RunningApp = new RunningApp({
@@ -109,7 +103,15 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
   }
   await holdTargets(browser.tools, target => appWindows.adopt(target))
-  facts.engineVersion = (await root.send('Browser.getVersion')).product
+  const { product, userAgent } = await root.send('Browser.getVersion')
+  facts.engineVersion = product
+  const hidden = new BrowserHiddenPages({
+    ...pageServices,
+    launch: { path, profile: join(options.root, 'web2'), serverPort, log },
+    userAgent: userAgent.replace('Headless', ''),
+    startRelay: () => startRelay({ routes, ownPorts, isOwnPeer: system.isOwnPeer }),
+  })
+  app.on('quitting', ({ wait }) => wait(hidden.close()))
   const services = await starting
   appWindows.setDark(services.theme.dark)
   services.theme.on('changed', dark => appWindows.setDark(dark))
@@ -119,6 +121,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     caps: { ...caps, ...services.caps },
     app,
     windows: appWindows,
+    hidden,
     channels,
     schemes,
     screen: display.screen,

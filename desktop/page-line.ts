@@ -7,6 +7,7 @@ import { createCodec } from './codec'
 import type { DrawnItem } from './drawn-item'
 import { Emitter } from './emitter'
 import { Line } from './line'
+import type { LiveInput } from './live-input'
 
 /** What the page's port reports to the runtime itself, on channels that begin with an @. */
 interface PortEvents {
@@ -22,6 +23,7 @@ interface PortEvents {
   /** A link that leads out of the program. */
   '@open': string
   '@menu-picked': number
+  '@live-input': LiveInput
 }
 interface PageLineOptions {
   page: Page

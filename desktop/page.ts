@@ -21,6 +21,8 @@ export interface PageServices {
   pictures: Pictures
   /** The last lines that the browser complained in. */
   lastErrors(): string
+  /** Why a host could not be reached, when the browser only knows that its proxy did not get there. */
+  failureOf?(host: string): string | undefined
   log(...parts: unknown[]): void
 }
 interface PageOptions {
@@ -63,12 +65,12 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   readonly ended: Promise<void>
   private markPrepared = () => {}
   private markEnded = () => {}
-  private session: Session | null = null
+  protected session: Session | null = null
   private bridge = ''
   private failed = false
 
   constructor(
-    private readonly services: PageServices,
+    protected readonly services: PageServices,
     private readonly options: PageOptions,
   ) {
     super()
@@ -101,8 +103,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   async load(address: string): Promise<void> {
     const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address, this.services.key) })
-    if (errorText) throw new Error(errorText.replace('net::', ''))
-    if (this.loading) await this.next('loaded')
+    if (errorText) throw new Error(this.trueCode(errorText.replace('net::', ''), address))
+    if (this.loading) await this.settled()
   }
 
   async reload(o: { veil?: boolean } = {}): Promise<void> {
@@ -185,7 +187,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.session?.tell('Emulation.setEmulatedMedia', { features })
   }
 
-  private devtools(): Session {
+  protected devtools(): Session {
     if (!this.session || this.destroyed) throw new Error('The page has gone')
     return this.session
   }
@@ -239,7 +241,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       if (frameId === this.targetId) this.arrive(url, true)
     })
     session.on('Page.loadEventFired', () => {
-      if (!this.failed) this.emit('loaded')
+      if (this.failed) void this.tellFailure(session)
+      else this.emit('loaded')
     })
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const place = stackTrace?.callFrames[0]
@@ -274,6 +277,37 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     })
   }
 
+  /** The load that runs now has come to its end. */
+  private settled(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const offs = [
+        this.on('loaded', () => end()),
+        this.on('loadFailed', ({ code }) => end(new Error(code))),
+        this.on('gone', ({ reason }) => end(new Error(`The page has ${reason}`))),
+      ]
+      const end = (error?: Error) => {
+        for (const off of offs) off()
+        if (error) reject(error)
+        else resolve()
+      }
+      void this.ended.then(() => end(new Error('The page has gone')))
+    })
+  }
+
+  /** The browser shows a page of its own then, which names the failure. */
+  private async tellFailure(session: Session): Promise<void> {
+    const { address } = this
+    const expression = 'document.querySelector(".error-code")?.textContent'
+    const answer = await session.send('Runtime.evaluate', { expression }).catch(() => null)
+    const code = this.trueCode(String(answer?.result.value ?? 'ERR_FAILED'), address)
+    this.emit('loadFailed', { code, text: code, address })
+  }
+
+  private trueCode(code: string, address: string): string {
+    const throughProxy = /^ERR_(TUNNEL_CONNECTION_FAILED|EMPTY_RESPONSE)$/.test(code)
+    return (throughProxy && this.services.failureOf?.(new URL(address).hostname)) || code
+  }
+
   /** A page that ran out of memory looks like any crash; only the browser's error output tells. */
   private crashReason(status: string): PageEvents['gone']['reason'] {
     if (status === 'killed') return 'killed'
@@ -300,7 +334,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     this.emit('loadingChanged', loading)
   }
 
-  private end(): void {
+  protected end(): void {
     this.destroyed = true
     this.line.end()
     this.markEnded()

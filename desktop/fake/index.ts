@@ -13,6 +13,7 @@ import type {
   Picture,
   Platform,
   Power,
+  ProfileOptions,
   Rect,
   Schemes,
   Screen,
@@ -129,7 +130,7 @@ class FakeHiddenPages implements HiddenPages {
     return page
   }
 
-  profile(name: string) {
+  profile({ name }: ProfileOptions) {
     return {
       clear: async () => {
         this.cleared.push(name)

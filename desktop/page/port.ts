@@ -5,6 +5,7 @@ import type { PortSettings } from '../port-settings'
 import { type Connection, connect } from './connection'
 import { copyPictureAt } from './copy'
 import { swallowBrowserKeys } from './keys'
+import { showLive } from './live'
 import { showMenu } from './menu'
 import { placeOf } from './place'
 import { showVeil } from './veil'
@@ -32,7 +33,7 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
       pathForFile: file => pathForFile(connection, file),
       loadable: address => toBrowser(address, settings.key),
       stored,
-      live: () => () => {},
+      live: (box, page) => showLive(connection, box, page),
     })
   } catch (error) {
     connection.send('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))

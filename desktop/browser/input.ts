@@ -1,0 +1,63 @@
+import type { Protocol } from 'devtools-protocol'
+import type { KeyInput, MouseInput } from '../live-input'
+import type { Session } from './devtools'
+
+const mouseEvents = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const
+
+export async function sendMouse(session: Session, event: MouseInput): Promise<void> {
+  const { type, x, y, buttons, dx = 0, dy = 0, modifiers } = event
+  const presses = type === 'down' || type === 'up'
+  const button = (event.button ?? (presses ? 'left' : 'none')) as Protocol.Input.MouseButton
+  const clickCount = event.clicks ?? (presses ? 1 : 0)
+  const wheel = type === 'wheel' ? { deltaX: dx, deltaY: dy } : {}
+  await session.send('Input.dispatchMouseEvent', {
+    type: mouseEvents[type],
+    x,
+    y,
+    button,
+    buttons,
+    clickCount,
+    modifiers,
+    ...wheel,
+  })
+}
+
+export async function sendKey(session: Session, input: KeyInput, direction: 'down' | 'up'): Promise<void> {
+  const { key, code, keyCode, text, modifiers } = input
+  const stroke = { key, code, windowsVirtualKeyCode: keyCode, modifiers }
+  if (direction === 'up') return session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
+  await session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', text, ...stroke })
+}
+
+const namedKeys: Record<string, number> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  PageUp: 33,
+  PageDown: 34,
+  End: 35,
+  Home: 36,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+}
+const otherNames: Record<string, string> = {
+  Left: 'ArrowLeft',
+  Up: 'ArrowUp',
+  Right: 'ArrowRight',
+  Down: 'ArrowDown',
+  Space: ' ',
+}
+
+/** The key called "Enter", "PageDown" or simply "a". */
+export function keyNamed(name: string): KeyInput {
+  const key = otherNames[name] ?? name
+  const keyCode = namedKeys[key]
+  if (keyCode) return { key, code: key, keyCode, text: key === 'Enter' ? '\r' : undefined }
+  const upper = key.toUpperCase()
+  const code = /^[A-Z]$/.test(upper) ? `Key${upper}` : /^\d$/.test(key) ? `Digit${key}` : key === ' ' ? 'Space' : ''
+  return { key, code, keyCode: code ? upper.charCodeAt(0) : 0, text: key }
+}

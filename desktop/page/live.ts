@@ -1,0 +1,135 @@
+import type { LiveInput } from '../live-input'
+import type { Connection } from './connection'
+
+type WithoutPage<T> = T extends unknown ? Omit<T, 'page'> : never
+
+const buttons = ['left', 'middle', 'right', 'back', 'forward']
+
+/** Draws a hidden page into the box and lets the user work in it. */
+export function showLive(connection: Connection, box: HTMLElement, page: string): () => void {
+  const canvas = document.createElement('canvas')
+  canvas.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;touch-action:none'
+  // Takes the keyboard, so that input methods work. It lies where the user clicked: there they open their windows.
+  const keyboard = document.createElement('textarea')
+  keyboard.style.cssText = 'position:absolute;width:1px;height:1em;padding:0;border:0;opacity:0;pointer-events:none'
+  box.append(canvas, keyboard)
+
+  const send = (input: WithoutPage<LiveInput>) => connection.send('@live-input', { page, ...input })
+  const offs = [
+    connection.on('@live-frame', drawInto(canvas, page)),
+    connection.on('@live-copied', (from, text) => {
+      if (from === page && text) void navigator.clipboard.writeText(String(text))
+    }),
+  ]
+  listenToMouse(canvas, keyboard, send)
+  listenToKeyboard(keyboard, send)
+  send({ kind: 'shown' })
+  return () => {
+    for (const off of offs) off()
+    canvas.remove()
+    keyboard.remove()
+  }
+}
+
+type Send = (input: WithoutPage<LiveInput>) => void
+
+/** Pictures that come while one is being decoded are left out, but for the last. */
+function drawInto(canvas: HTMLCanvasElement, page: string) {
+  const context = canvas.getContext('2d', { alpha: false })
+  let waiting: BlobPart | null = null
+  let drawing = false
+  const draw = async () => {
+    if (drawing) return
+    drawing = true
+    while (waiting) {
+      const blob = new Blob([waiting], { type: 'image/jpeg' })
+      waiting = null
+      const picture = await createImageBitmap(blob)
+      if (canvas.width !== picture.width) canvas.width = picture.width
+      if (canvas.height !== picture.height) canvas.height = picture.height
+      context?.drawImage(picture, 0, 0)
+      picture.close()
+    }
+    drawing = false
+  }
+  return (from: unknown, bytes: unknown) => {
+    if (from !== page) return
+    waiting = bytes as BlobPart
+    void draw()
+  }
+}
+
+function listenToMouse(canvas: HTMLCanvasElement, keyboard: HTMLTextAreaElement, send: Send): void {
+  const tell = (type: 'move' | 'down' | 'up' | 'wheel', event: MouseEvent, more: object = {}) => {
+    const { width, height } = canvas.getBoundingClientRect()
+    const button = type === 'down' || type === 'up' ? buttons[event.button] : undefined
+    send({
+      kind: 'mouse',
+      event: {
+        type,
+        x: event.offsetX / width,
+        y: event.offsetY / height,
+        button,
+        buttons: event.buttons,
+        clicks: event.detail,
+        modifiers: modifiersOf(event),
+        ...more,
+      },
+    })
+  }
+  canvas.addEventListener('pointermove', event => tell('move', event))
+  canvas.addEventListener('pointerdown', event => canvas.setPointerCapture(event.pointerId))
+  canvas.addEventListener('mousedown', event => {
+    event.preventDefault()
+    keyboard.style.left = `${event.offsetX}px`
+    keyboard.style.top = `${event.offsetY}px`
+    keyboard.focus({ preventScroll: true })
+    tell('down', event)
+  })
+  canvas.addEventListener('mouseup', event => tell('up', event))
+  canvas.addEventListener('contextmenu', event => event.preventDefault())
+  canvas.addEventListener(
+    'wheel',
+    event => {
+      event.preventDefault()
+      const { width, height } = canvas.getBoundingClientRect()
+      tell('wheel', event, { dx: event.deltaX / width, dy: event.deltaY / height })
+    },
+    { passive: false },
+  )
+}
+
+function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
+  const stroke = (event: KeyboardEvent, direction: 'down' | 'up') => {
+    event.stopPropagation() // the page's keys are no shortcuts of ours
+    const { key, code, keyCode } = event
+    if (event.isComposing || key === 'Process' || key === 'Dead' || key === 'Unidentified') return
+    const command = event.ctrlKey || event.metaKey
+    if (command && key === 'v') return // comes as a paste
+    event.preventDefault()
+    if (command && (key === 'c' || key === 'x')) {
+      if (direction === 'down') send({ kind: 'copy', cut: key === 'x' })
+      return
+    }
+    const text = key === 'Enter' ? '\r' : key.length === 1 && !command && !event.altKey ? key : undefined
+    send({ kind: 'key', direction, input: { key, code, keyCode, text, modifiers: modifiersOf(event) } })
+  }
+  const write = (text: string) => {
+    keyboard.value = ''
+    if (text) send({ kind: 'text', text })
+  }
+  keyboard.addEventListener('keydown', event => stroke(event, 'down'))
+  keyboard.addEventListener('keyup', event => stroke(event, 'up'))
+  keyboard.addEventListener('compositionupdate', event => send({ kind: 'compose', text: event.data }))
+  keyboard.addEventListener('compositionend', event => write(event.data))
+  keyboard.addEventListener('input', event => {
+    if (!(event as InputEvent).isComposing) write(keyboard.value)
+  })
+  keyboard.addEventListener('paste', event => {
+    event.preventDefault()
+    write(event.clipboardData?.getData('text/plain') ?? '')
+  })
+}
+
+const modifiersOf = (event: KeyboardEvent | MouseEvent) =>
+  Number(event.altKey) + 2 * Number(event.ctrlKey) + 4 * Number(event.metaKey) + 8 * Number(event.shiftKey)
