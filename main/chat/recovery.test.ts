@@ -89,6 +89,13 @@ test('thinking fields are simplified first and then left out, which the user is 
   expect(noticesIn(events)).toHaveLength(1)
 })
 
+test('a service that drops the wish for thinking is noticed once', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const ask = () => chat.ask('#flood 13000 #call look {} #then #say So.', { model: 'claude-relayed', think })
+  expect(noticesIn(await ask())).toEqual([expect.stringMatching(/^claude-relayed 这次没有返回任何思考过程/)])
+  expect(noticesIn(await ask())).toEqual([])
+})
+
 test('a conversation that is too long loses its beginning, once', async () => {
   const chat = await startChat()
   const old: ProviderMessage[] = Array.from({ length: 8 }, (_, i) => [

@@ -31,6 +31,17 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
+test('a service that speaks the Messages format is asked in it', async () => {
+  const chat = await startChat({ families: [familyOf({ read_file: null })] })
+  const { settings } = chat.program
+  const providers = chat.service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
+  settings.replace({ ...settings.current, providers })
+  const events = await chat.ask('#think Hm. #say Let me see. #call read_file {"path":"a"} #then #say Done reading.')
+  expect(textIn(events)).toBe('Let me see.Done reading.')
+  expect(chat.service.requests.map(({ path }) => path)).toEqual(['/v1/messages', '/v1/messages'])
+  expect(JSON.stringify(chat.service.requests[1]?.body.messages.at(-1))).toContain('tool_result')
+})
+
 test('a tool waits for the user’s word', async () => {
   const write = async ({ approve }: ToolRun) => {
     const allowed = await approve({ risk: 'write', title: 'Write?' })
