@@ -1,4 +1,4 @@
-import x11, { type Client, type Display } from 'x11'
+import type { Client, Display } from 'x11'
 import type { Size } from '../api'
 
 /** Interned once at the start, because windows must be changed in the moment in which they appear. */
@@ -27,7 +27,7 @@ export interface X11 {
   /** Of all monitors together, in pixels. */
   size: Size
   atom: Record<(typeof atomNames)[number], number>
-  mask: typeof x11.eventMask
+  mask: typeof import('x11').eventMask
   /** The extension that says where a window takes clicks; null on the rare server without it. */
   shape: Promise<Shape | null>
   /** Empty when the window lacks the property, or has gone. */
@@ -37,6 +37,7 @@ export interface X11 {
 /** Null without an X display. */
 export async function connectX11(display = process.env.DISPLAY): Promise<X11 | null> {
   if (!display) return null
+  const { default: x11 } = await import('x11') // long to read: not before the browser has been started
   const connection = await call<Display>(done => x11.createClient({ display }, done)).catch(() => null)
   const screen = connection?.screen[0]
   if (!connection || !screen) return null
