@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { ChatBody } from '../services/model'
 
 type Language = 'zh' | 'en'
 
@@ -25,13 +26,19 @@ const welcome = {
   en: 'This is a practice model on your own computer, so no key is needed. It knows a few things only; name one of them:',
 }
 
+const noFolder = {
+  zh: '这个要先有文件夹：点输入框里的文件夹按钮，打开「files」，再说一次。',
+  en: 'This one needs a folder: open “files” with the folder button of the message box, and ask again.',
+}
+
 /** The script of the demo's answer, in the language of the question. */
-export function demoAnswer(asked: string): string {
+export function demoAnswer(asked: string, { tools = [] }: ChatBody): string {
   const language = /\p{Script=Han}/u.test(asked) ? 'zh' : 'en'
   const isTitle = /^(请为下面这段对话|Give the conversation below)/.test(asked)
   const words = isTitle ? (/(?:用户：|User: )(.*)/.exec(asked)?.[1] ?? '') : asked
   const topic = Object.keys(topics).find(name => words.toLowerCase().includes(topics[name]?.[language].word ?? ''))
   if (isTitle) return `#say ${(topic && topics[topic]?.[language].title) || words.slice(0, 20)}`
+  if (topic === 'files' && !JSON.stringify(tools).includes('list_directory')) return `#say ${noFolder[language]}`
   if (topic) return readFileSync(join(import.meta.dirname, 'answers', `${topic}.${language}.md`), 'utf8')
   const list = Object.values(topics).map(names => `- ${names[language].word}`)
   return `#say ${welcome[language]}\n\n${list.join('\n')}`

@@ -39,7 +39,7 @@ export interface ChatBody {
 
 export interface ModelServiceOptions {
   /** The model's way with messages that hold no script: answers the script to play. Default: a short greeting. */
-  answer?(asked: string): string
+  answer?(asked: string, request: ChatBody): string
   /** Milliseconds before each piece of an answer. Default 0. */
   pause?: number
 }
@@ -119,13 +119,14 @@ function providerAt(baseURL: string): ProviderEntry {
 }
 
 /** The acts of this call: a script goes on with each answer that the model has given since. */
-export function nextActs({ messages, stream }: ChatBody, answer: (asked: string) => string): Act[] {
+export function nextActs(request: ChatBody, answer: (asked: string, request: ChatBody) => string): Act[] {
+  const { messages, stream } = request
   const from = messages.findLastIndex(message => message.role === 'user' && !isNote(message))
   const asked = wordsOf(messages[from])
   // Side questions, such as the one for a title, quote the user: there only a script at the start is meant.
   const scripted = stream || asked.startsWith('#') ? scriptIn(asked) : null
   const check = checks.find(([question]) => question.test(asked))?.[1]
-  const steps = scripted ?? scriptIn(check ?? answer(asked)) ?? []
+  const steps = scripted ?? scriptIn(check ?? answer(asked, request)) ?? []
   const answered = messages.slice(from + 1).filter(message => message.role === 'assistant').length
   return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
 }
