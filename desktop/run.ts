@@ -1,14 +1,14 @@
 import { spawn } from 'node:child_process'
 
 export interface Outcome {
-  code: number // 127 when the program is not there
+  /** 127 when the program is not there. */
+  code: number
   out: string
   errors: string
 }
 export interface RunOptions {
   input?: string
   env?: Record<string, string>
-  signal?: AbortSignal
 }
 
 /** Runs a program of the system to its end. Its arguments never pass through a shell. Does not throw. */
@@ -16,7 +16,6 @@ export function run(command: string, args: string[], o: RunOptions = {}): Promis
   return new Promise(resolve => {
     const child = spawn(command, args, {
       env: { ...process.env, ...o.env },
-      signal: o.signal,
       stdio: ['pipe', 'pipe', 'pipe'],
       windowsHide: true,
     })

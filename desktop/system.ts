@@ -8,6 +8,8 @@ import type { Opener } from './shell'
 export interface Program {
   name: string
   appId: string
+  /** Folder of its per-user data. */
+  root: string
 }
 
 /** What every operating system does in its own way. */

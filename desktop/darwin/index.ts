@@ -1,18 +1,12 @@
-import { missing } from '../missing'
 import type { System } from '../system'
+import { dialogs } from './dialogs'
 import { systemProxy } from './proxy'
+import { openSession } from './session'
 
 export const darwin: System = {
   readProxy: systemProxy,
   isOwnPeer: async () => true,
-  dialogs: missing.dialogs,
+  dialogs,
   openDisplay: async () => null,
-  openSession: async () => ({
-    opener: { open: async () => 'Not available yet', showInFolder: async () => {}, trash: missing.shell.trash },
-    tray: null,
-    notices: null,
-    keyStore: null,
-    keepAwake: null,
-    watchDark: async () => {},
-  }),
+  openSession,
 }

@@ -1,0 +1,62 @@
+import { spawn } from 'node:child_process'
+import type { Off } from '../api'
+import { run } from '../run'
+import type { KeyStore } from '../secrets'
+import type { Opener } from '../shell'
+import type { Program, SystemSession } from '../system'
+import { runScript } from './script'
+
+const trash = `
+  ObjC.import('Foundation')
+  const error = Ref()
+  const place = $.NSURL.fileURLWithPath(values.path)
+  const moved = $.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(place, null, error)
+  if (!moved) throw new Error(error[0].localizedDescription.js)`
+const lookAgain = 30_000
+
+async function open(...args: string[]): Promise<string> {
+  const { code, errors } = await run('open', args)
+  return code === 0 ? '' : errors.trim() || `open: ${code}`
+}
+
+const opener: Opener = {
+  open: target => open(target),
+  showInFolder: async path => void (await open('-R', path)),
+  trash: async path => void (await runScript(trash, { path })),
+}
+
+/** The login keychain. Its tool reads commands from its input, as arguments can be seen by every program. */
+const keychain = ({ appId }: Program): KeyStore => ({
+  async find() {
+    const { code, out } = await run('security', ['find-generic-password', '-s', appId, '-a', 'key', '-w'])
+    return code === 0 ? Buffer.from(out.trim(), 'hex') : null
+  },
+  async keep(key) {
+    const secret = Buffer.from(key).toString('hex')
+    const input = `add-generic-password -U -s "${appId}" -a key -w ${secret}\n`
+    const { code, errors } = await run('security', ['-i'], { input })
+    if (code !== 0) throw new Error(errors.trim())
+  },
+})
+
+/** Ends with us, however we end. */
+function keepAwake(): Off {
+  const holder = spawn('caffeinate', ['-i', '-w', String(process.pid)], { stdio: 'ignore' })
+  holder.on('error', () => {})
+  return () => void holder.kill()
+}
+
+async function watchDark(tell: (dark: boolean) => void): Promise<void> {
+  const look = async () => tell((await run('defaults', ['read', '-g', 'AppleInterfaceStyle'])).out.trim() === 'Dark')
+  await look()
+  setInterval(look, lookAgain).unref()
+}
+
+export const openSession = async (program: Program): Promise<SystemSession> => ({
+  opener,
+  tray: null,
+  notices: null,
+  keyStore: keychain(program),
+  keepAwake,
+  watchDark,
+})
