@@ -1,4 +1,4 @@
-import { type Conversation, type ToolPart, toolMeta } from '../../../shared/conversation'
+import { type Conversation, type SentMessage, type ToolPart, toolMeta } from '../../../shared/conversation'
 import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
 import { flattenParts } from './message-parts'
 
@@ -58,4 +58,9 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
     ...(dir && { dir }),
     at,
   }
+}
+
+/** What the user has sent, oldest first, with the place of each message. */
+export function userTurns({ messages }: Conversation): { message: SentMessage; index: number }[] {
+  return messages.flatMap((message, index) => (message.role === 'user' && !message.notice ? [{ message, index }] : []))
 }

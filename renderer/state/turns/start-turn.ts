@@ -1,4 +1,5 @@
 import type { ChatRequest, ReplyTarget } from '../../../shared/chat'
+import type { MessageVariant } from '../../../shared/conversation'
 import type { GenParams } from '../../../shared/generation'
 import { resolveModelChoice } from '../../../shared/model-choice'
 import { needsApiKey } from '../../../shared/provider-presets'
@@ -30,40 +31,33 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   const conversation = cache[target.convId]
   if (!settings || !conversation) return
   const choice = resolveModelChoice(settings, conversation.modelRef)
-  const fault = faultOf(choice)
-  if (!choice || fault) {
-    updateVariant(
-      target,
-      variant => ({ ...variant, status: 'error', errorKind: 'config', error: fault, finishedAt: Date.now() }),
-      'now',
-    )
-    return
-  }
+  const error = faultOf(choice)
+  if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
+
   const plan = planVideoRequest(historyBefore(conversation, target), choice, settings, options.genValues)
   if (plan?.answered) answerAsk(target.convId, plan.answered.msgId, plan.answered.values)
-  if (plan?.ask) {
-    const parts = [plan.ask]
-    updateVariant(target, variant => ({ ...variant, parts, status: 'done', finishedAt: Date.now() }), 'now')
-    return
-  }
-  const flags = turnFlagsOf({ conversation, settings, choice })
-  if (flags.research) updateVariant(target, variant => ({ ...variant, research: true }), 'later')
+  if (plan?.ask) return close(target, { status: 'done', parts: [plan.ask] })
 
   const requestId = followRequest(target, choice)
-  await prepareVideoFacts(target, flags)
-  preparing.delete(requestId)
-  const ready = getStoreState().cache[target.convId] // with what was seen in its videos
-  if (!ready || !liveRequests.has(requestId)) return // stopped or deleted meanwhile
-  const turn = {
-    requestId,
-    target,
-    conversation: ready,
-    settings,
-    choice,
-    platform: ipcClient.platform,
-    gen: plan?.gen,
+  try {
+    await prepareVideoFacts(target, turnFlagsOf({ conversation, settings, choice }))
+    preparing.delete(requestId)
+    const ready = getStoreState().cache[target.convId] // with what was seen in its videos
+    if (!ready || !liveRequests.has(requestId)) return // stopped or deleted meanwhile
+    const { platform } = ipcClient
+    const turn = { requestId, target, conversation: ready, settings, choice, platform, gen: plan?.gen }
+    const request = buildChatRequest(turn, options)
+    noteOnAnswer(request, target)
+    await ipcClient.chatStart(request)
+  } catch (failure) {
+    preparing.delete(requestId)
+    handleChatEvent({ requestId, seq: 0, type: 'error', kind: 'other', message: cleanIpcError(failure), detail: '' })
   }
-  await send(buildChatRequest(turn, options), target)
+}
+
+/** Ends an answer for which nobody needs to be asked. */
+function close(target: ReplyTarget, change: Partial<MessageVariant>): void {
+  updateVariant(target, variant => ({ ...variant, ...change, finishedAt: Date.now() }), 'now')
 }
 
 function faultOf(choice: ModelChoice | undefined): string | undefined {
@@ -83,16 +77,14 @@ function followRequest(target: ReplyTarget, { provider, model }: ModelChoice): s
   return requestId
 }
 
-async function send(request: ChatRequest, target: ReplyTarget): Promise<void> {
-  const { requestId, think } = request
+/** The answer shows how it was asked for. */
+function noteOnAnswer({ requestId, think, research }: ChatRequest, target: ReplyTarget): void {
   const model = requestModels.get(requestId)
-  if (think && model) {
-    effortRequests.set(requestId, model)
-    updateVariant(target, variant => ({ ...variant, effort: think.effort }), 'later')
-  }
-  try {
-    await ipcClient.chatStart(request)
-  } catch (error) {
-    handleChatEvent({ requestId, seq: 0, type: 'error', kind: 'other', message: cleanIpcError(error), detail: '' })
-  }
+  if (think && model) effortRequests.set(requestId, model)
+  if (!think && !research) return
+  updateVariant(
+    target,
+    variant => ({ ...variant, ...(think && { effort: think.effort }), ...(research && { research: true }) }),
+    'later',
+  )
 }

@@ -1,91 +1,22 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { LiveReply } from '../../../shared/channels/chat'
-import type { ChatEvent, ChatRequest, TurnEvent } from '../../../shared/chat'
-import type { AnswerMessage, Conversation } from '../../../shared/conversation'
+import { expect, test } from 'vitest'
+import type { ChatEvent, TurnEvent } from '../../../shared/chat'
+import type { AnswerMessage } from '../../../shared/conversation'
 import type { ConversationCron } from '../../../shared/schedule'
-import { settingsDefaults } from '../../../shared/settings'
-import { fakeBridge } from '../../../tests/fake-bridge'
+import {
+  ask,
+  done,
+  loadPage,
+  pass,
+  practice,
+  requests,
+  startPractice,
+  stored,
+  tell,
+  tellLate,
+  text,
+} from '../page.fixture'
 
-const provider = {
-  id: 'service',
-  name: 'Service',
-  preset: 'custom',
-  baseURL: 'http://localhost:1/v1',
-  apiKey: '',
-  enabled: true,
-  models: [{ id: 'model-a', enabled: true, vision: false }],
-}
-
-/** What the main process keeps while pages come and go. */
-let disk = new Map<string, Conversation>()
-let live: LiveReply[] = []
-let main: ReturnType<typeof fakeBridge>
-let whileReading = () => {}
-
-/** Loads the page afresh: its modules forget everything, as after a reload. */
-async function loadPage() {
-  vi.resetModules()
-  main = fakeBridge({
-    getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),
-    listConvs: () => [...disk.values()],
-    getConv: (id: string) => {
-      whileReading()
-      return structuredClone(disk.get(id) ?? null)
-    },
-    saveConv: (conversation: Conversation) => disk.set(conversation.id, structuredClone(conversation)),
-    deleteConv: (id: string) => disk.delete(id),
-    chatStart: () => true,
-    chatLive: () => live,
-  })
-  const page = await import('..')
-  await (await import('../boot')).bootRenderer()
-  return page
-}
-
-type Page = Awaited<ReturnType<typeof loadPage>>
-
-// The first load reads all files, which takes a while on a busy computer.
-beforeAll(async () => void (await loadPage()), 60_000)
-
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  disk = new Map()
-  live = []
-  whileReading = () => {}
-})
-afterEach(() => vi.useRealTimers())
-
-/** Lets everything happen that is due within this time. */
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
-
-const requests = () => main.callsOf('chatStart').map(([request]) => request as ChatRequest)
-
-/** Starts a conversation with a message, and gives the request that went out. */
-async function ask(page: Page, text: string) {
-  page.newChat()
-  await page.sendMessage(text)
-  await pass()
-  const request = requests().at(-1)
-  if (!request?.convId) throw new Error('No request went out')
-  return { request, convId: request.convId }
-}
-
-let seq = 0
-function tell({ requestId }: ChatRequest, ...events: TurnEvent[]): void {
-  for (const event of events) main.tell('onChatEvent', { requestId, seq: ++seq, ...event } as ChatEvent)
-}
-
-/** The conversation as it would be read back from the disk: texts, and the state of each answer. */
-const stored = (id: string) =>
-  disk.get(id)?.messages.map(message => {
-    if (message.role === 'user') return message.text
-    const [{ status, parts } = { status: '', parts: [] }] = message.variants
-    return `${status}: ${parts.map(part => ('text' in part ? part.text : part.type)).join('|')}`
-  })
-
-const text = (delta: string): TurnEvent => ({ type: 'text', delta })
-const done: TurnEvent = { type: 'done' }
-const failed: TurnEvent = { type: 'error', kind: 'network', message: 'offline', detail: '' }
+startPractice()
 
 test('two conversations are answered at once, each in its place', async () => {
   const page = await loadPage()
@@ -108,7 +39,7 @@ test('an answer is written all along while it streams, not only once it pauses',
     await pass(100)
   }
   expect(stored(convId)?.[1]).toMatch(/ 2\d $/)
-  expect(main.callsOf('saveConv').length).toBeLessThan(5)
+  expect(practice.main.callsOf('saveConv').length).toBeLessThan(5)
 })
 
 test('what waits to be written is written when the page goes', async () => {
@@ -119,7 +50,7 @@ test('what waits to be written is written when the page goes', async () => {
   window.dispatchEvent(new Event('pagehide'))
   await pass()
   expect(stored(convId)).toEqual(['hi', 'streaming: half'])
-  expect(main.callsOf('setSettings')).toMatchObject([[{ userName: 'Mia' }]])
+  expect(practice.main.callsOf('setSettings')).toMatchObject([[{ userName: 'Mia' }]])
 })
 
 test('a conversation deleted while it is answered stays deleted', async () => {
@@ -131,8 +62,8 @@ test('a conversation deleted while it is answered stays deleted', async () => {
   await deleting
   tell(request, text('late'), { type: 'aborted' })
   await pass(5000)
-  expect(main.callsOf('chatAbort')).toEqual([[request.requestId]])
-  expect([disk.size, page.getStoreState().convs, page.getStoreState().currentId]).toEqual([0, [], null])
+  expect(practice.main.callsOf('chatAbort')).toEqual([[request.requestId]])
+  expect([practice.disk.size, page.getStoreState().convs, page.getStoreState().currentId]).toEqual([0, [], null])
 })
 
 test('a reload takes up a running answer: nothing is lost, nothing comes twice', async () => {
@@ -140,14 +71,14 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   const { requestId, target } = request
   tell(request, text('one '))
   await pass(1500)
-  live = [{ requestId, target, events: [text('one two ')], seq: 7, ended: false }]
+  practice.live = [{ requestId, target, events: [text('one two ')], seq: 7, ended: false }]
   // While the page still reads the conversation, the answer goes on.
-  whileReading = () => {
-    main.tell('onChatEvent', { requestId, seq: 7, ...text('two ') } as ChatEvent)
-    main.tell('onChatEvent', { requestId, seq: 8, ...text('three') } as ChatEvent)
+  practice.whileReading = () => {
+    practice.main.tell('onChatEvent', { requestId, seq: 7, ...text('two ') } as ChatEvent)
+    practice.main.tell('onChatEvent', { requestId, seq: 8, ...text('three') } as ChatEvent)
   }
   await loadPage()
-  main.tell('onChatEvent', { requestId, seq: 9, ...done } as ChatEvent)
+  practice.main.tell('onChatEvent', { requestId, seq: 9, ...done } as ChatEvent)
   expect(stored(convId)).toEqual(['hi', 'done: one two three'])
 })
 
@@ -169,7 +100,7 @@ test('what was said into a turn too late goes out next, or back when the turn fa
   expect(stored(convId)).toEqual(['build it', 'done: ', 'in blue\n\nand fast', 'streaming: '])
   page.steerTask('once more')
   const [, next] = requests()
-  if (next) tell(next, failed)
+  if (next) tell(next, { type: 'error', kind: 'network', message: 'offline', detail: '' })
   expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'once more', replace: false })
   expect(page.getStoreState().steerQueue).toEqual({})
 })
@@ -179,7 +110,7 @@ test('prompts on timers wait for the conversation, and run one after the other',
   const { request, convId } = await ask(page, 'hi')
   const cron = (id: string) =>
     ({ id, convId, prompt: `run ${id}`, kind: 'cron', recurring: true, nextAt: 0, createdAt: 0 }) as ConversationCron
-  for (const id of ['a', 'b', 'a']) main.tell('onCronFire', cron(id))
+  for (const id of ['a', 'b', 'a']) practice.main.tell('onCronFire', cron(id))
   await pass(1000)
   expect(requests()).toHaveLength(1)
   for (const turn of [request, 1, 2]) {
@@ -197,12 +128,10 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   tell(request, { type: 'tool_start', id: 'call', name: 'agent', args: '{}' }, agent(text('looking')), done)
   const late = agent({ type: 'tool_start', id: 'inner', name: 'delete_file', args: '{}' })
   const asking = agent({ type: 'tool_wait', id: 'inner', approval: { risk: 'delete', title: 'Delete?' } })
-  for (const event of [late, asking]) {
-    main.tell('onChatEvent', { requestId: request.requestId, seq: ++seq, late: request.target, ...event } as ChatEvent)
-  }
+  tellLate(request, late, asking)
   await pass()
   page.answerApproval('inner', 'deny')
-  expect(main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
+  expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
 })
@@ -217,7 +146,7 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
     [0, 1],
   ] as const) {
     const page = await loadPage()
-    main.answers.tasksResumable = () => [{ ...task, resumed }]
+    practice.main.answers.tasksResumable = () => [{ ...task, resumed }]
     await (await import('./resume')).resumeInterruptedTasks()
     await pass()
     expect(requests().map(({ resume }) => resume)).toEqual(Array(expected).fill(request.requestId))
@@ -232,13 +161,13 @@ test('a video made in the background finds its card, also in a conversation that
   const { target } = request
   if (!target) throw new Error('No target')
   const job = { key: 'g#0', target: { ...target, genId: 'g', index: 0 }, job: { status: 'running' as const, pct: 5 } }
-  main.tell('onGenBg', job)
+  practice.main.tell('onGenBg', job)
   tell(request, start, done)
 
   const page = await loadPage()
-  main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } })
+  practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } })
   await pass()
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'v.mp4' }] }])
-  expect(main.asked.mock.calls.map(([method]) => method).slice(-2)).toEqual(['saveConv', 'genBgAck'])
+  expect(practice.main.asked.mock.calls.map(([method]) => method).slice(-2)).toEqual(['saveConv', 'genBgAck'])
 })

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { Attachment, Conversation } from '../../../shared/conversation'
+import { done, loadPage, type Page, pass, practice, requests, startPractice, stored, tell, text } from '../page.fixture'
+
+startPractice()
+
+/** A conversation of so many exchanges. Each question brings a picture, each answer changes a file: "1.png", "/1.ts". */
+async function talk(page: Page, exchanges: number): Promise<Conversation> {
+  page.newChat()
+  for (let n = 1; n <= exchanges; n++) {
+    const file = `${n}.png`
+    const picture: Attachment = { id: file, kind: 'image', name: file, mime: 'image/png', size: 1, file }
+    await page.sendMessage(`q${n}`, [picture])
+    await pass(10)
+    const meta = { kind: 'fs', op: 'edit', path: `/${n}.ts`, added: n, at: Date.now() }
+    const start = { type: 'tool_start', id: `call ${n}`, name: 'edit_file', args: '' } as const
+    answer(start, { type: 'tool_end', id: `call ${n}`, ok: true, meta }, text(`a${n}`))
+    await pass(10)
+  }
+  return opened(page)
+}
+
+function answer(...events: Parameters<typeof tell>[1][]): void {
+  const request = requests().at(-1)
+  if (request) tell(request, ...events, done)
+}
+
+function opened(page: Page): Conversation {
+  const { cache, currentId } = page.getStoreState()
+  const conversation = cache[currentId ?? '']
+  if (!conversation) throw new Error('No conversation is open')
+  return conversation
+}
+
+const idOf = ({ messages }: Conversation, index: number) => messages[index]?.id ?? ''
+const questions = (id: string) => stored(id)?.filter((_, i) => i % 2 === 0)
+const deletedFiles = () => practice.main.callsOf('deleteAttachment').flat()
+
+test('editing a message drops what followed, and the files that nothing refers to any more', async () => {
+  const page = await loadPage()
+  const { id, messages } = await talk(page, 3)
+  page.editAndResend(messages[2]?.id ?? '', 'like ![](zivel-file://att/3.png)')
+  await pass()
+  expect([questions(id), deletedFiles()]).toEqual([['q1', 'like ![](zivel-file://att/3.png)'], []])
+  answer()
+  page.editAndResend(messages[0]?.id ?? '', 'other')
+  expect([questions(id), deletedFiles()]).toEqual([['other'], ['2.png', '3.png']])
+})
+
+test('a rewind takes back files and messages, and can itself be taken back', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 3)
+  const { id } = conversation
+  practice.main.answers.rewindFiles = () => ({ restored: 2, skipped: [], undoId: 'undo-1' })
+  practice.main.answers.rewindUndo = () => 2
+  expect(await page.rewindTo(id, idOf(conversation, 2), 'both')).toBe(true)
+  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/2.ts' }, { path: '/3.ts' }]]])
+  expect(questions(id)).toEqual(['q1'])
+  expect(page.getStoreState().composerFill).toMatchObject({ text: 'q2', atts: [{ file: '2.png' }], replace: true })
+
+  page.getStoreState().toasts.at(-1)?.action?.run()
+  await pass()
+  expect(practice.main.callsOf('rewindUndo')).toEqual([['undo-1']])
+  expect(opened(page).messages).toEqual(conversation.messages)
+  expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true, onlyIf: 'q2' })
+  expect(deletedFiles()).toEqual([])
+})
+
+test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 3)
+  await page.rewindTo(conversation.id, idOf(conversation, 2), 'conversation')
+  expect(practice.main.callsOf('rewindFiles')).toEqual([])
+  await page.sendMessage('q2 anew', [])
+  await page.undoRewind()
+  expect(questions(conversation.id)).toEqual(['q1', 'q2 anew'])
+  expect(deletedFiles()).toEqual(['3.png']) // 2.png had gone back into the composer
+})
+
+const summaryText = 'They spoke of many things.'
+const summarised = () =>
+  practice.main.callsOf('chatComplete').map(([request]) => String((request as OneShotRequest).messages[1]?.content))
+
+test('a fold replaces messages in what is sent, and gives the first one back to the composer', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 3)
+  practice.main.answers.chatComplete = () => summaryText
+  expect(await page.foldMessages(conversation.id, idOf(conversation, 2), 'the numbers')).toBe(true)
+  expect(summarised()[0]).toMatch(/q2[\s\S]*a3[\s\S]*keep this in particular: the numbers$/)
+  expect(opened(page)).toMatchObject({ messages: { length: 6 }, folds: [{ count: 4, text: summaryText }] })
+  expect(page.getStoreState().composerFill?.text).toBe('q2')
+  await page.sendMessage('go on')
+  await pass()
+  const sent = JSON.stringify(requests().at(-1)?.messages)
+  expect(sent).toContain(summaryText)
+  expect(sent).not.toContain('q3')
+})
+
+test('a summary that comes too late, or says nothing, changes nothing', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 2)
+  practice.main.answers.chatComplete = async () => {
+    page.editAndResend(idOf(conversation, 0), 'q1 anew')
+    return summaryText
+  }
+  expect(await page.summarizeUpTo(conversation.id, idOf(conversation, 2))).toBe(false)
+  practice.main.answers.chatComplete = () => 'OK.'
+  answer()
+  expect(await page.foldMessages(conversation.id, idOf(opened(page), 0))).toBe(false)
+  expect(opened(page)).not.toHaveProperty('summary')
+  expect(page.getStoreState().summarizing).toEqual({})
+})
+
+test('older messages are summarised by themselves once the conversation is long', async () => {
+  const page = await loadPage()
+  practice.main.answers.chatComplete = () => summaryText
+  await talk(page, 3)
+  expect(summarised()).toEqual([])
+  await page.sendMessage('long '.repeat(30_000))
+  await pass()
+  answer()
+  await pass()
+  expect(summarised()).toHaveLength(1)
+  expect(opened(page).summary).toMatchObject({ text: summaryText, count: 4, upTo: idOf(opened(page), 3) })
+})

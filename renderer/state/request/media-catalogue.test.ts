@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import {
+  type Attachment,
+  type Message,
+  type MessagePart,
+  newAnswerMessage,
+  newSentMessage,
+} from '../../../shared/conversation'
+import type { GenJob } from '../../../shared/generation'
+import type { ToolMeta } from '../../../shared/tool'
+import { collectMediaCatalogue } from './media-catalogue'
+
+const sent = (text: string, ...names: string[]): Message => {
+  const kindOf = (name: string): Attachment['kind'] => (name.endsWith('.mp4') ? 'video' : 'image')
+  const attachments = names.map(name => ({ id: name, kind: kindOf(name), name, mime: '', size: 1, file: name }))
+  return newSentMessage({ text, attachments })
+}
+
+const answered = (...parts: MessagePart[]): Message => {
+  const answer = newAnswerMessage('m', 'Service')
+  return { ...answer, variants: [{ ...answer.variants[0], parts }] }
+}
+
+const tool = (meta: ToolMeta, more = {}): MessagePart => ({
+  type: 'tool',
+  id: 't',
+  name: 'x',
+  args: '',
+  status: 'done',
+  startedAt: 0,
+  meta,
+  ...more,
+})
+
+const made = (...jobs: GenJob[]): MessagePart => ({
+  type: 'gen',
+  id: 'g',
+  kind: 'image',
+  model: 'm',
+  prompt: '',
+  params: {},
+  jobs,
+  startedAt: 0,
+})
+
+const ids = (messages: Message[]) => collectMediaCatalogue(messages).map(({ id }) => id)
+
+test('media keep their numbers, failed ones too, and new ones go on from what a tool has numbered', () => {
+  const jobs: GenJob[] = [{ status: 'done', src: '1' }, { status: 'error' }, { status: 'running' }]
+  const figure = tool({ kind: 'draw', id: 'i7', src: 'figure.png' })
+  const messages = [
+    sent('in this style', 'a.png', 'b.png'),
+    answered(made(...jobs), figure),
+    sent('and', 'c.png', 'v.mp4'),
+  ]
+  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i7', 'i8', 'v1'])
+  expect(collectMediaCatalogue(messages)).toMatchObject([
+    { look: true },
+    { look: true },
+    { ref: '1', from: 'gen' },
+    { ref: '', failed: true },
+    { ref: '', pending: true },
+    { from: 'draw' },
+    { from: 'user' },
+    { from: 'user' },
+  ])
+})
+
+test('what was made from a video says so, also inside the work of a sub-agent', () => {
+  const subtitles = tool({ kind: 'video', op: 'subs', id: 's1', src: 'x.srt', before: 'zivel-file://att/v.mp4' })
+  const answer = newAnswerMessage('m', 'Service').variants[0]
+  const agent = tool({ kind: 'agent', name: 'helper' }, { sub: { ...answer, parts: [subtitles] } })
+  expect(collectMediaCatalogue([sent('subtitles', 'v.mp4'), answered(agent)])[1]).toMatchObject({
+    id: 's1',
+    kind: 'subs',
+    ref: 'x.srt',
+    of: 'v1',
+  })
+})
