@@ -12,7 +12,7 @@ export interface Frame {
   /** Gives the keyboard to an overlay, which no window manager looks after. */
   takeKeyboard(): void
   setMouse(mouse: 'take' | 'pass'): void
-  /** In pixels. False: the browser moves its windows itself. It does not take overlays everywhere, nor to any size. */
+  /** In pixels, faster than the browser and to any size. Answers false where only the browser can do it. */
   place(bounds: Rect): boolean
 }
 

@@ -64,7 +64,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
 
   const caps: Omit<Caps, keyof DesktopCaps> = {
     hide: own ? 'full' : 'minimise',
-    titleBar: 'system',
+    titleBar: own ? 'page' : 'system',
     overlays: own !== null,
     opacity: false,
     screenPictures: own !== null,

@@ -8,9 +8,12 @@ import type { DrawnItem } from './drawn-item'
 import { Emitter } from './emitter'
 import { Line } from './line'
 import type { LiveInput } from './live-input'
+import type { Drag } from './title-bar'
 
 /** What the page's port reports to the runtime itself, on channels that begin with an @. */
 interface PortEvents {
+  /** A new document can be told things. */
+  '@connected': void
   '@scripts-ran': void
   '@painted-first': void
   /** Size, place or state of the window changed. */
@@ -19,6 +22,8 @@ interface PortEvents {
   /** Where on the screen the user clicked, or where the pointer was when he pressed a key. */
   '@pointer': Point
   '@bridge-failed': string
+  '@button': 'minimise' | 'maximise' | 'close'
+  '@drag': Drag
   '@context-menu': MenuPlace
   /** A link that leads out of the program. */
   '@open': string
@@ -69,6 +74,7 @@ export class PageLine extends Emitter<PortEvents> {
       beside.close()
       if (this.line === line) this.line = null
     })
+    this.emit('@connected')
   }
 
   /** False when no document of the page listens. */

@@ -30,6 +30,8 @@ interface PageOptions {
   title?: string
   /** Script text for a page of ours; foreign pages have none, and no line to the program. */
   bridge?: string
+  /** Such pages have no title bar at all. */
+  overlay?: object
 }
 
 const editCommands = {
@@ -194,9 +196,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   /** The next document of the page gets this script, with a picture that covers it at first, if any. */
   private async setBridge(veil: string | null): Promise<void> {
-    const { bridge, title = '' } = this.options
+    const { bridge, overlay, title = '' } = this.options
     if (bridge === undefined) return
-    const { key, titleBar } = this.services
+    const { key } = this.services
+    const titleBar = overlay ? 'system' : this.services.titleBar
     const settings: PortSettings = { token: this.token, key, platform: process.platform, titleBar, title, veil }
     const before = this.bridge
     const script = { source: bridgeScript(bridge, settings) }

@@ -1,4 +1,5 @@
 import type { AppWindow, Point, Rect, Size, WindowEvents, WindowOptions } from './api'
+import { DrawnFrame } from './drawn-frame'
 import { Emitter, heldEvent } from './emitter'
 import type { Frame } from './frame'
 import type { BrowserPage } from './page'
@@ -15,7 +16,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   focused = false
   bounds: Rect
   normalBounds: Rect
+  /** The bounds that the last events were about. */
+  private told: Rect
   private readonly frame: Frame
+  private readonly drawnFrame: DrawnFrame | null = null
   private readonly overlay: WindowOptions['overlay']
   private state: State = 'normal'
   private id: Promise<number> | null = null
@@ -31,12 +35,16 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.overlay = options.overlay
     this.bounds = { ...centred(size, services.screen.primary().workArea), ...size }
     this.normalBounds = this.bounds
+    this.told = this.bounds
     page.window = this
     this.frame = services.frames.expect(page.id, {
       overlay: options.overlay !== undefined,
       bare: options.overlay !== undefined || services.titleBar === 'page',
       changed: () => this.refreshSoon(),
     })
+    if (services.titleBar === 'page' && !options.overlay) {
+      this.drawnFrame = new DrawnFrame(this, page.line, options.minSize)
+    }
     page.line.on('@moved', () => this.refreshSoon())
     page.line.on('@focused', focused => {
       if (!services.headless) this.setFocused(focused)
@@ -127,16 +135,22 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   setBounds(bounds: Partial<Rect>): void {
     this.bounds = { ...this.bounds, ...bounds }
     this.normalBounds = this.bounds
-    if (this.frame.place(this.services.screen.toPixels(this.bounds))) return
-    const { x, y, width, height } = this.bounds
-    this.change({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
+    if (this.overlay) this.moveTo(this.bounds)
+    else this.changeBounds(this.bounds)
+  }
+
+  moveTo(bounds: Rect): void {
+    this.bounds = bounds
+    if (!this.frame.place(this.services.screen.toPixels(bounds))) this.changeBounds(bounds)
   }
 
   setBackground(colour: string): void {
     this.page.setBackground(colour)
   }
 
-  setTitleBar(): void {}
+  setTitleBar({ symbolColor, height }: { symbolColor: string; height: number }): void {
+    this.drawnFrame?.change({ symbolColor, height })
+  }
 
   setMouse(mouse: 'take' | 'pass'): void {
     this.frame.setMouse(mouse)
@@ -150,6 +164,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = false
     this.focused = false
     this.emit('closed')
+  }
+
+  private changeBounds({ x, y, width, height }: Rect): void {
+    this.change({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
   }
 
   private change(bounds: { windowState?: State; left?: number; top?: number; width?: number; height?: number }): void {
@@ -182,9 +200,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
     if (!this.visible) return // a hidden window forgets where it belongs
     this.state = windowState === 'fullscreen' ? 'maximized' : windowState
+    this.drawnFrame?.change({ maximised: this.maximised })
     if (this.minimised) return
-    const before = this.bounds
+    const before = this.told
     this.bounds = { x: left, y: top, width, height }
+    this.told = this.bounds
     if (this.state === 'normal') this.normalBounds = this.bounds
     if (before.width !== width || before.height !== height) this.emit('resize')
     if (before.x !== left || before.y !== top) this.emit('move')

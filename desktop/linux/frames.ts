@@ -126,7 +126,6 @@ class X11Frame implements Frame {
   }
 
   place({ x, y, width, height }: Rect): boolean {
-    if (!this.options.overlay) return false
     const bounds = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
     if (this.window !== null) this.x11.client.ConfigureWindow(this.window, bounds)
     return true

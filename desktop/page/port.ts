@@ -2,12 +2,14 @@ import type { PagePort } from '../../shared/page-port'
 import { fromBrowser, toBrowser } from '../addresses'
 import type { DrawnItem } from '../drawn-item'
 import type { PortSettings } from '../port-settings'
+import type { TitleBarState } from '../title-bar'
 import { type Connection, connect } from './connection'
 import { copyPictureAt } from './copy'
 import { swallowBrowserKeys } from './keys'
 import { showLive } from './live'
 import { showMenu } from './menu'
 import { placeOf } from './place'
+import { drawTitleBar } from './title-bar'
 import { showVeil } from './veil'
 import { watchWindow } from './watch'
 
@@ -39,6 +41,13 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
     connection.send('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))
   }
   serveRuntime(connection, stored)
+  if (settings.titleBar === 'page') {
+    const change = drawTitleBar({
+      press: button => connection.send('@button', button),
+      drag: step => connection.send('@drag', step),
+    })
+    connection.on('@title-bar', state => change(state as TitleBarState))
+  }
   document.addEventListener('DOMContentLoaded', () => {
     document.title ||= settings.title
     connection.send('@scripts-ran')
