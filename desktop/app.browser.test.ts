@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { bundled } from '../scripts/bundled.mjs'
 
 /** A program of a few lines, because these tests end its process. It prints what happens to it. */
@@ -41,8 +41,9 @@ beforeAll(async () => {
   })
   script = join(folder, 'program.js')
 })
-afterAll(() => {
+afterAll(async () => {
   for (const child of started) child.kill('SIGKILL')
+  await vi.waitFor(() => expect(processesWith(folder)).toEqual([]), 30_000)
   rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 })
 
@@ -56,11 +57,13 @@ function start(root: string) {
   return { child, said: () => said.trim().split('\n'), ended: new Promise(resolve => child.on('exit', resolve)) }
 }
 
-/** Processes of the browser that works in this folder. */
-function browserProcesses(root: string): string[] {
+const browserProcesses = (root: string) => processesWith(`${root}/web`)
+
+/** Processes that were started with this text among their arguments. */
+function processesWith(text: string): string[] {
   return readdirSync('/proc').filter(id => {
     try {
-      return /^\d+$/.test(id) && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(`${root}/web`)
+      return /^\d+$/.test(id) && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(text)
     } catch {
       return false // ended meanwhile
     }
