@@ -4,10 +4,16 @@ import { type Program, runProgram } from './shell'
 
 /** In this order, as each may rely on those before it. */
 async function loadAreas(): Promise<((program: Program) => void)[]> {
-  const [account, chat, local] = await Promise.all([import('./account'), import('./chat'), import('./local')])
+  const [account, chat, local, tools] = await Promise.all([
+    import('./account'),
+    import('./chat'),
+    import('./local'),
+    import('./tools'),
+  ])
   return [
     program => account.setup(program),
-    program => chat.setup(program, { families: [chat.planTools], local: local.setup(program) }),
+    program =>
+      chat.setup(program, { families: [tools.workspaceTools(program), chat.planTools], local: local.setup(program) }),
   ]
 }
 

@@ -1,22 +1,28 @@
 import { build } from 'vite'
 
-/** `import text from './page/port?bundle'` gives a module with all that it imports, as one script text for a page. */
+const kinds = {
+  /** For a page. */
+  '?bundle': entry => ({ target: 'chrome120', minify: true, lib: { entry, formats: ['iife'], name: 'layer' } }),
+  /** For a thread of the main process. */
+  '?thread': entry => ({ target: 'node20', ssr: entry, rolldownOptions: { output: { format: 'cjs' } } }),
+}
+
+/** `import text from './page/port?bundle'` gives a module with all that it imports, as one script text. */
 export const bundled = () => ({
   name: 'bundled',
   enforce: 'pre',
   async load(id) {
-    if (!id.endsWith('?bundle')) return null
-    const [result] = await build({
-      configFile: false,
-      logLevel: 'warn',
-      publicDir: false,
-      build: {
-        write: false,
-        minify: true,
-        target: 'chrome120',
-        lib: { entry: id.slice(0, -'?bundle'.length), formats: ['iife'], name: 'layer' },
-      },
-    })
+    const kind = Object.keys(kinds).find(end => id.endsWith(end))
+    if (!kind) return null
+    const [result] = [
+      await build({
+        configFile: false,
+        logLevel: 'warn',
+        publicDir: false,
+        ssr: { noExternal: true },
+        build: { write: false, ...kinds[kind](id.slice(0, -kind.length)) },
+      }),
+    ].flat()
     const [chunk] = result.output
     for (const path of chunk.moduleIds) if (!path.startsWith('\0')) this.addWatchFile(path)
     return `export default ${JSON.stringify(chunk.code)}`

@@ -16,7 +16,8 @@ const rooms = [
   { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
   { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door', 'package.json'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
-  { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door'] },
+  // Code for threads can't take a whole area with it.
+  { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/folders.ts'] },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/state/', may: ['shared/', 'renderer/kit/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },

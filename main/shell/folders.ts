@@ -5,7 +5,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path'
  * Whether a path lies in one of the folders, or is one. Judged by where it really leads, so that no link inside a folder
  * opens a way out of it. A path that does not exist yet counts by its nearest existing parent.
  */
-export function isInsideFolders(path: string, folders: string[]): boolean {
+export function isInsideFolders(path: string, folders: readonly string[]): boolean {
   const place = comparablePath(realPathOf(path))
   return folders.some(folder => {
     const root = comparablePath(realPathOf(folder))

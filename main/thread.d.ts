@@ -1,0 +1,5 @@
+/** A module with all that it imports, as one script text for a thread: `new Worker(text, { eval: true })`. */
+declare module '*?thread' {
+  const text: string
+  export default text
+}

@@ -1,0 +1,26 @@
+import type { ApprovalMode } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import type { ApprovalRequest } from '../../../shared/tool'
+
+export interface Approver {
+  /** Read at this call, so a changed setting counts at once. */
+  mode: ApprovalMode
+  /** Asks the user. */
+  approve(request: ApprovalRequest): Promise<boolean>
+}
+
+/** Whether a change or command may go ahead. In "auto" the user is asked for deletions and commands that are not safe. */
+export async function approveAction(
+  { mode, approve }: Approver,
+  request: ApprovalRequest & { risk: 'write' | 'delete' | 'command' },
+  safe = true,
+): Promise<boolean> {
+  if (mode === 'full') return true
+  if (mode === 'auto' && request.risk !== 'delete' && safe) return true
+  return approve(request)
+}
+
+/** What the model reads when the user said no. */
+export function deniedText(): string {
+  return translate('用户拒绝了这个操作。不要再重复尝试同一个操作；请告诉用户你原本打算做什么，并询问接下来怎么办。')
+}

@@ -1,0 +1,51 @@
+import { constants } from 'node:fs'
+import { copyFile, cp, mkdir, opendir, stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+
+/**
+ * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
+ * folder for each day, so that old ones can be removed together.
+ */
+export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
+  const day = join(backupDir, dayName(new Date()))
+  await mkdir(day, { recursive: true, mode: 0o700 })
+  const random = Math.random().toString(36).slice(2, 7)
+  const copy = join(day, fittingName(`${Date.now()}-${random}-`, basename(path)))
+  await copyItem(path, copy)
+  return copy
+}
+
+/** Copies what a path stands for, with all that is in it. There must be nothing at the target. */
+export async function copyItem(from: string, to: string): Promise<void> {
+  const isFolder = (await stat(from)).isDirectory()
+  if (isFolder) await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+  else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+}
+
+/** The local date, as in "20260131". */
+export function dayName(date: Date): string {
+  const [month, day] = [date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0'))
+  return `${date.getFullYear()}${month}${day}`
+}
+
+const longestName = 255
+
+/** File systems take names of 255 bytes. The end is kept: it tells what kind of file it is. */
+export function fittingName(start: string, name: string): string {
+  const end = extname(name).slice(0, 20)
+  const letters = [...name.slice(0, name.length - end.length)]
+  while (Buffer.byteLength(start + letters.join('') + end) > longestName) letters.pop()
+  return start + letters.join('') + end
+}
+
+/** Bytes of the files in a folder. The counting ends soon after the limit is passed. */
+export async function folderSizeUpTo(folder: string, limit: number): Promise<number> {
+  let size = 0
+  for await (const entry of await opendir(folder)) {
+    if (size > limit) break
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) size += await folderSizeUpTo(path, limit - size)
+    else if (entry.isFile()) size += (await stat(path)).size
+  }
+  return size
+}

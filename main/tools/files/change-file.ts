@@ -1,0 +1,63 @@
+import type { BigIntStats } from 'node:fs'
+import { mkdir, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult, WriteApproval } from '../../../shared/tool'
+import { approveAction } from './approve-action'
+import { backupFile } from './backups'
+import { contentHashOf } from './content-hash'
+import { changed, denied, type FileToolContext } from './file-tool'
+import { createGuarded, overwriteGuarded } from './guarded-file'
+import type { LineDiff } from './line-diff'
+import { assertInside, insideFreeFolders, ToolInputError } from './tool-path'
+
+export interface FileChange extends LineDiff {
+  op: 'write' | 'edit'
+  path: string
+  /** The file from which the change was worked out; null: there was none. */
+  before: BigIntStats | null
+  bytes: Uint8Array
+  question: Omit<WriteApproval, 'risk' | 'diff'>
+  /** What the model reads afterwards. */
+  done: string
+}
+
+/** Writes a file's new content: asks first, and keeps a copy of the old one. */
+export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
+  const { op, path, before, bytes, question, done, added, removed, diff } = change
+  const { roots, free, signal } = context
+  const shown = { op, path, added, removed, diff }
+  const mayWrite = insideFreeFolders(path, free) || (await approveAction(context, { risk: 'write', ...question, diff }))
+  if (!mayWrite) return denied(shown)
+
+  signal.throwIfAborted()
+  if (!isSame(before, await statOf(path))) {
+    throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
+  }
+  const after = contentHashOf(bytes)
+  const created = op === 'write' && { created: before === null }
+  if (before) {
+    const backup = await backupFile(context, path)
+    await overwriteGuarded(path, roots, bytes, backup)
+    return changed(done, { ...shown, backup, ...created, after })
+  }
+  assertInside(path, roots)
+  await mkdir(dirname(path), { recursive: true })
+  await createGuarded(path, roots, bytes)
+  return changed(done, { ...shown, ...created, after })
+}
+
+/** Null when there is nothing at the path. */
+export async function statOf(path: string): Promise<BigIntStats | null> {
+  try {
+    return await stat(path, { bigint: true })
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')) return null
+    throw error
+  }
+}
+
+/** The user may have worked on the file while the question was open. */
+function isSame(before: BigIntStats | null, now: BigIntStats | null): boolean {
+  return before?.mtimeNs === now?.mtimeNs && before?.size === now?.size && before?.ino === now?.ino
+}

@@ -1,0 +1,18 @@
+import { mkdir } from 'node:fs/promises'
+import { translate } from '../../../shared/texts/translate'
+import { approveAction } from './approve-action'
+import { changed, denied, type FileTool, looked } from './file-tool'
+import { isThere } from './is-there'
+import { resolveToolPath } from './tool-path'
+
+/** Makes a folder, and the folders above it that are missing. */
+export const createDirectory: FileTool = async (args, context) => {
+  const path = resolveToolPath(args.path, context.roots)
+  if (await isThere(path)) return looked(translate('文件夹已存在：{0}', path), { op: 'mkdir', path })
+  const question = { risk: 'write', title: translate('新建文件夹 {0}', path) } as const
+  if (!(await approveAction(context, question))) return denied({ op: 'mkdir', path })
+  context.signal.throwIfAborted()
+  resolveToolPath(path, context.roots) // the question may have been open for long
+  const created = (await mkdir(path, { recursive: true })) !== undefined
+  return changed(translate('已创建文件夹 {0}', path), { op: 'mkdir', path, ...(created && { created }) })
+}

@@ -1,0 +1,95 @@
+import { translate } from '../../../shared/texts/translate'
+
+/** What the model reads when the text it wanted to replace is not in the file: why, and what the file says instead. */
+export function editMissHint(text: string, wanted: string): string {
+  const lines = text.split('\n')
+  const wantedLines = wanted.split('\n')
+  return (
+    hintOfSpaces(lines, wantedLines) ??
+    hintOfPlace(lines, wantedLines) ??
+    translate(
+      '没在文件里找到 old_string，文件里也没有相近的内容（文件共 {0} 行）。请先用 read_file 或 search_files 找到要改的那段的准确原文。',
+      lines.length,
+    )
+  )
+}
+
+interface Line {
+  /** In the file. */
+  index: number
+  /** With every run of white space as one space. */
+  text: string
+}
+
+/** Only white space differs. */
+function hintOfSpaces(lines: string[], wantedLines: string[]): string | null {
+  const file = normalised(lines, 1)
+  const wanted = normalised(wantedLines, 1)
+  if (wanted.length === 0) return null
+  const last = wanted.length - 1
+  const fits = (line: string, part: string, i: number) => {
+    if (last === 0) return line.includes(part)
+    if (i === 0) return line.endsWith(part)
+    return i === last ? line.startsWith(part) : line === part
+  }
+  const start = file
+    .slice(0, Math.max(0, file.length - last))
+    .findIndex((_, at) => wanted.every(({ text }, i) => fits(file[at + i]?.text ?? '', text, i)))
+  if (start < 0) return null
+  const found = excerpt(lines, file[start]?.index ?? 0, file[start + last]?.index ?? 0)
+  return translate(
+    'old_string 和文件里的内容只差在空格、缩进或换行上（比如 Tab 和空格、行尾空格）。文件里{0}的原文如下，照它逐字复制 old_string 再试：\n{1}',
+    found.name,
+    found.text,
+  )
+}
+
+/** Repeated lines, such as closing brackets, would vote for every place. */
+const mostPlaces = 50
+/** Shorter lines say nothing about a place. */
+const tellingLength = 3
+
+/** The passage has changed: most of its lines that are still there stand at the same distance from each other. */
+function hintOfPlace(lines: string[], wantedLines: string[]): string | null {
+  const places = new Map<string, number[]>()
+  for (const { text, index } of normalised(lines, tellingLength)) {
+    const known = places.get(text)
+    if (!known) places.set(text, [index])
+    else if (known.length < mostPlaces) known.push(index)
+  }
+  const wanted = normalised(wantedLines, tellingLength)
+  const votes = new Map<number, number>()
+  for (const { text, index } of wanted) {
+    for (const place of places.get(text) ?? []) votes.set(place - index, (votes.get(place - index) ?? 0) + 1)
+  }
+  const [best] = [...votes].sort(([, a], [, b]) => b - a)
+  if (!best) return null
+  const [offset, count] = best
+  const found = excerpt(lines, offset - 2, offset + wantedLines.length + 2)
+  return translate(
+    '没在文件里找到 old_string（需要逐字一致）。它的 {0} 行里有 {1} 行出现在文件{2}附近，文件现在的内容是：\n{3}\n\n可能是这段已经改过了，或者 old_string 里有几行和文件不一样。请按上面的原文重新写 old_string。',
+    wanted.length,
+    count,
+    found.name,
+    found.text,
+  )
+}
+
+function normalised(lines: string[], shortest: number): Line[] {
+  return lines
+    .map((line, index) => ({ index, text: line.replace(/\s+/g, ' ').trim() }))
+    .filter(({ text }) => text.length >= shortest)
+}
+
+const longestExcerpt = 3000
+
+/** The lines from one index to another, as far as the file has them. */
+function excerpt(lines: string[], from: number, to: number): { name: string; text: string } {
+  const first = Math.max(0, from)
+  const last = Math.min(lines.length - 1, to)
+  const text = lines.slice(first, last + 1).join('\n')
+  return {
+    name: translate('第 {0}-{1} 行', first + 1, last + 1),
+    text: text.length > longestExcerpt ? `${text.slice(0, longestExcerpt)}\n…` : text,
+  }
+}

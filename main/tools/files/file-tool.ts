@@ -1,0 +1,34 @@
+import type { ToolResult } from '../../../shared/tool'
+import type { FileChangeMeta } from '../../../shared/workspace'
+import { type Approver, deniedText } from './approve-action'
+
+/** What a file tool may use in one call. */
+export interface FileToolContext extends Approver {
+  /** Folders this turn may touch; the first is every tool's default. */
+  roots: readonly string[]
+  /** Folders in which writing and editing never ask: an agent's own memory. */
+  free: readonly string[]
+  /** Aborted with the turn. */
+  signal: AbortSignal
+  backupDir: string
+  /** Text of a PDF, Word, Excel or PowerPoint file. */
+  extract(path: string): Promise<string>
+  trash(path: string): Promise<void>
+}
+
+export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
+
+type Meta = Omit<FileChangeMeta, 'kind'>
+
+export function looked(text: string, meta: Meta): ToolResult {
+  return { ok: true, text, meta: { kind: 'fs', ...meta } }
+}
+
+/** A change that was made. It may be taken back later, so its time is kept. */
+export function changed(text: string, meta: Meta): ToolResult {
+  return { ok: true, text, meta: { kind: 'fs', ...meta, at: Date.now() }, changed: true }
+}
+
+export function denied(meta: Meta): ToolResult {
+  return { ok: false, denied: true, text: deniedText(), meta: { kind: 'fs', ...meta } }
+}

@@ -1,0 +1,79 @@
+import type { Dirent } from 'node:fs'
+import { opendir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { statOf } from './change-file'
+import { type FileTool, looked } from './file-tool'
+import { numberBetween } from './number-between'
+import { onOneLine } from './on-one-line'
+import { sizeText } from './size-text'
+import { skippedFolders } from './skipped-folders'
+import { resolveToolPath, ToolInputError } from './tool-path'
+
+const mostEntries = 500
+
+/** Shows what lies in a folder, and up to two levels below. */
+export const listDirectory: FileTool = async (args, { roots }) => {
+  const path = resolveToolPath(args.path, roots)
+  if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
+  const list: List = { lines: [], count: 0, depth: numberBetween(args.depth, 1, 1, 3) }
+  await listFolder(path, 0, list)
+  const body = list.lines.join('\n') || translate('（空文件夹）')
+  const more = list.count >= mostEntries ? translate('\n…（条目太多，只列出前 500 个）') : ''
+  return looked(`${path}\n${body}${more}`, { op: 'list', path, count: list.count })
+}
+
+interface List {
+  lines: string[]
+  count: number
+  depth: number
+}
+
+async function listFolder(folder: string, level: number, list: List): Promise<void> {
+  const indent = '  '.repeat(level)
+  let entries: Dirent[]
+  try {
+    entries = await firstEntries(folder)
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException
+    list.lines.push(translate('{0}（无法读取：{1}）', indent, code ?? message))
+    return
+  }
+  for (const entry of entries) {
+    if (list.count >= mostEntries) return
+    list.count++
+    const path = join(folder, entry.name)
+    const name = indent + onOneLine(entry.name)
+    if (!entry.isDirectory()) {
+      list.lines.push(`${name}  (${await sizeOf(path)})`)
+      continue
+    }
+    list.lines.push(`${name}/`)
+    if (level + 1 < list.depth && !skippedFolders.has(entry.name)) await listFolder(path, level + 1, list)
+  }
+}
+
+/** Folders first, then by name. Of a huge folder only the entries that can be shown are kept while it is read. */
+async function firstEntries(folder: string): Promise<Dirent[]> {
+  let entries: Dirent[] = []
+  const keepFirst = () => {
+    entries = entries.sort(byKindAndName).slice(0, mostEntries)
+  }
+  for await (const entry of await opendir(folder, { bufferSize: 512 })) {
+    entries.push(entry)
+    if (entries.length >= 4 * mostEntries) keepFirst()
+  }
+  keepFirst()
+  return entries
+}
+
+const { compare } = new Intl.Collator()
+
+function byKindAndName(a: Dirent, b: Dirent): number {
+  return Number(b.isDirectory()) - Number(a.isDirectory()) || compare(a.name, b.name)
+}
+
+async function sizeOf(path: string): Promise<string> {
+  const info = await stat(path).catch(() => null)
+  return info ? sizeText(info.size) : ''
+}

@@ -1,0 +1,50 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { approveAction } from './approve-action'
+import { copyItem } from './backups'
+import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
+import { isThere } from './is-there'
+import { resolveToolPath, ToolInputError } from './tool-path'
+
+/** Moves or renames a file or folder. */
+export const moveFile: FileTool = async (args, context) => {
+  const { path, to } = await checkMove(args, context)
+  const question = { risk: 'write', title: translate('移动 {0}', path), detail: `→ ${to}` } as const
+  if (!(await approveAction(context, question))) return denied({ op: 'move', path, to })
+  context.signal.throwIfAborted()
+  await checkMove(args, context) // the question may have been open for long
+  await mkdir(dirname(to), { recursive: true })
+  await moveItem(path, to, context)
+  return changed(translate('已移动到 {0}', to), { op: 'move', path, to })
+}
+
+async function checkMove(
+  args: Record<string, unknown>,
+  { roots }: FileToolContext,
+): Promise<{ path: string; to: string }> {
+  const path = resolveToolPath(args.from, roots)
+  const to = resolveToolPath(args.to, roots)
+  if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
+  if (await isThere(to)) throw new ToolInputError(translate('目标已存在：{0}', to))
+  return { path, to }
+}
+
+async function moveItem(path: string, to: string, { trash }: FileToolContext): Promise<void> {
+  try {
+    await rename(path, to)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+    await copyToOtherDisk(path, to)
+    await trash(path)
+  }
+}
+
+async function copyToOtherDisk(path: string, to: string): Promise<void> {
+  try {
+    await copyItem(path, to)
+  } catch (error) {
+    await rm(to, { recursive: true, force: true }) // half a copy would look like the whole
+    throw error
+  }
+}

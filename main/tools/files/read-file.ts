@@ -1,0 +1,96 @@
+import { extname } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { statOf } from './change-file'
+import { type FileTool, looked } from './file-tool'
+import { largestText, readGuarded } from './guarded-file'
+import { numberBetween } from './number-between'
+import { sizeText } from './size-text'
+import { decodeTextBytes, looksBinary } from './text-encoding'
+import { resolveToolPath, ToolInputError } from './tool-path'
+
+/** Turned into text first. */
+const documentExtensions = new Set(['pdf', 'docx', 'pptx', 'xlsx'])
+const pictureExtensions = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'avif', 'ico', 'svg'])
+
+const usualLines = 2000
+const mostLines = 5000
+
+/** Gives the model a file's text, or some of its lines. */
+export const readFile: FileTool = async (args, { roots, extract }) => {
+  const path = resolveToolPath(args.path, roots)
+  const info = await statOf(path)
+  if (!info) throw new ToolInputError(translate('不存在：{0}', path))
+  if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))
+  if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
+  const size = sizeText(Number(info.size))
+  const extension = extname(path).slice(1).toLowerCase()
+  if (pictureExtensions.has(extension)) {
+    const text = translate(
+      '{0} 是一张图片（{1}），无法作为文字读取。如需让你看图，请用户把图片拖进输入框。',
+      path,
+      size,
+    )
+    return looked(text, { op: 'read', path })
+  }
+  if (documentExtensions.has(extension)) return partOf(path, await extract(path), args)
+  if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
+  const bytes = await readGuarded(path, roots, largestText)
+  if (looksBinary(bytes)) {
+    const kind = extension || translate('无扩展名')
+    throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
+  }
+  return partOf(path, decodeTextBytes(bytes), args)
+}
+
+/** The lines that were asked for, as far as they fit, with a header that says which they are. */
+function partOf(path: string, text: string, args: Record<string, unknown>) {
+  const all = text.split('\n')
+  const ranged = args.offset != null || args.limit != null
+  const start = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
+  const count = numberBetween(args.limit, usualLines, 1, mostLines)
+  const mostLetters = ranged ? 120_000 : 60_000
+
+  const wanted = all.slice(start - 1, start - 1 + count)
+  const fitting = linesWithin(wanted, mostLetters)
+  const tooLong = fitting === 0
+  const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one
+  const end = start - 1 + lines.length
+  const more = tooLong || end < all.length
+
+  const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
+  const header = translate('文件：{0}（共 {1} 行{2}）', path, all.length, shown)
+  const body = lines.join('\n').slice(0, mostLetters)
+  const tail = tooLong ? tailOfLongLine(start, mostLetters, end < all.length) : more ? tailOfPart(end, ranged) : ''
+  return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: all.length })
+}
+
+/** How many lines fit as a whole. */
+function linesWithin(lines: string[], mostLetters: number): number {
+  if (lines.join('\n').length <= mostLetters) return lines.length
+  let letters = 0
+  return lines.findIndex(line => {
+    letters += line.length + 1
+    return letters > mostLetters
+  })
+}
+
+function tailOfLongLine(line: number, mostLetters: number, hasMore: boolean): string {
+  return translate(
+    '\n\n…（第 {0} 行太长，只显示了前 {1} 字{2}。要找其中的内容，用 search_files 更省 token）',
+    line,
+    mostLetters,
+    hasMore ? translate('；后面的行可以用 offset={0} 读取', line + 1) : '',
+  )
+}
+
+function tailOfPart(end: number, ranged: boolean): string {
+  return translate(
+    '\n\n…（没有读完，可以用 offset={0} 继续读取{1}）',
+    end + 1,
+    ranged
+      ? ''
+      : translate(
+          '。这个文件很长：如果只需要其中一部分，先用 search_files 找到相关内容在第几行，再用 offset/limit 只读那几行，能省下很多 token',
+        ),
+  )
+}

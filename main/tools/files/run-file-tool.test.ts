@@ -1,0 +1,229 @@
+import { linkSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { Workspace } from './workspace.fixture'
+
+test('nothing outside the open folders is reached, by whatever path', async () => {
+  const space = new Workspace({ 'a.txt': 'inside' })
+  const outside = join(space.base, 'secret')
+  mkdirSync(outside)
+  writeFileSync(join(outside, 'key.txt'), 'needle')
+  symlinkSync(outside, space.path('out'))
+  symlinkSync(join(outside, 'key.txt'), space.path('key.txt'))
+  symlinkSync(join(outside, 'new.txt'), space.path('dangling.txt'))
+  const calls: [string, Record<string, unknown>][] = [
+    ['read_file', { path: '../secret/key.txt' }],
+    ['read_file', { path: join(outside, 'key.txt') }],
+    ['read_file', { path: 'out/key.txt' }],
+    ['read_file', { path: 'key.txt' }],
+    ['list_directory', { path: 'out' }],
+    ['search_files', { path: 'out', query: 'needle' }],
+    ['write_file', { path: 'out/new.txt', content: 'x' }],
+    ['write_file', { path: 'dangling.txt', content: 'x' }],
+    ['edit_file', { path: 'key.txt', old_string: 'needle', new_string: 'x' }],
+    ['move_file', { from: 'a.txt', to: 'out/a.txt' }],
+    ['move_file', { from: 'out/key.txt', to: 'b.txt' }],
+    ['create_directory', { path: 'out/folder' }],
+    ['delete_file', { path: 'out/key.txt' }],
+  ]
+  for (const [tool, args] of calls) {
+    const { ok, text } = await space.run(tool, args)
+    expect([tool, ok], text).toEqual([tool, false])
+  }
+  expect(statSync(join(outside, 'new.txt'), { throwIfNoEntry: false })).toBeUndefined()
+  const search = await space.run('search_files', { query: 'needle' })
+  expect(search.text).toContain('没有找到')
+  expect((await space.run('search_files', { query: 'KEY' })).text).toContain(space.path('key.txt')) // by its name
+})
+
+test('a folder that becomes a link while the user is asked is left alone', async () => {
+  const space = new Workspace({ 'folder/a.txt': 'old' })
+  const outside = join(space.base, 'outside')
+  mkdirSync(outside)
+  writeFileSync(join(outside, 'a.txt'), 'old')
+  const swap = () => {
+    renameSync(space.path('folder'), space.path('was-folder'))
+    symlinkSync(outside, space.path('folder'))
+    return true
+  }
+  const calls: [string, Record<string, unknown>][] = [
+    ['write_file', { path: 'folder/a.txt', content: 'new' }],
+    ['write_file', { path: 'folder/b.txt', content: 'new' }],
+    ['edit_file', { path: 'folder/a.txt', old_string: 'old', new_string: 'new' }],
+    ['create_directory', { path: 'folder/c' }],
+    ['move_file', { from: 'folder/a.txt', to: 'd.txt' }],
+    ['delete_file', { path: 'folder/a.txt' }],
+  ]
+  for (const [tool, args] of calls) {
+    space.answer = swap
+    expect(await space.run(tool, args)).toMatchObject({ ok: false })
+    rmSync(space.path('folder'))
+    renameSync(space.path('was-folder'), space.path('folder'))
+  }
+  expect(space.trashed).toEqual([])
+  expect((await space.run('list_directory', {})).meta.count).toBe(1)
+  expect(statSync(join(outside, 'a.txt')).size).toBe(3)
+  expect(space.read('folder/a.txt')).toBe('old')
+})
+
+test('what the user changed while they were asked is not overwritten', async () => {
+  const space = new Workspace({ 'a.txt': 'one' })
+  space.answer = () => {
+    space.write('a.txt', 'one, and two by hand')
+    space.write('new.txt', 'by hand')
+    return true
+  }
+  expect(await space.run('edit_file', { path: 'a.txt', old_string: 'one', new_string: '1' })).toMatchObject({
+    ok: false,
+  })
+  rmSync(space.path('new.txt'))
+  expect(await space.run('write_file', { path: 'new.txt', content: 'x' })).toMatchObject({ ok: false })
+  expect([space.read('a.txt'), space.read('new.txt')]).toEqual(['one, and two by hand', 'by hand'])
+})
+
+test('the approval mode decides what is asked', async () => {
+  const space = new Workspace({ 'a.txt': 'a' })
+  const { context } = space
+  const changes: [string, Record<string, unknown>][] = [
+    ['write_file', { path: 'b.txt', content: 'b' }],
+    ['edit_file', { path: 'b.txt', old_string: 'b', new_string: 'c' }],
+    ['create_directory', { path: 'c' }],
+    ['move_file', { from: 'b.txt', to: 'c/b.txt' }],
+    ['delete_file', { path: 'c' }],
+  ]
+  const risks = async (mode: typeof context.mode) => {
+    context.mode = mode
+    space.asked.length = 0
+    for (const [tool, args] of changes) expect(await space.run(tool, args)).toMatchObject({ ok: true, changed: true })
+    return space.asked.map(({ risk }) => risk)
+  }
+  expect(await risks('ask')).toEqual(['write', 'write', 'write', 'write', 'delete'])
+  expect(await risks('auto')).toEqual(['delete'])
+  expect(await risks('full')).toEqual([])
+
+  context.mode = 'ask'
+  context.free = [space.path('memory')]
+  space.answer = () => false
+  expect(await space.run('write_file', { path: 'memory/m.md', content: 'm' })).toMatchObject({ ok: true })
+  const refused = await space.run('delete_file', { path: 'memory/m.md' })
+  expect(refused).toMatchObject({ ok: false, denied: true, meta: { kind: 'fs', op: 'delete' } })
+  expect(space.read('memory/m.md')).toBe('m')
+})
+
+test('edits keep the encoding and the line ends of a file', async () => {
+  const gbk = Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3, 0x0a, 0x61) // 你好, a
+  const space = new Workspace({
+    'gbk.txt': gbk,
+    'marked.txt': '\ufeffone\n',
+    'windows.txt': 'one\r\ntwo\r\nthree\nfour\r\n',
+    'odd.txt': Uint8Array.of(0xff, 0xfe, 0x61, 0x0a),
+  })
+  const edit = (path: string, old_string: string, new_string: string) =>
+    space.run('edit_file', { path, old_string, new_string })
+  const bytes = (name: string) => Buffer.from(space.read(name), 'utf8')
+
+  await edit('gbk.txt', 'a', '再见')
+  expect(statSync(space.path('gbk.txt')).size).toBe(9)
+  expect((await space.run('read_file', { path: 'gbk.txt' })).text).toContain('你好\n再见')
+  await edit('gbk.txt', '再见', '👋')
+  expect(space.read('gbk.txt')).toBe('你好\n👋')
+  await edit('marked.txt', 'one', 'uno')
+  expect(bytes('marked.txt')).toEqual(Buffer.from('\ufeffuno\n'))
+  await edit('windows.txt', 'one\ntwo', '$&\r\n2')
+  expect(space.read('windows.txt')).toBe('$&\r\n2\r\nthree\nfour\r\n')
+
+  const odd = await edit('odd.txt', 'a', 'b')
+  expect(odd.text).toContain('文件的编码无法识别')
+  expect(await space.run('write_file', { path: 'odd.txt', content: '好' })).toMatchObject({ ok: true })
+  expect(space.read('odd.txt')).toBe('好')
+})
+
+test('an edit that does not fit tells the model what the file says', async () => {
+  const code = ['function a() {', '\treturn 1', '}', 'function b() {', '\treturn 2', '}', 'x', 'x', 'x']
+  const space = new Workspace({ 'a.js': code.join('\n') })
+  const hint = async (old_string: string) =>
+    (await space.run('edit_file', { path: 'a.js', old_string, new_string: '' })).text
+  expect(await hint('function b() {\n  return 2\n}')).toMatch(
+    /只差在空格.*第 4-6 行.*\nfunction b\(\) \{\n\treturn 2\n\}$/s,
+  )
+  expect(await hint('function b() {\n\treturn 3\n}')).toMatch(/它的 2 行里有 1 行出现在文件第 2-9 行附近/)
+  expect(await hint('{\n%\n}')).toContain('文件里也没有相近的内容')
+  expect(await hint('x')).toContain('出现了 3 次（第 7 行、第 8 行、第 9 行）')
+})
+
+test('a change keeps what undoing it needs', async () => {
+  const space = new Workspace({ 'a.txt': 'old', 'folder/b.txt': 'b' })
+  linkSync(space.path('a.txt'), space.path('other-name.txt'))
+  const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })
+  expect(meta).toMatchObject({ op: 'write', created: false, added: 1, removed: 1, after: 'c2a6b03f190dfb2b' })
+  expect(space.read(join('../backups', meta.backup?.split('/backups/')[1] ?? ''))).toBe('old')
+  expect(space.read('other-name.txt')).toBe('new')
+  const folder = (await space.run('delete_file', { path: 'folder' })).meta
+  expect(folder).toMatchObject({ op: 'delete', dir: true })
+  expect(statSync(join(folder.backup ?? '', 'b.txt')).size).toBe(1)
+  expect(await space.run('delete_file', { path: '.' })).toMatchObject({ ok: false })
+})
+
+test('long and odd files are read in parts, as text, or not at all', async () => {
+  const space = new Workspace({
+    'long.txt': Array.from({ length: 3000 }, (_, i) => `l${i + 1}`).join('\n'),
+    'line.txt': `${'x'.repeat(200_000)}\nend`,
+    'app.bin': Uint8Array.of(1, 0, 2),
+    'a.png': 'png',
+    'a.PDF': 'pdf',
+  })
+  const read = async (path: string, more = {}) => (await space.run('read_file', { path, ...more })).text
+  expect(await read('long.txt')).toMatch(
+    /共 3000 行，这里是第 1-2000 行）\n\nl1\n.*\nl2000\n\n…（没有读完，可以用 offset=2001 /s,
+  )
+  expect(await read('long.txt', { offset: 2001 })).toMatch(/第 2001-3000 行）\n\nl2001\n.*\nl3000$/s)
+  expect(await read('line.txt')).toMatch(
+    /\n\nx{60000}\n\n…（第 1 行太长，只显示了前 60000 字；后面的行可以用 offset=2 读取/,
+  )
+  expect(await read('app.bin')).toContain('这是二进制文件（bin，3 B）')
+  expect(await read('a.png')).toContain('是一张图片')
+  expect(await read('a.PDF')).toContain('text of a.PDF')
+})
+
+test('lists show folders first and do not look into what programs made', async () => {
+  const space = new Workspace({
+    'node_modules/x/index.js': '',
+    'src/deep/er/a.ts': '',
+    'b.txt': 'x'.repeat(1536),
+    'two\nlines': '',
+  })
+  const { text } = await space.run('list_directory', { depth: 7 })
+  expect(text.split('\n').slice(1)).toEqual([
+    'node_modules/',
+    'src/',
+    '  deep/',
+    '    er/',
+    'b.txt  (1.5 KB)',
+    'two\\nlines  (0 B)',
+  ])
+})
+
+test('searches find names by pattern and lines by their text', async () => {
+  const space = new Workspace({
+    'src/App.TSX': 'const Needle = 1\n// another needle',
+    'src/node_modules/x.tsx': 'needle',
+    'big.txt': `${'x'.repeat(1_600_000)}needle`,
+    'gbk.txt': Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3),
+  })
+  const search = async (args: Record<string, unknown>) => {
+    const { text, meta } = await space.run('search_files', args)
+    return meta.count
+      ? text
+          .split('\n')
+          .slice(1)
+          .map(line => line.replace(`${space.root}/`, ''))
+      : []
+  }
+  expect(await search({ query: '*.tsx' })).toEqual(['src/App.TSX'])
+  expect(await search({ query: '*.tsx', mode: 'content' })).toEqual([])
+  expect(await search({ query: 'needle' })).toEqual([
+    'src/App.TSX:1: const Needle = 1',
+    'src/App.TSX:2: // another needle',
+  ])
+  expect(await search({ query: '你好' })).toEqual(['gbk.txt:1: 你好'])
+})

@@ -1,0 +1,53 @@
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { FileChangeMeta, FileOperation } from '../../../shared/workspace'
+import { createDirectory } from './create-directory'
+import { deleteFile } from './delete-file'
+import { editFile } from './edit-file'
+import type { FileTool, FileToolContext } from './file-tool'
+import { listDirectory } from './list-directory'
+import { moveFile } from './move-file'
+import { readFile } from './read-file'
+import { searchFiles } from './search-files'
+import { ToolInputError, textOf } from './tool-path'
+import { writeFile } from './write-file'
+
+const fileTools: Record<string, { op: FileOperation; run: FileTool }> = {
+  list_directory: { op: 'list', run: listDirectory },
+  read_file: { op: 'read', run: readFile },
+  search_files: { op: 'search', run: searchFiles },
+  write_file: { op: 'write', run: writeFile },
+  edit_file: { op: 'edit', run: editFile },
+  move_file: { op: 'move', run: moveFile },
+  create_directory: { op: 'mkdir', run: createDirectory },
+  delete_file: { op: 'delete', run: deleteFile },
+}
+
+export function isFileTool(name: string): boolean {
+  return Object.hasOwn(fileTools, name)
+}
+
+/** Never throws: what goes wrong is a text from which the model can go on. */
+export async function runFileTool(
+  name: string,
+  args: Record<string, unknown>,
+  context: FileToolContext,
+): Promise<ToolResult> {
+  const tool = fileTools[name]
+  if (!tool) return { ok: false, text: `Unknown tool ${name}`, meta: { kind: 'other', error: translate('未知工具') } }
+  const { op, run } = tool
+  try {
+    return await run(args, context)
+  } catch (caught) {
+    const error = failureText(caught)
+    const meta: FileChangeMeta = { kind: 'fs', op, path: textOf(args.path ?? args.from), error }
+    return { ok: false, text: `Error: ${error}`, meta }
+  }
+}
+
+/** With the system's code, unless the message begins with it. */
+export function failureText(error: unknown): string {
+  const { code, message = String(error) } = error as NodeJS.ErrnoException
+  const named = !code || error instanceof ToolInputError || message.startsWith(code)
+  return named ? message : `${code}: ${message}`
+}

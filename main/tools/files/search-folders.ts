@@ -1,0 +1,127 @@
+import { closeSync, constants, type Dirent, openSync, readdirSync, readSync, statSync } from 'node:fs'
+import { extname, join, sep } from 'node:path'
+import { isInsideFolders } from '../../shell/folders'
+import { fitsPattern } from './name-pattern'
+import { onOneLine } from './on-one-line'
+import { skippedFolders } from './skipped-folders'
+import { decodeTextBytes, looksBinary } from './text-encoding'
+
+export interface SearchRequest {
+  /** Without white space around it. With `*` or `?` it is a pattern for whole names. */
+  query: string
+  mode: 'name' | 'content' | 'both'
+  folders: string[]
+  /** No file that really lies outside of these is read. */
+  roots: readonly string[]
+}
+
+export interface SearchResult {
+  /** Paths, and lines with their path and number. */
+  hits: string[]
+  /** Files whose text was searched. */
+  searched: number
+  /** The time ran out. */
+  late: boolean
+}
+
+export const mostHits = 80
+const mostHitsPerFile = 5
+const deepestLevel = 12
+const largestFile = 1_500_000
+const timeLimitMs = 20_000
+
+/** Finds names and lines, letter case aside. Keeps its thread busy until it is done. */
+export function searchFolders(request: SearchRequest): SearchResult {
+  const search = new FolderSearch(request)
+  for (const folder of request.folders) search.walk(folder, 0)
+  return search.result
+}
+
+class FolderSearch {
+  readonly result: SearchResult = { hits: [], searched: 0, late: false }
+  private readonly query: string
+  private readonly isPattern: boolean
+  private readonly end = performance.now() + timeLimitMs
+  /** One byte more, to tell which files are too large. */
+  private readonly bytes = Buffer.allocUnsafe(largestFile + 1)
+
+  constructor(private readonly request: SearchRequest) {
+    this.query = request.query.toLowerCase()
+    this.isPattern = /[*?]/.test(this.query)
+  }
+
+  walk(folder: string, level: number): void {
+    if (level > deepestLevel) return
+    for (const entry of entriesOf(folder)) {
+      this.result.late ||= performance.now() > this.end
+      if (this.result.late || this.result.hits.length >= mostHits) return
+      const path = join(folder, entry.name)
+      if (this.fitsName(entry.name)) this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
+      if (!entry.isDirectory()) this.searchText(path, entry)
+      else if (!skippedFolders.has(entry.name)) this.walk(path, level + 1)
+    }
+  }
+
+  private fitsName(name: string): boolean {
+    if (this.request.mode === 'content') return false
+    const lowerCase = name.toLowerCase()
+    return this.isPattern ? fitsPattern(lowerCase, this.query) : lowerCase.includes(this.query)
+  }
+
+  private searchText(path: string, entry: Dirent): void {
+    const { mode, roots } = this.request
+    if (mode === 'name' || this.isPattern || !textFileExtensions.has(extname(entry.name).toLowerCase())) return
+    if (!entry.isFile() && !leadsToFile(path, roots)) return
+    const text = this.readText(path)
+    if (text === null) return
+    this.result.searched++
+    if (!text.toLowerCase().includes(this.query)) return
+    if (!isInsideFolders(path, roots)) return // a folder above it has just become a link
+    const found = text.split('\n').flatMap((line, i) => {
+      return line.toLowerCase().includes(this.query)
+        ? [`${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}`]
+        : []
+    })
+    const room = Math.min(mostHitsPerFile, mostHits - this.result.hits.length)
+    this.result.hits.push(...found.slice(0, room))
+  }
+
+  /** Null when the file is too large, no text, or can't be read. */
+  private readText(path: string): string | null {
+    let file: number | undefined
+    try {
+      file = openSync(path, constants.O_RDONLY)
+      const length = readSync(file, this.bytes, 0, this.bytes.length, 0)
+      const bytes = this.bytes.subarray(0, length)
+      return length > largestFile || looksBinary(bytes) ? null : decodeTextBytes(bytes)
+    } catch {
+      return null
+    } finally {
+      if (file !== undefined) closeSync(file)
+    }
+  }
+}
+
+/** In the order of the file system. */
+function entriesOf(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
+
+function leadsToFile(path: string, roots: readonly string[]): boolean {
+  return isInsideFolders(path, roots) && statSync(path, { throwIfNoEntry: false })?.isFile() === true
+}
+
+/** Others hold no text that is worth searching. */
+const textFileExtensions = new Set(
+  [
+    '', // Makefile, .gitignore
+    '.txt .md .markdown .csv .tsv .json .jsonl .xml .yaml .yml .toml .ini .cfg .conf .log .tex .bib .rst .org',
+    '.py .ipynb .js .jsx .ts .tsx .mjs .cjs .html .htm .css .scss .less .vue .svelte .c .h .cpp .cc .hpp .cs .java .kt',
+    '.swift .go .rs .rb .php .lua .r .m .jl .sql .sh .bash .zsh .ps1 .bat .cmd .dockerfile .makefile .cmake .gradle',
+    '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .env .gitignore .editorconfig .lock',
+  ].flatMap(line => line.split(' ')),
+)

@@ -1,0 +1,39 @@
+import { resolve } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { isInsideFolders, realPathOf, samePath } from '../../shell'
+
+/** A refused or malformed argument. The model reads the message as it is. */
+export class ToolInputError extends Error {}
+
+/**
+ * The absolute path that a tool's argument means, proven to lie in the open folders. Without an argument it is the first
+ * of them.
+ */
+export function resolveToolPath(argument: unknown, roots: readonly string[]): string {
+  const [first] = roots
+  if (!first) throw new ToolInputError(translate('这次对话没有打开任何本地文件夹'))
+  const path = resolve(
+    first,
+    textOf(argument)
+      .trim()
+      .replace(/^['"]|['"]$/g, ''),
+  )
+  assertInside(path, roots)
+  return path
+}
+
+/** To be called again after every wait: a folder may have become a link that leads out. */
+export function assertInside(path: string, roots: readonly string[]): void {
+  if (!isInsideFolders(path, roots)) throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
+}
+
+/** Below a folder in which writing needs no approval. The folder itself is not. */
+export function insideFreeFolders(path: string, free: readonly string[]): boolean {
+  return free.some(folder => isInsideFolders(path, [folder]) && !samePath(realPathOf(path), realPathOf(folder)))
+}
+
+/** An argument as text. Models also send numbers, and a JSON file's content as an object. */
+export function textOf(argument: unknown): string {
+  if (typeof argument === 'string') return argument
+  return argument == null ? '' : JSON.stringify(argument, null, 2)
+}

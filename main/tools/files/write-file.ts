@@ -1,0 +1,41 @@
+import { translate } from '../../../shared/texts/translate'
+import { changeFile, statOf } from './change-file'
+import type { FileTool } from './file-tool'
+import { largestText, readGuarded } from './guarded-file'
+import { lineDiff } from './line-diff'
+import { sizeText } from './size-text'
+import { decodeWithEncoding, encodeLikeFile } from './text-encoding'
+import { resolveToolPath, ToolInputError, textOf } from './tool-path'
+
+/** Makes a file or replaces all that is in it. */
+export const writeFile: FileTool = async (args, context) => {
+  const { roots } = context
+  const path = resolveToolPath(args.path, roots)
+  const content = textOf(args.content)
+  const before = await statOf(path)
+  if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
+  const isLarge = before !== null && before.size > largestText
+  const old = before && !isLarge ? decodeWithEncoding(await readGuarded(path, roots, largestText)) : null
+  const change = lineDiff(old?.text ?? '', content)
+  if (isLarge) {
+    change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
+  }
+  return changeFile(
+    {
+      op: 'write',
+      path,
+      before,
+      bytes: encodeLikeFile(content, old && !old.lossy ? old.enc : 'utf8'),
+      ...change,
+      question: { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before },
+      done: translate(
+        '{0} {1}（+{2} −{3} 行）',
+        translate(before ? '已覆盖' : '已创建'),
+        path,
+        change.added,
+        change.removed,
+      ),
+    },
+    context,
+  )
+}
