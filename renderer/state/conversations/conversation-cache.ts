@@ -124,5 +124,7 @@ function dropPendingSave(id: string): void {
 }
 
 function replaceById<Item extends { id: string }>(list: Item[], id: string, change: (item: Item) => Item): Item[] {
-  return list.map(item => (item.id === id ? change(item) : item))
+  const place = list.findLastIndex(item => item.id === id) // mostly the last one: it is being written
+  const item = list[place]
+  return item ? list.with(place, change(item)) : list
 }

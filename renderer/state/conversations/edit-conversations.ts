@@ -8,12 +8,13 @@ import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import {
   flushConversation,
+  flushConversationSaves,
   forgetConversations,
   putConversation,
   updateConversation,
   updateMessage,
 } from './conversation-cache'
-import { loadConversation, openConversation } from './open-conversation'
+import { loadConversation, newChat, openConversation } from './open-conversation'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
   const trimmed = title.trim()
@@ -109,7 +110,15 @@ function withProject<Entry extends { projectId?: string }>(entry: Entry, project
   return { ...rest, ...(projectId !== null && { projectId }) } as Entry
 }
 
-/** After an import. Conversations that are being answered stay as this page knows them. */
+/** Brings in conversations from a file that the user picks. Answers how many; null when none was picked. */
+export async function importConversations(): Promise<number | null> {
+  await flushConversationSaves()
+  const count = await ipcClient.importData()
+  if (count !== null) await reloadConversations()
+  return count
+}
+
+/** Conversations that are being answered stay as this page knows them. */
 export async function reloadConversations(): Promise<void> {
   const convs = await ipcClient.listConvs()
   setStoreState(({ cache, streaming }) => ({
@@ -117,5 +126,7 @@ export async function reloadConversations(): Promise<void> {
     cache: Object.fromEntries(Object.entries(cache).filter(([id]) => streaming[id])),
   }))
   const { currentId } = getStoreState()
-  if (currentId !== null) await loadConversation(currentId)
+  if (currentId === null) return
+  await loadConversation(currentId)
+  if (!getStoreState().cache[currentId]) newChat()
 }

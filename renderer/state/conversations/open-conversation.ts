@@ -35,7 +35,7 @@ function settleLoadedConversation(conversation: Conversation): Conversation {
 }
 
 export async function openConversation(id: string): Promise<void> {
-  await loadConversation(id)
+  await loadConversation(id).catch(error => console.error('reading a conversation failed', error))
   if (!getStoreState().cache[id]) {
     showToast(translate('无法打开这个对话'), 'error')
     return
