@@ -1,0 +1,63 @@
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Settings } from '../shared/settings'
+import { type RunningProgram, startProgram } from './program/program'
+import { type ModelService, startModelService } from './services/model'
+
+let service: ModelService
+let program: RunningProgram
+let root: string
+
+beforeAll(async () => {
+  root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+  service = await startModelService()
+  const settings: Partial<Settings> = { ...service.settings, onboarded: true, introSeen: true, autoTitle: false }
+  program = await startProgram({ root, settings })
+})
+
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+})
+
+const count = Array.from({ length: 30 }, (_, i) => `n${i}`).join(' ')
+
+async function send(page: Page, text: string): Promise<void> {
+  await page.locator('textarea').first().fill(text)
+  await page.keyboard.press('Enter')
+}
+
+/** The answer in the conversation that is first in the list. */
+async function openNewest(page: Page): Promise<void> {
+  await page.locator('.sidebar [data-flip]').first().click()
+}
+
+const answer = (page: Page) => page.locator('.thread').innerText()
+
+test('an answer goes on while the page reloads, and nothing of it comes twice', async () => {
+  const { page } = program
+  await send(page, `#slow 50 #say ${count}`)
+  await expect.poll(() => answer(page)).toContain('n5')
+  await page.reload()
+  await openNewest(page)
+  await expect.poll(() => answer(page), { timeout: 20_000 }).toMatch(/n29\s/)
+  expect((await answer(page)).match(/n3 /g)).toHaveLength(2) // in the question, and in its answer
+})
+
+test('after a crash of the program, the answer is there as far as it had come, and is taken up again', async () => {
+  const { page } = program
+  await send(page, '#slow 50 #say first half, then #wait 3000 #say the other half')
+  await expect.poll(() => answer(page)).toContain('then')
+  await page.waitForTimeout(1500) // an answer is written every 1.2 s
+  await program.stop('SIGKILL')
+  program = await startProgram({ root })
+  await openNewest(program.page)
+  await expect
+    .poll(() => answer(program.page), { timeout: 20_000 })
+    .toMatch(/first half, then[\s\S]+first half, then.*the other half/)
+})
