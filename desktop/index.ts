@@ -27,6 +27,8 @@ export { facts } from './facts'
 export { claimSingleCopy } from './single-copy'
 
 const system = { linux, darwin, win32 }[facts.platform]
+/** The same as the platform's, for a program that could not start it. */
+export const { dialogs } = system
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
@@ -102,7 +104,9 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   for (const name of ownPermissions) {
     root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
   }
-  await holdTargets(browser.tools, target => appWindows.adopt(target))
+  await holdTargets(browser.tools, target => appWindows.adopt(target)).catch(() => {
+    throw new Error(`The browser did not start: ${path}\n${browser.lastErrors().slice(-500)}`.trim())
+  })
   const { product, userAgent } = await root.send('Browser.getVersion')
   facts.engineVersion = product
   const hidden = new BrowserHiddenPages({

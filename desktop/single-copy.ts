@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { userInfo } from 'node:os'
+import { tmpdir, userInfo } from 'node:os'
 import { join, resolve as resolvePath } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -67,5 +67,6 @@ function ask(path: string): Promise<Copy> {
 function socketPath(root: string): string {
   const name = `tavrin-${userInfo().uid}-${createHash('sha256').update(resolvePath(root)).digest('hex').slice(0, 16)}`
   if (process.platform === 'linux') return `\0${name}`
-  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(root, name)
+  // Not in the root itself, which may not be there yet.
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
 }

@@ -17,7 +17,7 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
     getConv(_from, id) {
       const conversation = conversations.getConversation(id)
       const damaged = conversation ? null : conversations.damagedFile(id)
-      if (damaged) tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))
+      if (damaged) void tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))
       return conversation
     },
     saveConv(_from, conversation) {

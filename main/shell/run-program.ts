@@ -1,7 +1,8 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { claimSingleCopy, facts, startPlatform } from '../../desktop'
+import { claimSingleCopy, dialogs, facts, startPlatform } from '../../desktop'
+import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data-folder'
 import { openFrame } from './frame'
 import { log, openMainLog } from './log'
@@ -10,6 +11,10 @@ import { answerUnbuilt } from './requests'
 import { applyLanguage } from './settings-effects'
 import { tellOfSettingsTrouble } from './settings-trouble'
 import { openStores } from './stores'
+import { tellUser } from './tell-user'
+
+/** For tests: windows without a display. */
+const isHeadless = process.env.TAVRIN_HEADLESS === '1'
 
 export interface ProgramOptions {
   version: string
@@ -27,8 +32,7 @@ export async function runProgram(options: ProgramOptions): Promise<void> {
   try {
     await start(options, args)
   } catch (error) {
-    log('start failed:', error)
-    console.error(error instanceof Error ? error.message : error)
+    await tellOfFailure(error)
     process.exit(1) // staying behind without a window would keep the next start from trying
   }
 }
@@ -55,7 +59,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
     version,
     icon: join(appDir, 'icons/logo.png'),
     root,
-    headless: process.env.TAVRIN_HEADLESS === '1',
+    headless: isHeadless,
     log,
   })
   starting.catch(() => {}) // it is awaited below
@@ -69,6 +73,16 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
   answerUnbuilt(platform.channels)
   await window.open(args)
   tellOfSettingsTrouble(program)
+}
+
+/** In the terminal, and in a dialog for all who have none. */
+async function tellOfFailure(error: unknown): Promise<void> {
+  log('start failed:', error)
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(reason)
+  if (isHeadless) return
+  await setLanguage(resolveLanguage('auto', facts.locale)) // the settings may be what failed
+  await tellUser({ platform: { dialogs }, mainWindow: () => null }, translate('Tavrin 没能启动'), reason)
 }
 
 function fileOf(args: string[], name: string): string | undefined {

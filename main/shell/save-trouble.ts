@@ -27,7 +27,7 @@ export class SaveTrouble {
       error.code === 'ENOSPC'
         ? translate('磁盘满了。腾出一些空间，之后的改动会连同没存上的一起保存。')
         : translate('数据文件夹写不进去：{0}', error.message)
-    tellUser(this.user, translate('对话和设置暂时存不下来'), reason)
+    void tellUser(this.user, translate('对话和设置暂时存不下来'), reason)
   }
 }
 

@@ -6,8 +6,8 @@ export interface Teller {
   mainWindow(): AppWindow | null
 }
 
-/** For what the user must know and no page shows. */
-export function tellUser({ platform, mainWindow }: Teller, message: string, detail: string): void {
+/** For what the user must know and no page shows. Resolves when it was read. */
+export async function tellUser({ platform, mainWindow }: Teller, message: string, detail: string): Promise<void> {
   const buttons = [translate('知道了')]
-  void platform.dialogs.ask(mainWindow(), { title: 'Tavrin', message, detail, buttons, default: 0, cancel: 0 })
+  await platform.dialogs.ask(mainWindow(), { title: 'Tavrin', message, detail, buttons, default: 0, cancel: 0 })
 }

@@ -1,0 +1,58 @@
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type ProgramOptions, type RunningProgram, startProgram } from './program'
+
+let root: string
+let running: RunningProgram | null = null
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'tavrin-data-'))
+})
+afterEach(async () => {
+  await running?.stop('SIGKILL')
+  rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
+})
+
+async function start(options: ProgramOptions = {}): Promise<Page> {
+  running = await startProgram({ root, ...options })
+  return running.page
+}
+
+const ask = (page: Page, channel: string, ...args: unknown[]) =>
+  page.evaluate(([name, given]) => window.zivel.invoke(name, ...given), [channel, args] as const)
+
+test('a program killed while it writes has lost nothing of what was there', async () => {
+  const page = await start()
+  const save = (titles: string[]) =>
+    page.evaluate(async list => {
+      const chat = { id: 'long-chat', createdAt: 1, updatedAt: 1, messages: [], text: 'x'.repeat(5_000_000) }
+      for (const title of list) await window.zivel.invoke('conv:save', { ...chat, title })
+    }, titles)
+  await save(['first'])
+  const saving = save(Array.from({ length: 1000 }, (_, i) => `${i}`)).catch(() => {})
+  await new Promise(resolve => setTimeout(resolve, 300))
+  await running?.stop('SIGKILL')
+  await saving
+
+  const again = await start()
+  const saved = (await ask(again, 'conv:get', 'long-chat')) as { title: string; text: string }
+  expect(saved.text).toHaveLength(5_000_000)
+  expect(await ask(again, 'conv:list')).toMatchObject([{ id: 'long-chat', title: saved.title }])
+})
+
+test('a second copy hands over to the first, and one that cannot start says so and ends', async () => {
+  const copy = (env: Record<string, string>) =>
+    spawnSync(process.execPath, [join(import.meta.dirname, '../../dist/main/start.js')], {
+      env: { ...process.env, TAVRIN_USER_DATA: root, TAVRIN_HEADLESS: '1', ...env },
+      encoding: 'utf8',
+    })
+  const failed = copy({ TAVRIN_BROWSER: '/no/such/browser' })
+  expect([failed.status, failed.stderr]).toEqual([1, expect.stringContaining('/no/such/browser')])
+
+  await start()
+  expect(copy({}).status).toBe(0)
+  expect(readFileSync(join(root, 'orva-data/logs/main.log'), 'utf8')).toContain('handing over')
+})
