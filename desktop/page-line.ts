@@ -19,6 +19,7 @@ interface PortEvents {
   /** Size, place or state of the window changed. */
   '@moved': void
   '@focused': boolean
+  '@zoomed': number
   /** Where on the screen the user clicked, or where the pointer was when he pressed a key. */
   '@pointer': Point
   '@bridge-failed': string
@@ -31,13 +32,16 @@ interface PortEvents {
   '@live-input': LiveInput
 }
 interface PageLineOptions {
-  page: Page
+  page: Page & { ended: Promise<void> }
   channels: PageChannels
   exchange: ByteExchange
   /** What the page's port may ask of the runtime. */
   answers: Record<string, (value: string) => Promise<unknown>>
   log(...parts: unknown[]): void
 }
+
+/** A page that does not react for so long does not react to its user either. */
+const pulse = 10_000
 
 const codec = createCodec(Packr)
 
@@ -81,6 +85,25 @@ export class PageLine extends Emitter<PortEvents> {
   send(channel: string, ...args: unknown[]): boolean {
     this.line?.send(channel, args)
     return this.line !== null
+  }
+
+  /** Asks the page for a sign of life now and then, and tells when it takes too long. */
+  watchPulse(tooLong: () => void): void {
+    let answered = true
+    let told = false
+    const timer = setInterval(() => {
+      if (!this.line) return
+      if (!answered && !told) tooLong()
+      told = !answered
+      if (!answered) return
+      answered = false
+      const alive = () => {
+        answered = true
+      }
+      this.line.request('@alive', []).then(alive, alive) // pages refuse requests, which tells as much
+    }, pulse)
+    timer.unref()
+    void this.options.page.ended.then(() => clearInterval(timer))
   }
 
   showMenu(items: MenuItem[], { x, y }: Point): void {

@@ -86,6 +86,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     const answers = { '@path': (place: string) => this.pathOf(place), '@bytes': (src: string) => this.bytesOf(src) }
     this.line = new PageLine({ ...services, page: this, answers })
     this.line.on('@bridge-failed', text => this.emit('bridgeFailed', new Error(text)))
+    this.line.on('@zoomed', factor => {
+      this.zoomFactor = factor
+    })
+    this.line.watchPulse(() => this.emit('unresponsive'))
     this.line.on('@context-menu', place => this.emit('contextMenu', place))
   }
 

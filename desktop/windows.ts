@@ -24,7 +24,7 @@ export interface WindowServices extends PageServices {
 /** The program's windows. Each is opened by the browser, and tied to its page by the address that it starts at. */
 export class BrowserWindows implements Windows {
   private readonly windows = new Set<BrowserWindow>()
-  private readonly launches = new Map<string, { window: BrowserWindow; address: string }>()
+  private readonly launches = new Map<string, { window: BrowserWindow; options: WindowOptions }>()
 
   private dark = false
 
@@ -33,7 +33,7 @@ export class BrowserWindows implements Windows {
       const launch = this.launches.get(launchedId(url.pathname) ?? '')
       if (!launch) return end(response, 404, 'Not found')
       await launch.window.page.prepared // else the page's scripts would run before its bridge
-      response.writeHead(302, { Location: toBrowser(launch.address, services.key) }).end()
+      response.writeHead(302, { Location: toBrowser(launch.options.address, services.key) }).end()
     })
   }
 
@@ -41,7 +41,7 @@ export class BrowserWindows implements Windows {
     const { services } = this
     const page = new BrowserPage(services, options)
     const window = new BrowserWindow(page, services, options)
-    this.launches.set(page.id, { window, address: options.address })
+    this.launches.set(page.id, { window, options })
     this.windows.add(window)
     void page.ended.then(() => {
       this.windows.delete(window)
@@ -81,9 +81,11 @@ export class BrowserWindows implements Windows {
   async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
     const { headless, handOn } = this.services
-    const window = this.launches.get(launchedId(info.url) ?? '')?.window
-    if (!window) return turnAwayPopup(session, handOn)
+    const launch = this.launches.get(launchedId(info.url) ?? '')
+    if (!launch) return turnAwayPopup(session, handOn)
+    const { window, options } = launch
     await window.page.attach(session, info)
+    window.page.setBackground(options.background)
     window.page.setDark(this.dark)
     await guardPage(session, {
       mainFrame: info.targetId,

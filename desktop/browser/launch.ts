@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { hostRules } from '../addresses'
 import { DevTools } from './devtools'
 import names from './names.json'
+import { writePreferences } from './preferences'
 
 export interface LaunchOptions {
   path: string
@@ -41,6 +42,7 @@ export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | nu
 }
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
+  writePreferences(options.profile)
   const child = spawn(options.path, switchesFor(options), {
     // Its protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the browser
     // ends with them.
@@ -57,16 +59,16 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
 
 /**
  * Asks the running browser for a window of its own, without tabs and address bar. It listens on a socket in its profile
- * for second starts of itself; speaking there saves the 0.3 s of really starting it again, which is the way when nobody
- * answers.
+ * for second starts of itself; speaking there saves the 0.3 s of really starting it again, which is the way where there
+ * is no such socket.
  */
 export async function openAppWindow(options: LaunchOptions, address: string): Promise<void> {
   // The first switch keeps the browser from showing a warning bar about the others.
   const request = ['--test-type', `--app=${address}`]
-  if (process.platform !== 'win32' && (await askRunningBrowser(options.profile, request))) return
-  spawn(options.path, [`--user-data-dir=${options.profile}`, ...request], { stdio: 'ignore' }).on('error', error =>
-    options.log('browser: no window', error),
-  )
+  if (await askRunningBrowser(options.profile, request)) return
+  const again = spawn(options.path, [`--user-data-dir=${options.profile}`, ...request], { stdio: 'ignore' })
+  again.on('error', error => options.log('browser: no window', error))
+  process.on('exit', () => again.kill()) // it passes the request on and ends, unless the browser has just gone
 }
 
 function askRunningBrowser(profile: string, request: string[]): Promise<boolean> {
@@ -75,12 +77,11 @@ function askRunningBrowser(profile: string, request: string[]): Promise<boolean>
     try {
       path = readlinkSync(join(profile, 'SingletonSocket'))
     } catch {
-      return resolve(false) // not there yet, or another kind of browser
+      return resolve(false) // Windows, or another kind of browser
     }
     const socket = connect(path, () => socket.write(['START', process.cwd(), 'chromium', ...request].join('\0')))
-    socket.setTimeout(2000, () => socket.destroy())
-    socket.on('data', data => {
-      resolve(String(data).startsWith('ACK'))
+    socket.on('data', () => {
+      resolve(true)
       socket.destroy()
     })
     socket.on('error', () => {}) // a failed connection also closes
@@ -107,7 +108,8 @@ function switchesFor(options: LaunchOptions): string[] {
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
-    ...(options.headless ? ['--headless=new'] : []),
+    // Under Wayland programs cannot place, hide or raise their windows. Through its X server they can.
+    ...(options.headless ? ['--headless=new'] : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     // The browser refuses to run as root with its sandbox; every other user has it.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.switches ?? []),

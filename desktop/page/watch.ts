@@ -1,3 +1,5 @@
+import { zoomFactor } from './keys'
+
 /** Reports what only the page notices on every system: whether it has the keyboard, and that its window changed. */
 export function watchWindow(tell: (channel: string, ...args: unknown[]) => void): void {
   let focused = false
@@ -9,14 +11,25 @@ export function watchWindow(tell: (channel: string, ...args: unknown[]) => void)
   // The focus may only have gone into a frame of the page, which shows a moment later.
   for (const name of ['focus', 'blur', 'pointerdown', 'keydown']) addEventListener(name, () => setTimeout(reportFocus))
   document.addEventListener('DOMContentLoaded', reportFocus)
-  let pointer = { x: 0, y: 0 }
-  const notePointer = (event: PointerEvent) => {
+  reportPointer(tell)
+  let zoom = 1
+  addEventListener('resize', () => {
+    tell('@moved')
+    if (zoom !== zoomFactor()) tell('@zoomed', (zoom = zoomFactor()))
+  })
+  document.addEventListener('visibilitychange', () => tell('@moved'))
+}
+
+/** With a click or a key the user may ask for something that depends on where the pointer is. */
+function reportPointer(tell: (channel: string, ...args: unknown[]) => void): void {
+  let pointer: { x: number; y: number } | null = null
+  const note = (event: PointerEvent) => {
     pointer = { x: event.screenX, y: event.screenY }
   }
-  addEventListener('pointermove', notePointer, { passive: true })
-  addEventListener('pointerdown', notePointer, { capture: true })
-  for (const name of ['pointerdown', 'keydown'])
-    addEventListener(name, () => tell('@pointer', pointer), { capture: true })
-  addEventListener('resize', () => tell('@moved'))
-  document.addEventListener('visibilitychange', () => tell('@moved'))
+  const report = () => {
+    if (pointer) tell('@pointer', pointer)
+    pointer = null
+  }
+  for (const name of ['pointermove', 'pointerdown'] as const) addEventListener(name, note, { capture: true })
+  for (const name of ['pointerdown', 'keydown']) addEventListener(name, report, { capture: true })
 }

@@ -1,0 +1,30 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+/** What a browser offers beside the page has no place in a program's window. No switch turns these off. */
+const preferences: Record<string, Record<string, boolean> | boolean> = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  browser: { enable_spellchecking: false },
+}
+
+/** Must be done while the browser does not run: it keeps its preferences in memory and writes them at its end. */
+export function writePreferences(profile: string): void {
+  const path = join(profile, 'Default', 'Preferences')
+  const known = readJson(path)
+  for (const [name, value] of Object.entries(preferences)) {
+    known[name] = typeof value === 'boolean' ? value : { ...(known[name] as object), ...value }
+  }
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  writeFileSync(path, JSON.stringify(known))
+}
+
+function readJson(path: string): Record<string, unknown> {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return {} // the first start
+  }
+}
