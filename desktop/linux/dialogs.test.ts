@@ -1,0 +1,48 @@
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { dialogs } from './dialogs'
+import { TestSession } from './session.fixture'
+
+const session = new TestSession()
+
+beforeAll(async () => {
+  await session.startDisplay()
+  for (const [name, value] of Object.entries(session.env)) vi.stubEnv(name, value)
+  session.start('openbox')
+})
+afterAll(async () => {
+  await session.close()
+  vi.unstubAllEnvs()
+})
+
+/** Presses the key until the dialog has taken it. */
+async function answer<T>(dialog: Promise<T>, key: string): Promise<T> {
+  let open = true
+  void dialog.then(() => {
+    open = false
+  })
+  const find = ['search', '--onlyvisible', '--name', '^Desk$']
+  while (open) {
+    await once(session.start('xdotool', [...find, 'windowfocus', 'key', key]), 'exit')
+    await wait(200)
+  }
+  await once(session.start('xdotool', ['keyup', key]), 'exit') // the dialog may have gone before it came up again
+  return dialog
+}
+
+it('a question is answered by the button that was pressed, and cancelled by Escape', async () => {
+  const message = 'Delete <b>all</b> of C:\\new?'
+  const question = { title: 'Desk', message, buttons: ['Delete', 'Keep', 'Cancel'], default: 0, cancel: 2 }
+  expect(await answer(dialogs.ask(null, question), 'Return')).toBe(0)
+  expect(await answer(dialogs.ask(null, { ...question, default: 2 }), 'Return')).toBe(2)
+  expect(await answer(dialogs.ask(null, question), 'Escape')).toBe(2)
+})
+
+it('a file to save gets the ending that belongs to it', async () => {
+  const filters = [{ name: 'PDF', extensions: ['pdf'] }]
+  const save = (name: string) => dialogs.save(null, { title: 'Desk', path: join(session.home, name), filters })
+  expect(await answer(save('报告 1'), 'Return')).toBe(join(session.home, '报告 1.pdf'))
+  expect(await answer(save('x.pdf'), 'Escape')).toBeNull()
+})
