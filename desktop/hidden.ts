@@ -11,6 +11,8 @@ interface HiddenServices extends Omit<PageServices, 'browser' | 'lastErrors' | '
   launch: Omit<LaunchOptions, 'headless' | 'switches'>
   /** Foreign pages see an ordinary browser. */
   userAgent: string
+  /** Pixels per unit of the screen on which live pictures are shown. */
+  scale(): number
   /** The way for pages that follow the program's own proxy setting. */
   startRelay(): Promise<Relay>
 }
@@ -73,9 +75,14 @@ export class BrowserHiddenPages implements HiddenPages {
   }
 
   private async launch(): Promise<Run> {
-    const { launch, userAgent, startRelay, ...pageServices } = this.services
+    const { launch, userAgent, scale, startRelay, ...pageServices } = this.services
     const relay = await startRelay()
-    const switches = ['--mute-audio', '--disable-blink-features=AutomationControlled', `--user-agent=${userAgent}`]
+    const switches = [
+      '--mute-audio',
+      '--disable-blink-features=AutomationControlled',
+      `--user-agent=${userAgent}`,
+      `--force-device-scale-factor=${scale()}`,
+    ]
     const browser = launchBrowser({ ...launch, headless: true, switches })
     const { root } = browser.tools
     void root.ended.then(() => {

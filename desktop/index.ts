@@ -113,6 +113,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     ...pageServices,
     launch: { path, profile: join(options.root, 'web2'), serverPort, log },
     userAgent: userAgent.replace('Headless', ''),
+    scale: () => display.screen.primary().scale,
     startRelay: () => startRelay({ routes, ownPorts, isOwnPeer: system.isOwnPeer }),
   })
   app.on('quitting', ({ wait }) => wait(hidden.close()))

@@ -5,9 +5,21 @@ import type { BrowserHiddenPage } from './hidden-page'
 import type { LiveInput } from './live-input'
 import type { BrowserPage } from './page'
 
+// Lists that open are windows of their own, which the picture lacks. Drawn by the page instead, they are in it.
+const showLists = `{
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('select:not([multiple], [size]), ::picker(select) { appearance: base-select !important }')
+  document.adoptedStyleSheets.push(sheet)
+}`
+const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFromPoint(${x}, ${y})).cursor`
+const cursorEvery = 100
+
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
   private end: Off = () => {}
+  private prepared = false
+  private cursor = ''
+  private cursorAsked = 0
 
   constructor(private readonly page: BrowserHiddenPage) {}
 
@@ -15,6 +27,11 @@ export class LivePicture {
     this.end()
     this.end = () => {}
     if (!viewer) return
+    if (!this.prepared) {
+      const script = { source: showLists, worldName: 'runtime', runImmediately: true }
+      session.tell('Page.addScriptToEvaluateOnNewDocument', script)
+      this.prepared = true
+    }
     const start = () => session.tell('Page.startScreencast', { format: 'jpeg', quality: 70 })
     const stop = () => session.tell('Page.stopScreencast')
     const offs = [
@@ -40,8 +57,11 @@ export class LivePicture {
     switch (input.kind) {
       case 'mouse': {
         const { width, height } = this.page.size
-        const { x, y, dx = 0, dy = 0 } = input.event
-        return sendMouse(session, { ...input.event, x: x * width, y: y * height, dx: dx * width, dy: dy * height })
+        const { event } = input
+        const [x, y] = [event.x * width, event.y * height]
+        if (event.type === 'move') void this.showCursor(viewer, x, y)
+        const [dx, dy] = [(event.dx ?? 0) * width, (event.dy ?? 0) * height]
+        return sendMouse(session, { ...event, x, y, dx, dy })
       }
       case 'key':
         return sendKey(session, input.input, input.direction)
@@ -56,5 +76,13 @@ export class LivePicture {
         viewer.send('@live-copied', this.page.id, await this.page.run('getSelection().toString()', { isolated: true }))
         if (input.cut) this.page.edit('cut')
     }
+  }
+  private async showCursor(viewer: BrowserPage, x: number, y: number): Promise<void> {
+    if (Date.now() - this.cursorAsked < cursorEvery) return
+    this.cursorAsked = Date.now()
+    const cursor = String(await this.page.run(cursorAt(x, y), { isolated: true }).catch(() => 'auto'))
+    if (cursor === this.cursor) return
+    this.cursor = cursor
+    viewer.send('@live-cursor', this.page.id, cursor.replace(/^.*,\s*/, '')) // without pictures of the page's own
   }
 }

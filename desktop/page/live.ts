@@ -17,6 +17,9 @@ export function showLive(connection: Connection, box: HTMLElement, page: string)
   const send = (input: WithoutPage<LiveInput>) => connection.send('@live-input', { page, ...input })
   const offs = [
     connection.on('@live-frame', drawInto(canvas, page)),
+    connection.on('@live-cursor', (from, cursor) => {
+      if (from === page) canvas.style.cursor = String(cursor)
+    }),
     connection.on('@live-copied', (from, text) => {
       if (from === page && text) void navigator.clipboard.writeText(String(text))
     }),
