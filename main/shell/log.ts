@@ -9,7 +9,8 @@ export function openMainLog(dir: string): void {
   try {
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     file = join(dir, 'main.log')
-    if (statSync(file, { throwIfNoEntry: false })?.size ?? 0 > largest) renameSync(file, join(dir, 'main.old.log'))
+    const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+    if (size > largest) renameSync(file, join(dir, 'main.old.log'))
   } catch {
     file = null
   }
