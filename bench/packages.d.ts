@@ -6,3 +6,14 @@ declare module 'write-file-atomic' {
   const writeFileAtomic: { sync(path: string, text: string): void }
   export default writeFileAtomic
 }
+declare module 'mammoth' {
+  const mammoth: { extractRawText(document: { buffer: Buffer }): Promise<{ value: string }> }
+  export default mammoth
+}
+declare module 'xlsx' {
+  interface Sheet {
+    [cell: string]: unknown
+  }
+  export function read(bytes: Uint8Array): { SheetNames: string[]; Sheets: Record<string, Sheet> }
+  export const utils: { sheet_to_json(sheet: Sheet | undefined, options: { header: 1 }): unknown[][] }
+}

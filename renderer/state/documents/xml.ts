@@ -98,10 +98,21 @@ export function parseXml(xml: string): XmlElement {
 }
 
 export function attributeOf(attributes: string, name: string): string | undefined {
-  const start = attributes.search(new RegExp(`(^|\\s)${name}\\s*=`))
-  if (start < 0) return undefined
-  const [, quote, value] = /=\s*(["'])([\s\S]*?)\1/.exec(attributes.slice(start)) ?? []
-  return quote ? decodeEntities(value ?? '') : undefined
+  for (let at = attributes.indexOf(name); at >= 0; at = attributes.indexOf(name, at + 1)) {
+    if (at > 0 && !isSpace(attributes.charCodeAt(at - 1))) continue // the end of another name
+    let start = at + name.length
+    while (isSpace(attributes.charCodeAt(start))) start++
+    if (attributes[start] !== '=') continue
+    do start++
+    while (isSpace(attributes.charCodeAt(start)))
+    const end = attributes.indexOf(attributes.charAt(start), start + 1)
+    return end < 0 ? undefined : decodeEntities(attributes.slice(start + 1, end))
+  }
+  return undefined
+}
+
+function isSpace(code: number): boolean {
+  return code === 0x20 || (code >= 0x09 && code <= 0x0d)
 }
 
 /** The first child with this name, then its first with the next one, and so on. */
