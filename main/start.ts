@@ -4,16 +4,30 @@ import { type Program, runProgram } from './shell'
 
 /** In this order, as each may rely on those before it. */
 async function loadAreas(): Promise<((program: Program) => void)[]> {
-  const [account, chat, local, tools] = await Promise.all([
+  const [account, agents, chat, local, tools] = await Promise.all([
     import('./account'),
+    import('./agents'),
     import('./chat'),
     import('./local'),
     import('./tools'),
   ])
   return [
     program => account.setup(program),
-    program =>
-      chat.setup(program, { families: [tools.workspaceTools(program), chat.planTools], local: local.setup(program) }),
+    program => {
+      const { registry, notes, watcher } = agents.setup(program)
+      tools.setup(program)
+      chat.setup(program, {
+        families: [
+          tools.workspaceTools(program, registry),
+          chat.planTools,
+          tools.monitorTools(program, registry),
+          agents.taskTools(registry),
+        ],
+        watchers: [watcher],
+        notes,
+        local: local.setup(program),
+      })
+    },
   ]
 }
 

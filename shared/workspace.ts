@@ -1,28 +1,4 @@
-import type { AgentNote } from './agents'
 import type { ReplyTarget } from './chat'
-import type { ApprovalMode } from './settings'
-import type { ApprovalRequest, ToolResult } from './tool'
-
-/** What the chat engine hands to the file tools and `run_command`, built anew for every call. Main process only. */
-export interface WorkspaceToolContext {
-  /** Folders this turn may touch; the first is every tool's default. */
-  roots: string[]
-  /** Read at this call, so a changed setting counts at once. */
-  mode: ApprovalMode
-  /** Whether commands are allowed at this call. */
-  commands: boolean
-  /** Aborted with the turn. */
-  signal: AbortSignal
-  backupDir: string
-  approve(request: ApprovalRequest): Promise<boolean>
-  /** Live output for the call's card. */
-  progress(text: string): void
-  /** Text of a PDF, Word, Excel or PowerPoint file. */
-  extract(path: string): Promise<string>
-  /** Folders where writing and editing never ask: an agent's own memory. */
-  free?: string[]
-  shell(request: ShellRequest): Promise<ToolResult>
-}
 
 /** One line of a shown change: unchanged, removed, added, or a note standing for lines left out. */
 export interface DiffRow {
@@ -186,7 +162,6 @@ export interface ShellContext {
   update(meta: CommandMeta): void
   /** Live output for the card. */
   progress(text: string): void
-  deliver(replyTo: string, note: Omit<AgentNote, 'id'>): void
   /** Aborted with the turn. */
   signal: AbortSignal
 }
@@ -222,8 +197,10 @@ export interface ShellTask {
   at?: ReplyTarget
   /** Tool calls from the main turn down to the one that started it. */
   path: string[]
-  /** All it has written, without terminal escapes. */
+  /** All it has written, without terminal escapes. Of very much the middle is missing. */
   output(): string
+  /** How many characters that were, with those that are missing. */
+  written(): number
   stop(): void
   ended: Promise<void>
   /** Sends it to the background; present only while a foreground command is waited for. */

@@ -1,1 +1,5 @@
-export { workspaceTools } from './tools'
+export { readTaskOutput } from './commands/read-task-output'
+export type { TaskRegistry } from './commands/shell-task'
+export { newTaskId } from './commands/task-id'
+export { setup } from './setup'
+export { monitorTools, workspaceTools } from './tools'

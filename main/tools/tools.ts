@@ -1,55 +1,70 @@
-import { join } from 'node:path'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
-import type { ToolFamily, ToolRun, Turn } from '../chat'
+import type { ToolFamily } from '../chat'
 import type { Program } from '../shell'
-import type { FileToolContext } from './files/file-tool'
+import { approverOf, fileContextOf, shellContextOf } from './call-context'
+import { runCommandTask } from './commands/command-task'
+import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
+import { runCommand, runCommandToolDef } from './commands/run-command'
+import type { TaskRegistry } from './commands/shell-task'
 import { fileToolDefs } from './files/file-tool-defs'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 
 /** The tools with which the model works in the folders that the user opened. */
-export function workspaceTools(program: Program): ToolFamily {
-  const { settings } = program
+export function workspaceTools(program: Program, registry: TaskRegistry): ToolFamily {
   return {
-    owns: isFileTool,
+    owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
-      const { roots, sub } = turn
+      const { roots, sub, settings } = turn
       if (roots.length === 0) return null
       return {
-        tools: fileToolDefs,
-        background: () =>
-          sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.current.workspace.folders),
-        run: call => runCall(program, turn, call),
+        tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
+        background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
+        run: async call => {
+          if (!call.args) return brokenArguments()
+          if (isFileTool(call.name)) return runFileTool(call.name, call.args, fileContextOf(program, turn, call))
+          return runCommand(call.args, {
+            ...approverOf(turn, call),
+            roots,
+            commands: turn.settings.workspace.commands,
+            shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
+          })
+        },
       }
     },
     refuse: () => refusal(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
   }
 }
 
-async function runCall(program: Program, turn: Turn, call: ToolRun): Promise<ToolResult> {
-  const { name, args } = call
-  if (!args) {
-    const text = translate(
-      'Error: 工具参数不是有效的 JSON（可能内容太长被截断了）。请重新调用；写大文件时可以分几次用 edit_file 追加。',
-    )
-    return refusal(text, translate('参数格式有误'))
+/** Watching commands and sockets in the background. */
+export function monitorTools({ platform }: Program, registry: TaskRegistry): ToolFamily {
+  return {
+    owns: name => name === 'monitor',
+    offer(turn) {
+      const { roots, settings, isOllama } = turn
+      if (roots.length === 0 || !settings.workspace.commands || isOllama) return null
+      return {
+        tools: [monitorToolDef],
+        run: call =>
+          runMonitorTool(call.args, {
+            ...approverOf(turn, call),
+            roots,
+            commands: turn.settings.workspace.commands,
+            registry,
+            task: shellContextOf(turn, call),
+            openSocket: (url, protocols) => platform.net.webSocket(url, protocols),
+          }),
+      }
+    },
   }
-  return runFileTool(name, args, fileContext(program, turn, call))
 }
 
-function fileContext({ dataDir, platform }: Program, turn: Turn, call: ToolRun): FileToolContext {
-  const { roots, signal, sub, request, settings } = turn
-  return {
-    roots,
-    signal,
-    free: sub?.free ?? [],
-    mode: request.wsMode ?? settings.workspace.mode,
-    backupDir: join(dataDir, 'backups'),
-    approve: question => call.approve(question),
-    extract: path => turn.readDocumentFile(path),
-    trash: path => platform.shell.trash(path),
-  }
+function brokenArguments(): ToolResult {
+  const text = translate(
+    'Error: 工具参数不是有效的 JSON（可能内容太长被截断了）。请重新调用；写大文件时可以分几次用 edit_file 追加。',
+  )
+  return refusal(text, translate('参数格式有误'))
 }
 
 function refusal(text: string, error: string): ToolResult {

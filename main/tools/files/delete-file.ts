@@ -1,10 +1,11 @@
 import { lstat } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, samePath } from '../../shell'
-import { approveAction } from './approve-action'
+import { approveAction } from '../approve-action'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
 import { backupFile, folderSizeUpTo } from './backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
-import { resolveToolPath, ToolInputError } from './tool-path'
 
 /** Moves a file or folder to the trash. */
 export const deleteFile: FileTool = async (args, context) => {

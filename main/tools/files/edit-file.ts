@@ -1,12 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
+import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath, textOf } from '../tool-path'
 import { changeFile, statOf } from './change-file'
 import { editMissHint } from './edit-miss-hint'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { lineDiff } from './line-diff'
 import { sizeText } from './size-text'
-import { decodeWithEncoding, encodeLikeFile } from './text-encoding'
-import { resolveToolPath, ToolInputError, textOf } from './tool-path'
 
 /** Replaces an exact piece of a file's text. */
 export const editFile: FileTool = async (args, context) => {

@@ -1,6 +1,6 @@
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { type Approver, deniedText } from './approve-action'
+import { type Approver, deniedText } from '../approve-action'
 
 /** What a file tool may use in one call. */
 export interface FileToolContext extends Approver {

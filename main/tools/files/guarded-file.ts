@@ -2,7 +2,8 @@ import { constants, createReadStream } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { realPathOf } from '../../shell'
-import { assertInside, ToolInputError } from './tool-path'
+import { ToolInputError } from '../tool-failure'
+import { assertInside } from '../tool-path'
 
 /** Longer files are neither read as a whole nor edited. */
 export const largestText = 20 * 1024 * 1024

@@ -2,13 +2,14 @@ import type { Dirent } from 'node:fs'
 import { opendir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
+import { numberBetween } from '../number-between'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
 import { statOf } from './change-file'
 import { type FileTool, looked } from './file-tool'
-import { numberBetween } from './number-between'
 import { onOneLine } from './on-one-line'
 import { sizeText } from './size-text'
 import { skippedFolders } from './skipped-folders'
-import { resolveToolPath, ToolInputError } from './tool-path'
 
 const mostEntries = 500
 

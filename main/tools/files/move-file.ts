@@ -1,11 +1,12 @@
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { approveAction } from './approve-action'
+import { approveAction } from '../approve-action'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
 import { copyItem } from './backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 import { isThere } from './is-there'
-import { resolveToolPath, ToolInputError } from './tool-path'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
+import { decodeTextBytes } from '../text-encoding'
 import { readGuarded } from './guarded-file'
-import { decodeTextBytes } from './text-encoding'
 
 /** What a project tells assistants that work in it. The first file that says something counts. */
 export const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']

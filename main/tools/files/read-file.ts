@@ -1,12 +1,13 @@
 import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
+import { numberBetween } from '../number-between'
+import { decodeTextBytes, looksBinary } from '../text-encoding'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath } from '../tool-path'
 import { statOf } from './change-file'
 import { type FileTool, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { numberBetween } from './number-between'
 import { sizeText } from './size-text'
-import { decodeTextBytes, looksBinary } from './text-encoding'
-import { resolveToolPath, ToolInputError } from './tool-path'
 
 /** Turned into text first. */
 const documentExtensions = new Set(['pdf', 'docx', 'pptx', 'xlsx'])

@@ -1,6 +1,8 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta, FileOperation } from '../../../shared/workspace'
+import { failureText } from '../tool-failure'
+import { textOf } from '../tool-path'
 import { createDirectory } from './create-directory'
 import { deleteFile } from './delete-file'
 import { editFile } from './edit-file'
@@ -9,7 +11,6 @@ import { listDirectory } from './list-directory'
 import { moveFile } from './move-file'
 import { readFile } from './read-file'
 import { searchFiles } from './search-files'
-import { ToolInputError, textOf } from './tool-path'
 import { writeFile } from './write-file'
 
 const fileTools: Record<string, { op: FileOperation; run: FileTool }> = {
@@ -43,11 +44,4 @@ export async function runFileTool(
     const meta: FileChangeMeta = { kind: 'fs', op, path: textOf(args.path ?? args.from), error }
     return { ok: false, text: `Error: ${error}`, meta }
   }
-}
-
-/** With the system's code, unless the message begins with it. */
-export function failureText(error: unknown): string {
-  const { code, message = String(error) } = error as NodeJS.ErrnoException
-  const named = !code || error instanceof ToolInputError || message.startsWith(code)
-  return named ? message : `${code}: ${message}`
 }

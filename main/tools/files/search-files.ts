@@ -1,9 +1,10 @@
 import { Worker } from 'node:worker_threads'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath, textOf } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { mostHits, type SearchRequest, type SearchResult } from './search-folders'
 import searchThread from './search-thread?thread'
-import { resolveToolPath, ToolInputError, textOf } from './tool-path'
 
 /** Finds files by name, and lines by their text. */
 export const searchFiles: FileTool = async (args, { roots, signal }) => {

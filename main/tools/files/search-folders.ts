@@ -1,10 +1,10 @@
 import { closeSync, constants, type Dirent, openSync, readdirSync, readSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
 import { isInsideFolders } from '../../shell/folders'
+import { decodeTextBytes, looksBinary } from '../text-encoding'
 import { fitsPattern } from './name-pattern'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
-import { decodeTextBytes, looksBinary } from './text-encoding'
 
 export interface SearchRequest {
   /** Without white space around it. With `*` or `?` it is a pattern for whole names. */

@@ -1,11 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
+import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
+import { ToolInputError } from '../tool-failure'
+import { resolveToolPath, textOf } from '../tool-path'
 import { changeFile, statOf } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
 import { lineDiff } from './line-diff'
 import { sizeText } from './size-text'
-import { decodeWithEncoding, encodeLikeFile } from './text-encoding'
-import { resolveToolPath, ToolInputError, textOf } from './tool-path'
 
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {

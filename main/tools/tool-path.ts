@@ -1,9 +1,7 @@
 import { resolve } from 'node:path'
-import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders, realPathOf, samePath } from '../../shell'
-
-/** A refused or malformed argument. The model reads the message as it is. */
-export class ToolInputError extends Error {}
+import { translate } from '../../shared/texts/translate'
+import { isInsideFolders, realPathOf, samePath } from '../shell'
+import { ToolInputError } from './tool-failure'
 
 /**
  * The absolute path that a tool's argument means, proven to lie in the open folders. Without an argument it is the first

@@ -1,6 +1,6 @@
-import type { ApprovalMode } from '../../../shared/settings'
-import { translate } from '../../../shared/texts/translate'
-import type { ApprovalRequest } from '../../../shared/tool'
+import type { ApprovalMode } from '../../shared/settings'
+import { translate } from '../../shared/texts/translate'
+import type { ApprovalRequest } from '../../shared/tool'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */

@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AgentNote, AgentsState } from '../../shared/agents'
+import type { ShellTask } from '../../shared/workspace'
+import { formatAgentNotes } from './agent-notes'
+import { AgentRegistry } from './agent-registry'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function start() {
+  const states: AgentsState[] = []
+  const woken: string[] = []
+  const registry = new AgentRegistry({ changed: state => states.push(state), wake: convId => woken.push(convId) })
+  return { registry, states, woken }
+}
+
+const taskOf = (id: string, more: Partial<ShellTask> = {}): ShellTask => ({
+  id,
+  convId: 'c',
+  kind: 'command',
+  label: `task ${id}`,
+  command: 'make',
+  parent: null,
+  depth: 1,
+  replyTo: 'main',
+  background: true,
+  quiet: false,
+  status: 'running',
+  startedAt: 0,
+  events: 0,
+  read: 0,
+  last: '',
+  path: [`call-${id}`],
+  output: () => '',
+  written: () => 0,
+  stop: vi.fn(),
+  ended: Promise.resolve(),
+  ...more,
+})
+
+const note: Omit<AgentNote, 'id'> = {
+  agent: 'b1',
+  label: 'build',
+  kind: 'failed',
+  task: 'command',
+  code: 2,
+  text: 'It failed.',
+}
+
+test('the page hears once of many changes, and not of commands that have just begun', () => {
+  const { registry, states } = start()
+  registry.addShell(taskOf('1'))
+  registry.addShell(taskOf('2', { quiet: true }))
+  for (let i = 0; i < 10; i++) registry.changed('c')
+  vi.advanceTimersByTime(1000)
+  expect(states).toMatchObject([{ convId: 'c', list: [{ id: '1', type: 'command', command: 'make' }] }])
+})
+
+test('tasks are found by their id or their call, and ended ones are forgotten after an hour', () => {
+  const { registry } = start()
+  const [first, second] = [taskOf('1'), taskOf('2', { status: 'done', endedAt: Date.now() })]
+  registry.addShell(first)
+  registry.addShell(second)
+  expect(registry.stop('c', ' call-1 ', 'model')).toEqual({ id: '1', label: 'task 1', running: true })
+  expect(first).toMatchObject({ stoppedByModel: true })
+  expect(first.stop).toHaveBeenCalled()
+  expect(registry.stop('c', '2', 'user')).toMatchObject({ running: false })
+  expect(registry.stop('c', '3', 'user')).toBeNull()
+  vi.advanceTimersByTime(3_700_000)
+  registry.addShell(taskOf('3'))
+  expect(registry.list('c').map(({ id }) => id)).toEqual(['1', '3'])
+})
+
+test('foreground commands go to the background, one or all', () => {
+  const { registry } = start()
+  const waitedFor = ['1', '2', '3'].map(id => taskOf(id, { background: false, detach: vi.fn() }))
+  for (const task of [...waitedFor, taskOf('4')]) registry.addShell(task)
+  expect([registry.background('c', 'call-2'), registry.background('c', 'x'), registry.background('c')]).toEqual([
+    1, 0, 3,
+  ])
+})
+
+test('the assistant is woken for news, unless it works and reads them anyway', () => {
+  const { registry, woken } = start()
+  const notes = registry.notesOf('c')
+  notes.add(note)
+  vi.advanceTimersByTime(500)
+  notes.add(note)
+  vi.advanceTimersByTime(800)
+  expect(woken).toEqual([])
+  vi.advanceTimersByTime(100)
+  expect(woken).toEqual(['c'])
+
+  notes.mainStarted('r1')
+  notes.add(note)
+  vi.advanceTimersByTime(5000)
+  notes.mainEnded('r1')
+  vi.advanceTimersByTime(900)
+  expect(woken).toEqual(['c', 'c'])
+  expect(notes.take()).toHaveLength(3)
+  expect(notes.peek()).toEqual([])
+})
+
+test('notes reach the model as tagged blocks that no label can break', () => {
+  const one = formatAgentNotes([{ ...note, id: 'a', label: 'say "hi" <b>' }])
+  expect(one).toBe(
+    `[Tavrin: a command running in the background has ended — this is not a message from the user. Use it for the task; the user hasn't seen it.]
+<task-notification id="b1" type="command" name="say 'hi' b" status="failed" exit_code="2">
+It failed.
+</task-notification>`,
+  )
+  const killed = formatAgentNotes([{ ...note, id: 'a', kind: 'stopped', code: null }])
+  expect(killed).toContain('status="stopped">')
+  const two = formatAgentNotes([
+    { id: 'a', agent: 'a1', label: 'Ann', kind: 'idle', teammate: true, text: 'Done.' },
+    { id: 'b', agent: 'a2', label: 'Look', kind: 'done', text: 'Found.' },
+  ])
+  expect(two).toMatch(
+    /^\[Tavrin: news from your sub-agents and background tasks .*<teammate-idle name="Ann" id="a1">.*status="completed">/s,
+  )
+})

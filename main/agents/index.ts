@@ -1,0 +1,3 @@
+export { AgentRegistry } from './agent-registry'
+export { setup } from './setup'
+export { taskTools } from './tools'

@@ -1,0 +1,28 @@
+import type { ShellTaskView } from '../../shared/agents'
+import type { ShellTask } from '../../shared/workspace'
+
+/** A command or monitor as it is listed among a conversation's agents. */
+export function toShellTaskView(task: ShellTask): ShellTaskView {
+  const { id, label, kind, depth, parent, background, status, startedAt, path, endedAt, at, last, code } = task
+  return {
+    id,
+    label,
+    type: kind,
+    task: kind,
+    depth,
+    parent,
+    model: '',
+    background,
+    status,
+    startedAt,
+    tokens: 0,
+    steps: 0,
+    path,
+    command: task.command.slice(0, 300),
+    ...(endedAt !== undefined && { endedAt }),
+    ...(at && { at }),
+    ...(last && { last: last.slice(0, 200) }),
+    ...(code !== undefined && { code }),
+    ...(kind === 'monitor' && { events: task.events }),
+  }
+}

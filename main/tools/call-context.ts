@@ -1,0 +1,45 @@
+import { join } from 'node:path'
+import type { ShellContext } from '../../shared/workspace'
+import type { ToolRun, Turn } from '../chat'
+import type { Program } from '../shell'
+import type { Approver } from './approve-action'
+import type { FileToolContext } from './files/file-tool'
+
+/** Folder of the copies that are taken before changes. */
+export function backupsIn(dataDir: string): string {
+  return join(dataDir, 'backups')
+}
+
+/** How the call asks the user. A scheduled task has a mode of its own. */
+export function approverOf({ request, settings }: Turn, call: ToolRun): Approver {
+  return { mode: request.wsMode ?? settings.workspace.mode, approve: question => call.approve(question) }
+}
+
+export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: ToolRun): FileToolContext {
+  return {
+    ...approverOf(turn, call),
+    roots: turn.roots,
+    free: turn.sub?.free ?? [],
+    signal: turn.signal,
+    backupDir: backupsIn(dataDir),
+    extract: path => turn.readDocumentFile(path),
+    trash: path => platform.shell.trash(path),
+  }
+}
+
+export function shellContextOf({ convId, request, sub, signal }: Turn, call: ToolRun): ShellContext {
+  const agent = sub?.agent
+  const at = request.target ?? agent?.at
+  return {
+    convId,
+    callId: call.id,
+    parent: agent?.id ?? null,
+    depth: agent?.depth ?? 0,
+    replyTo: agent?.id ?? 'main',
+    ...(at && { at }),
+    path: [...(agent?.path ?? []), call.id],
+    update: meta => call.update(meta),
+    progress: text => call.output(text),
+    signal,
+  }
+}

@@ -1,0 +1,98 @@
+import { describe, expect, test } from 'vitest'
+import { CommandTurn, until } from './command.fixture'
+import { endLeftovers } from './process-groups'
+import { readTaskOutput } from './read-task-output'
+
+const isAlive = (pid: number) => {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+/** Of a process that a command told us. */
+const pidIn = (text: string | undefined) => Number(/pid (\d+)/.exec(text ?? '')?.[1])
+const justLook = { block: false, timeoutMs: 0, signal: new AbortController().signal }
+
+describe.skipIf(process.platform === 'win32')('commands', () => {
+  test('the model gets the exit code and the output', async () => {
+    const turn = new CommandTurn()
+    expect(await turn.run('echo 好; echo bad >&2')).toMatchObject({
+      ok: true,
+      text: expect.stringMatching(/^退出码 0\n(好\nbad|bad\n好)\n$/),
+      meta: { kind: 'cmd', exitCode: 0 },
+    })
+    expect(await turn.run('exit 3')).toMatchObject({ ok: false, text: '退出码 3\n（没有输出）' })
+    expect(await turn.run('read x; echo "got $?"')).toMatchObject({ text: '退出码 0\ngot 1\n' }) // nobody types
+    expect(turn.tasks).toEqual([]) // short ones are never listed
+    expect(turn.live).toContain('好')
+  })
+
+  test('a command that takes too long goes on in the background and tells of its end', async () => {
+    const turn = new CommandTurn()
+    const { ok, text, meta } = await turn.run('echo one; sleep 0.5; echo two; exit 2', { timeoutSec: 0.2 })
+    expect([ok, text]).toEqual([true, expect.stringMatching(/^Still running after 0.2 s.*task b\w{8}\..*\none\n$/s)])
+    expect(meta.bg).toMatchObject({ running: true, why: 'timeout' })
+    const [task] = turn.tasks
+    if (!task) throw new Error('not listed')
+    expect(await readTaskOutput(task, { ...justLook, block: true, timeoutMs: 9000 })).toMatch(
+      /ended with exit code 2\.\nNew output since you last looked:\ntwo\n$/,
+    )
+    expect(await readTaskOutput(task, justLook)).toMatch(/No new output\. Its last lines:\none\ntwo\n$/)
+    expect(turn.notes).toMatchObject([{ kind: 'failed', code: 2, text: expect.stringMatching(/exited with code 2/) }])
+    expect(turn.cards.at(-1)).toMatchObject({ exitCode: 2, output: 'one\ntwo\n', bg: { running: false } })
+  })
+
+  test('the user can send it away, and who stops it decides who is told', async () => {
+    const turn = new CommandTurn()
+    const running = turn.run('sleep 100')
+    await until(() => turn.tasks[0]?.detach)
+    turn.tasks[0]?.detach?.()
+    expect((await running).text).toMatch(/^The user sent it to the background/)
+    await turn.run('sleep 100', { background: true })
+    const [first, second] = turn.tasks
+    Object.assign(first ?? {}, { stoppedByUser: true })
+    Object.assign(second ?? {}, { stoppedByModel: true })
+    first?.stop()
+    second?.stop()
+    await Promise.all([first?.ended, second?.ended])
+    await until(() => turn.notes.length)
+    expect(turn.notes).toMatchObject([{ kind: 'stopped', text: expect.stringContaining('was stopped by the user') }])
+  })
+
+  test('with the turn everything ends that a command in the foreground has started', async () => {
+    const turn = new CommandTurn()
+    const running = turn.run('sleep 100 & echo pid $!; wait')
+    await until(() => turn.live)
+    const child = pidIn(turn.live)
+    expect(isAlive(child)).toBe(true)
+    turn.stop.abort()
+    expect(await running).toMatchObject({ ok: false, text: expect.stringMatching(/^被终止/) })
+    await until(() => !isAlive(child))
+  })
+
+  test('a server that a command leaves behind serves the next ones and ends with the program', async () => {
+    const { text } = await new CommandTurn().run('sleep 100 >/dev/null 2>&1 & echo pid $!')
+    const child = pidIn(text)
+    expect(isAlive(child)).toBe(true)
+    await endLeftovers()
+    await until(() => !isAlive(child))
+  })
+
+  test('a command that prints for ever takes neither memory nor time', async () => {
+    const turn = new CommandTurn()
+    await turn.run('yes', { background: true })
+    const [task] = turn.tasks
+    if (!task) throw new Error('not listed')
+    await until(() => task.written() > 3_000_000)
+    const { heapUsed } = process.memoryUsage()
+    const { user } = process.cpuUsage()
+    await new Promise(resolve => setTimeout(resolve, 1000))
+    expect(process.cpuUsage().user - user).toBeLessThan(500_000)
+    expect(process.memoryUsage().heapUsed - heapUsed).toBeLessThan(50_000_000)
+    task.stop()
+    await task.ended
+    expect(await readTaskOutput(task, justLook)).toMatch(/stopped\..*（省略 \d+ 字）…\ny\ny\n.*y\n$/s)
+  })
+})

@@ -1,0 +1,185 @@
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { BackgroundReason, CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../../shared/workspace'
+import { log } from '../../shell'
+import { elideOutput, lastOutputLine, roundSeconds } from './command-output'
+import { ShellProcess } from './shell-process'
+import { newShellTask, type TaskRegistry } from './shell-task'
+import { throttle } from './throttle'
+import { lastCharacters } from './whole-characters'
+
+/** From then on the user sees a command in the list of tasks. */
+const quietMs = 3000
+
+/**
+ * Runs a command that the user has allowed. It is waited for until it ends, its time is up or the user sends it to the
+ * background, where it goes on and tells the model of its end.
+ */
+export async function runCommandTask(
+  registry: TaskRegistry,
+  context: ShellContext,
+  request: ShellRequest,
+): Promise<ToolResult> {
+  const command = new CommandTask(registry, context, request)
+  const reason = request.background ? 'asked' : await command.waitFor()
+  return reason ? command.goOnInBackground(reason) : command.result()
+}
+
+class CommandTask {
+  private readonly shell: ShellProcess
+  private readonly task: ShellTask
+
+  constructor(
+    private readonly registry: TaskRegistry,
+    private readonly context: ShellContext,
+    private readonly request: ShellRequest,
+  ) {
+    const { command, cwd, description } = request
+    const shell = new ShellProcess(command, cwd)
+    this.shell = shell
+    this.task = newShellTask(context, {
+      kind: 'command',
+      label: description || command,
+      command,
+      output: () => shell.output.text,
+      written: () => shell.output.written,
+      stop: () => shell.kill(),
+      ended: shell.done.then(code => this.settle(code)),
+    })
+  }
+
+  /** Answers why it goes on in the background; null when it has ended. */
+  async waitFor(): Promise<BackgroundReason | null> {
+    const { registry, context, shell, task, request } = this
+    shell.onText = text => {
+      context.progress(text)
+      task.last = lastOutputLine(text) || task.last
+    }
+    task.quiet = true
+    registry.addShell(task)
+    const noise = setTimeout(() => {
+      task.quiet = false
+      registry.changed(task.convId)
+    }, quietMs)
+    const stop = () => shell.kill()
+    context.signal.addEventListener('abort', stop)
+    let limit: NodeJS.Timeout | undefined
+    const reason = await new Promise<BackgroundReason | null>(resolve => {
+      limit = setTimeout(resolve, request.timeoutSec * 1000, 'timeout')
+      task.detach = () => resolve('user')
+      void task.ended.then(() => resolve(null))
+    })
+    clearTimeout(noise)
+    clearTimeout(limit)
+    delete task.detach
+    if (reason && !context.signal.aborted && !shell.ended) {
+      context.signal.removeEventListener('abort', stop) // it outlives the turn
+      return reason
+    }
+    await task.ended
+    context.signal.removeEventListener('abort', stop)
+    if (task.quiet) registry.removeShell(task)
+    else registry.changed(task.convId)
+    return null
+  }
+
+  result(): ToolResult {
+    const { code = null } = this.task
+    const output = this.shell.output.text
+    const first = code === null ? translate('被终止') : translate('退出码 {0}', code)
+    return {
+      ok: code === 0,
+      text: `${first}\n${elideOutput(output) || translate('（没有输出）')}`,
+      meta: { ...this.card, exitCode: code, output: lastCharacters(output, 60_000) },
+      changed: code === 0,
+    }
+  }
+
+  goOnInBackground(why: BackgroundReason): ToolResult {
+    const { registry, context, shell, task, request } = this
+    task.background = true
+    task.quiet = false
+    registry.addShell(task)
+    log(`shell: ${task.id} in the background (${why}): ${request.command.slice(0, 200)}`)
+    const show = throttle(() => context.update(this.backgroundCard(why)))
+    const announce = throttle(() => registry.changed(task.convId), 1500)
+    shell.onText = text => {
+      task.last = lastOutputLine(text) || task.last
+      show.call()
+      announce.call()
+    }
+    void task.ended.then(() => {
+      show.now()
+      announce.now()
+      this.reportEnd()
+    })
+    task.read = task.written()
+    return { ok: true, text: this.backgroundText(why), meta: this.backgroundCard(why), changed: true }
+  }
+
+  private get card(): CommandMeta {
+    const { command, cwd, description } = this.request
+    return { kind: 'cmd', command, cwd, ...(description && { description }) }
+  }
+
+  private backgroundCard(why: BackgroundReason): CommandMeta {
+    const { id, status, startedAt, endedAt, code } = this.task
+    const running = status === 'running'
+    return {
+      ...this.card,
+      ...(!running && { exitCode: code ?? null }),
+      output: lastCharacters(this.shell.output.text, running ? 8000 : 60_000),
+      bg: {
+        id,
+        running,
+        startedAt,
+        why,
+        ...(endedAt !== undefined && { endedAt }),
+        ...(status === 'stopped' && { stopped: true }),
+      },
+    }
+  }
+
+  private settle(code: number | null): void {
+    const { task, context } = this
+    const stopped = task.background ? task.stoppedByUser || code === null : context.signal.aborted
+    task.code = code
+    task.endedAt = Date.now()
+    task.status = stopped ? 'stopped' : code === 0 ? 'done' : 'failed'
+  }
+
+  private backgroundText(why: BackgroundReason): string {
+    const { id } = this.task
+    const begin = {
+      asked: `Started in the background — task ${id}.`,
+      timeout: `Still running after ${this.request.timeoutSec} s, so it goes on in the background — task ${id}.`,
+      user: `The user sent it to the background, where it goes on — task ${id}.`,
+    }[why]
+    const output = this.shell.output.text
+    const soFar = output && `\nIts output so far:\n${elideOutput(output, 1500, 4000)}`
+    return `${begin} You'll be told when it ends (its exit code and the end of its output): don't wait or poll for it — carry on with other work, or finish your answer. task_output ${id} reads what it has written; stop_task ${id} stops it.${soFar}`
+  }
+
+  private reportEnd(): void {
+    const { id, label, command, status, code = null, startedAt, endedAt = 0 } = this.task
+    const seconds = roundSeconds(endedAt - startedAt)
+    log(`shell: ${id} ended (${status}, code ${code}) after ${seconds} s`)
+    if (status === 'running' || this.task.stoppedByModel) return
+    const how =
+      status === 'stopped' ? `was stopped${this.task.stoppedByUser ? ' by the user' : ''}` : `exited with code ${code}`
+    const output = this.shell.output.text.trim()
+    const lines = [
+      `The background command "${label}" (task ${id}: ${command.slice(0, 300)}) ${how} after ${seconds} s.`,
+      ...(output ? ['The end of its output:', lastCharacters(output, 3000)] : ['It wrote nothing.']),
+      ...(output.length > 3000 ? [`(task_output ${id} gives all of it.)`] : []),
+    ]
+    this.registry.deliver(this.task, {
+      agent: id,
+      label,
+      kind: status,
+      task: 'command',
+      code,
+      text: lines.join('\n'),
+    })
+  }
+}

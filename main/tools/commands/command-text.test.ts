@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { elideOutput } from './command-output'
+import { KeptOutput } from './kept-output'
+import { OutputDecoder } from './output-decoder'
+import { chainForPowerShell } from './powershell'
+
+const gbk = (...bytes: number[]) => Buffer.from(bytes)
+
+test('output is readable in any encoding and wherever it is cut', () => {
+  const parts = [
+    Buffer.from('\u001b[31m编译\u001b[0m 完成 👍\n'),
+    gbk(0xc4, 0xe3, 0xba, 0xc3, 0x0a),
+    Buffer.from('再见'),
+  ]
+  const bytes = Buffer.concat(parts)
+  for (const size of [1, 2, 3, 5, 1000]) {
+    const decoder = new OutputDecoder()
+    let text = ''
+    for (let i = 0; i < bytes.length; i += size) text += decoder.write(bytes.subarray(i, i + size))
+    expect(text + decoder.end(), `pieces of ${size}`).toBe('编译 完成 👍\n你好\n再见')
+  }
+})
+
+test('of very much output the beginning and the end are kept, in whole characters', () => {
+  const output = new KeptOutput()
+  for (let i = 0; i < 300_000; i++) output.add('👍x') // 900,000 places
+  expect(output.written).toBe(900_000)
+  expect(output.text.length).toBeLessThan(350_100)
+  expect(output.text).toMatch(/^👍x.*…（中间输出过长已省略）….*👍x$/su)
+  expect(output.text).not.toMatch(/\p{Surrogate}/u)
+
+  expect(elideOutput('a'.repeat(16_000))).toHaveLength(16_000)
+  expect(elideOutput(`${'a'.repeat(4001)}${'b'.repeat(12_000)}`)).toMatch(/^a{4000}\n…（省略 1 字）…\nb{12000}$/)
+  expect(elideOutput('👍'.repeat(9000), 3, 3)).toBe('👍\n…（省略 17994 字）…\n👍')
+})
+
+test('Windows PowerShell runs a chain as long as its parts succeed', () => {
+  const cases = {
+    'a && b && c': 'a; if ($?) { b; if ($?) { c } }',
+    'echo "a && b" && c': 'echo "a && b"; if ($?) { c }',
+    "echo 'a && b'": "echo 'a && b'",
+    'a && b || c': 'a && b || c',
+    'a &&': 'a &&',
+  }
+  for (const [command, chained] of Object.entries(cases)) expect(chainForPowerShell(command)).toBe(chained)
+})

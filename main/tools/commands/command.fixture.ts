@@ -1,0 +1,45 @@
+import type { AgentNote } from '../../../shared/agents'
+import type { ToolResult } from '../../../shared/tool'
+import type { CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../../shared/workspace'
+import { runCommandTask } from './command-task'
+import type { TaskRegistry } from './shell-task'
+
+// The profile of whoever runs the tests may take seconds.
+process.env.HOME = '/nonexistent'
+
+/** A turn that runs commands, and all that is heard of them. */
+export class CommandTurn {
+  readonly tasks: ShellTask[] = []
+  readonly notes: Omit<AgentNote, 'id'>[] = []
+  readonly cards: CommandMeta[] = []
+  live = ''
+  readonly stop = new AbortController()
+  readonly registry: TaskRegistry = {
+    addShell: task => void (this.tasks.includes(task) || this.tasks.push(task)),
+    removeShell: task => void this.tasks.splice(this.tasks.indexOf(task), 1),
+    changed: () => {},
+    deliver: (_, note) => void this.notes.push(note),
+  }
+  readonly context: ShellContext = {
+    convId: 'conversation',
+    callId: 'call',
+    parent: null,
+    depth: 0,
+    replyTo: 'main',
+    path: ['call'],
+    update: card => void this.cards.push(card),
+    progress: text => {
+      this.live += text
+    },
+    signal: this.stop.signal,
+  }
+
+  async run(command: string, request: Partial<ShellRequest> = {}): Promise<ToolResult & { meta: CommandMeta }> {
+    const asked = { command, cwd: '/tmp', timeoutSec: 20, background: false, ...request }
+    return (await runCommandTask(this.registry, this.context, asked)) as ToolResult & { meta: CommandMeta }
+  }
+}
+
+export async function until(isSo: () => unknown): Promise<void> {
+  while (!isSo()) await new Promise(resolve => setTimeout(resolve, 10))
+}

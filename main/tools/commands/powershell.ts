@@ -1,0 +1,27 @@
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+let found: string | undefined
+
+/** PowerShell 7 where it is installed, else the one that every Windows has. Looked up once. */
+export function findPowerShell(): string {
+  found ??= powerShellPlaces().find(existsSync) ?? windowsPowerShell
+  return found
+}
+
+/** It is the older one, which does not know "&&". */
+export const windowsPowerShell = 'powershell.exe'
+
+function powerShellPlaces(): string[] {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(folder => folder !== '')
+  const programs = process.env.ProgramFiles || 'C:\\Program Files'
+  return [...folders, join(programs, 'PowerShell', '7')].map(folder => join(folder, 'pwsh.exe'))
+}
+
+/** Writes "a && b" so that Windows PowerShell understands it. */
+export function chainForPowerShell(command: string): string {
+  if (!command.includes('&&') || command.includes('||')) return command
+  const cut = command.replace(/"[^"]*"?|'[^']*'?|&&/g, piece => (piece === '&&' ? '\0' : piece)) // quoted ones stay
+  const parts = cut.split('\0').map(part => part.trim())
+  return parts.includes('') ? command : parts.reduceRight((rest, part) => `${part}; if ($?) { ${rest} }`)
+}

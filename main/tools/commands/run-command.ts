@@ -1,0 +1,88 @@
+import { translate } from '../../../shared/texts/translate'
+import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import type { CommandMeta, ShellRequest } from '../../../shared/workspace'
+import { type Approver, approveAction, deniedText } from '../approve-action'
+import { statOf } from '../files/change-file'
+import { numberBetween } from '../number-between'
+import { failureText, ToolInputError } from '../tool-failure'
+import { resolveToolPath, textOf } from '../tool-path'
+import { isSafeCommand } from './safe-command'
+
+export interface CommandContext extends Approver {
+  roots: readonly string[]
+  /** Whether commands are allowed at this call. */
+  commands: boolean
+  /** Runs what has passed the checks. */
+  shell(request: ShellRequest): Promise<ToolResult>
+}
+
+/** Runs a command line in an open folder. Never throws. */
+export async function runCommand(args: Record<string, unknown>, context: CommandContext): Promise<ToolResult> {
+  try {
+    return await checkAndRun(args, context)
+  } catch (caught) {
+    const error = failureText(caught)
+    const meta: CommandMeta = { kind: 'cmd', command: textOf(args.command), cwd: '', error }
+    return { ok: false, text: `Error: ${error}`, meta }
+  }
+}
+
+async function checkAndRun(args: Record<string, unknown>, context: CommandContext): Promise<ToolResult> {
+  const { commands, roots, shell } = context
+  if (!commands) throw new ToolInputError(translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令）'))
+  const command = textOf(args.command).trim()
+  if (!command) throw new ToolInputError(translate('缺少命令'))
+  const cwd = resolveToolPath(args.cwd, roots)
+  if (!(await statOf(cwd))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', cwd))
+  const background = args.run_in_background === true
+  const title = translate(background ? '在后台运行命令' : '运行命令')
+  const question = { risk: 'command', title, detail: command, cwd } as const
+  if (!(await approveAction(context, question, isSafeCommand(command, cwd, roots)))) {
+    return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
+  }
+  resolveToolPath(cwd, roots) // the question may have been open for long
+  const description = typeof args.description === 'string' ? args.description.trim().slice(0, 80) : ''
+  return shell({
+    command,
+    cwd,
+    timeoutSec: numberBetween(args.timeout, 120, 2, 600),
+    background,
+    ...(description && { description }),
+  })
+}
+
+const isWindows = process.platform === 'win32'
+
+const place = isWindows
+  ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes.'
+  : 'Run a shell command in bash inside the folders the user opened (npm test, python script.py, git status). Returns its output and exit code. Put paths with spaces in quotes.'
+
+export const runCommandToolDef: FunctionTool = {
+  type: 'function',
+  function: {
+    name: 'run_command',
+    description: `${place} Use it to build, test, run scripts, install packages and use git — not to read, search or write files: the file tools do that better. Commands can't answer questions, so pass the flags that skip them (-y, --yes, --no-input). A server or a long job goes in the background (run_in_background). Don't run destructive commands (deleting, git reset --hard, force-pushing) unless the user asked for exactly that, and don't commit or push unless asked.`,
+    parameters: {
+      type: 'object',
+      properties: {
+        command: { type: 'string', description: 'The command line to run.' },
+        description: {
+          type: 'string',
+          description: 'What it does, in a few words for the user, e.g. "运行测试", "启动开发服务器".',
+        },
+        cwd: { type: 'string', description: 'Working directory. Defaults to the first authorised folder.' },
+        timeout: {
+          type: 'integer',
+          description:
+            "Seconds to wait for it (default 120, at most 600). A command still running then is not stopped: it goes on in the background, and you're told when it ends.",
+        },
+        run_in_background: {
+          type: 'boolean',
+          description:
+            "Start it and go on at once: a server, a long build, a training run. You're told when it ends, with its exit code and the end of its output. Meanwhile task_output reads what it writes and stop_task stops it; don't poll it with sleep.",
+        },
+      },
+      required: ['command'],
+    },
+  },
+}

@@ -1,0 +1,132 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { KeptOutput } from './kept-output'
+import { OutputDecoder } from './output-decoder'
+import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
+import { endGroup, rememberLeftovers } from './process-groups'
+import { lastCharacters } from './whole-characters'
+
+/** Output is handed on in batches. */
+const batchMs = 120
+/** More of a batch, or of an endless line, nobody reads. */
+const longestBatch = 20_000
+const longestLine = 4000
+/** A command that writes more has to wait for the next batch: one that writes for ever would take all our time. */
+const mostBytes = 1024 * 1024
+
+/** A command line at work in the system's shell. */
+export class ShellProcess {
+  readonly output = new KeptOutput()
+  /** The exit code; null when it was killed or could not start. */
+  readonly done: Promise<number | null>
+  ended = false
+  /** Gets the output of both streams. */
+  onText: (text: string) => void = () => {}
+  /** Gets each line of the standard output. */
+  onLine: ((line: string) => void) | null = null
+
+  private readonly child: ChildProcess
+  private killed = false
+  private batch = ''
+  private batchBytes = 0
+  private batchEnd: NodeJS.Timeout | undefined
+  private line = ''
+
+  constructor(command: string, cwd: string) {
+    this.child = startShell(command, cwd)
+    const { stdout, stderr } = this.child
+    const [out, errors] = [new OutputDecoder(), new OutputDecoder()]
+    stdout?.on('data', (piece: Buffer) => this.takeOutput(piece.length, out.write(piece)))
+    stderr?.on('data', (piece: Buffer) => this.take(piece.length, errors.write(piece)))
+    this.done = new Promise(resolve => {
+      const finish = (code: number | null) => {
+        if (this.ended) return
+        this.takeOutput(0, out.end())
+        this.take(0, errors.end())
+        if (this.line) this.onLine?.(this.line)
+        this.handOn()
+        this.ended = true
+        resolve(this.killed ? null : code)
+      }
+      this.child.on('error', error => {
+        this.take(0, error.message)
+        finish(null)
+      })
+      this.child.on('close', code => {
+        if (this.child.pid) rememberLeftovers(this.child.pid)
+        finish(code)
+      })
+    })
+  }
+
+  /** With everything it has started. */
+  kill(): void {
+    const { pid } = this.child
+    if (pid === undefined || this.ended || this.killed) return
+    this.killed = true
+    void endAll(pid).then(() => {
+      // Something that has left the group may still hold the other end.
+      this.child.stdout?.destroy()
+      this.child.stderr?.destroy()
+    })
+  }
+
+  private takeOutput(bytes: number, text: string): void {
+    this.take(bytes, text)
+    if (!this.onLine) return
+    const lines = (this.line + text).split(/\r?\n/)
+    this.line = (lines.pop() ?? '').slice(0, longestLine)
+    for (const line of lines) this.onLine(line)
+  }
+
+  private take(bytes: number, text: string): void {
+    this.output.add(text)
+    this.batch = lastCharacters(this.batch + text, longestBatch)
+    this.batchBytes += bytes
+    this.batchEnd ??= setTimeout(() => this.handOn(), batchMs)
+    if (this.batchBytes < mostBytes) return
+    this.child.stdout?.pause()
+    this.child.stderr?.pause()
+  }
+
+  private handOn(): void {
+    clearTimeout(this.batchEnd)
+    this.batchEnd = undefined
+    const { batch } = this
+    this.batch = ''
+    this.batchBytes = 0
+    this.child.stdout?.resume()
+    this.child.stderr?.resume()
+    if (batch) this.onText(batch)
+  }
+}
+
+function endAll(pid: number): Promise<void> {
+  if (process.platform !== 'win32') return endGroup(pid)
+  return new Promise(resolve => {
+    const killer = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' })
+    killer.on('error', () => resolve())
+    killer.on('close', () => resolve())
+  })
+}
+
+/** Its own process group, so that all it starts can be ended with it. Nothing can be typed into it. */
+function startShell(command: string, cwd: string): ChildProcess {
+  const env = {
+    ...process.env,
+    PYTHONIOENCODING: 'utf-8',
+    PYTHONUTF8: '1',
+    PYTHONUNBUFFERED: '1',
+    PYTHONDONTWRITEBYTECODE: '1',
+    FORCE_COLOR: '0',
+    NO_COLOR: '1',
+  }
+  if (process.platform !== 'win32') {
+    return spawn('/bin/bash', ['-lc', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], detached: true })
+  }
+  const shell = findPowerShell()
+  const encoding =
+    '[Console]::OutputEncoding=[System.Text.Encoding]::UTF8; $OutputEncoding=[System.Text.Encoding]::UTF8; '
+  const script = encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
+  const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
+  return spawn(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+}
