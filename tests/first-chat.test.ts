@@ -1,0 +1,58 @@
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
+import { startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+test('a chat works in a folder, asks before it writes, and is still there after a restart', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+  const folder = mkdtempSync(join(tmpdir(), 'notes-'))
+  writeFileSync(join(folder, 'plan.md'), 'Spring garden')
+  const service = await startModelService()
+  let program = await startProgram({
+    root,
+    settings: {
+      ...service.settings,
+      onboarded: true,
+      introSeen: true,
+      language: 'en',
+      workspace: { ...settingsDefaults.workspace, folders: [folder] },
+    },
+  })
+  const thread = () => program.page.locator('.thread')
+  const say = async (text: string) => {
+    await program.page.locator('textarea').first().fill(text)
+    await program.page.keyboard.press('Enter')
+  }
+  try {
+    await program.page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
+    await program.page.reload()
+    await say('hi')
+    await expect.poll(() => thread().innerText()).toContain('Hello! 你好！')
+
+    const file = join(folder, 'seeds.md')
+    const write = JSON.stringify({ path: file, content: 'Peas, beans' })
+    await say(
+      `#call list_directory ${JSON.stringify({ path: folder })} #then #call write_file ${write} #then #say Written.`,
+    )
+    const allow = program.page.getByRole('button', { name: /^Allow/ }).first()
+    await allow.waitFor()
+    expect(existsSync(file)).toBe(false)
+    await allow.click()
+    await thread().getByText('Written.', { exact: true }).waitFor()
+    expect(readFileSync(file, 'utf8')).toBe('Peas, beans')
+    expect(JSON.stringify(service.requests.at(-1)?.body.messages)).toContain('plan.md')
+
+    await program.stop()
+    program = await startProgram({ root })
+    await program.page.locator('.sidebar [data-flip]').first().click()
+    await thread().getByText('Written.', { exact: true }).waitFor()
+  } finally {
+    await program.stop()
+    service.stop()
+    for (const path of [root, folder]) await rm(path, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
+})

@@ -1,0 +1,79 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import type { Settings } from '../shared/settings'
+import { settingsDefaults } from '../shared/settings'
+import { demoAnswer } from './demo/topics'
+import { startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+/** What a step can do. `npm run shots -- "say 表格" "wait 2000" shot "click Settings" "shot settings"` */
+const steps: Record<string, (page: Page, value: string) => Promise<void>> = {
+  async say(page, text) {
+    await page.locator('textarea').first().fill(text)
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(300)
+    await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  },
+  click: (page, target) =>
+    page
+      .locator(/^[.[#]/.test(target) ? target : `text="${target}"`)
+      .first()
+      .click(),
+  press: (page, key) => page.keyboard.press(key),
+  type: (page, text) => page.keyboard.type(text),
+  wait: (page, ms) => page.waitForTimeout(Number(ms)),
+}
+
+const looks = {
+  sizes: [
+    { width: 1240, height: 820 },
+    { width: 820, height: 540 },
+  ],
+  themes: ['light', 'dark'] as const,
+  languages: ['zh', 'en'] as const,
+}
+
+/**
+ * Carries out the steps in the real program and writes pictures to out/shots: at every `shot NAME`, and at the end; each
+ * in both sizes and themes, and once more for the other language.
+ */
+export async function main(args: string[]): Promise<void> {
+  const folder = join(import.meta.dirname, '../out/shots')
+  mkdirSync(folder, { recursive: true })
+  for (const language of looks.languages) {
+    const service = await startModelService({ answer: demoAnswer })
+    const settings: Partial<Settings> = {
+      ...service.settings,
+      language,
+      onboarded: true,
+      introSeen: true,
+      memory: { ...settingsDefaults.memory, auto: false },
+    }
+    const program = await startProgram({ settings, visible: true })
+    try {
+      for (const step of [...args, 'shot end']) {
+        const [word = '', ...rest] = step.split(' ')
+        const value = rest.join(' ')
+        if (word === 'shot') await pictures(program.page, join(folder, `${value || 'shot'}-${language}`))
+        else if (steps[word]) await steps[word](program.page, value)
+        else throw new Error(`Unknown step "${word}": ${Object.keys(steps).join(', ')} or shot`)
+      }
+    } finally {
+      await program.stop()
+      service.stop()
+    }
+  }
+  console.log(folder)
+}
+
+async function pictures(page: Page, path: string): Promise<void> {
+  for (const theme of looks.themes) {
+    await page.emulateMedia({ colorScheme: theme })
+    for (const size of looks.sizes) {
+      await page.setViewportSize(size)
+      await page.waitForTimeout(700) // until everything has settled
+      await page.screenshot({ path: `${path}-${theme}-${size.width}.png` })
+    }
+  }
+}
