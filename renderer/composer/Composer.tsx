@@ -1,76 +1,118 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { Collapse } from '../kit/Collapse'
 import { classNames } from '../kit/class-names'
-import { SendIcon, StopIcon } from '../kit/icons'
-import { abortChat, composerTextBus, sendMessage, steerTask, useStore } from '../state'
+import { animateUnlessReduced } from '../kit/motion'
+import { useStore } from '../state'
+import { AttachmentChip } from './AttachmentChip'
+import { addFiles, removeAttachment } from './attachments'
+import { ComposerBar } from './ComposerBar'
+import { ComposerWarning } from './ComposerWarning'
+import { changeDraft, draftKeyOf, useDraft } from './drafts'
+import { useEmptyEscape } from './empty-escape'
+import { liftSentText } from './lift-sent-text'
+import { MessageField } from './MessageField'
+import { useOutsideInput } from './outside-input'
+import { placeholderFor } from './placeholder'
+import { SendButton } from './SendButton'
+import { SteerQueue } from './SteerQueue'
+import { isRunning, sendActionOf, sendFromComposer } from './send'
+import { useUltracode } from './ultracode'
+import { useModelChoice } from './use-model-choice'
 import './Composer.css'
 
 /** The message box. While an answer is written, what is sent goes into the running turn. */
 export function Composer({ empty }: { empty: boolean }) {
-  const [text, setText] = useState('')
   const field = useRef<HTMLTextAreaElement>(null)
-  const busy = useStore(({ currentId, streaming }) => currentId !== null && currentId in streaming)
-  useGrowingField(field, text)
+  const arrow = useRef<SVGSVGElement>(null)
+  const key = useStore(draftKeyOf)
+  const draft = useDraft(key)
+  const running = useStore(isRunning)
+  const sendKey = useStore(({ settings }) => settings?.sendKey)
+  const project = useStore(({ settings, draftProject }) => settings?.projects.find(({ id }) => id === draftProject))
+  const choice = useModelChoice()
+  const [focused, setFocused] = useState(false)
+  const ultracode = useUltracode(draft.text, choice)
+  const emptyEscape = useEmptyEscape(draft)
+  useOutsideInput(field)
 
-  useEffect(
-    () =>
-      composerTextBus.on(given => {
-        if (given !== undefined) setText(given)
-        field.current?.focus()
-      }),
-    [],
-  )
-
-  const ready = text.trim() !== ''
-  const send = async () => {
-    if (!ready) return
-    setText('')
-    const sent = busy ? steerTask(text) : await sendMessage(text)
-    if (!sent) setText(text)
+  const send = () => {
+    const onLeave = () => {
+      launchArrow(arrow.current)
+      liftSentText(field.current)
+    }
+    void sendFromComposer({ ultracode: ultracode.on, onLeave })
   }
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return // the key belongs to the input method
+    if (emptyEscape(event) || ultracode.onKeyDown(event)) return
+    if (event.key !== 'Enter' || !sends(event, sendKey === 'ctrlEnter')) return
     event.preventDefault()
-    void send()
+    send()
   }
-  const stops = busy && !ready
+  const live = draft.chips.some(chip => !chip.leaving)
   return (
-    <div className="composer">
-      <textarea
-        ref={field}
-        value={text}
-        rows={1}
-        autoFocus
-        placeholder={translate(placeholder(empty, busy))}
-        onChange={event => setText(event.target.value)}
+    <div
+      className={classNames('composer', focused && 'focused')}
+      onMouseDown={event => keepWriting(event, field.current)}
+    >
+      <SteerQueue />
+      <Collapse open={live}>
+        <div className="composer-chips">
+          {draft.chips.map(chip => (
+            <AttachmentChip key={chip.id} chip={chip} onRemove={() => removeAttachment(chip.id)} onRefer={() => {}} />
+          ))}
+        </div>
+      </Collapse>
+      {choice && <ComposerWarning chips={draft.chips} model={choice.model} />}
+      <Collapse open={ultracode.on}>
+        <p className="ultracode-hint">
+          <b>ultracode</b>
+          {translate('这个任务交给工作流：派出许多子智能体一起做')}
+          <kbd>{translate('Alt+W 取消')}</kbd>
+        </p>
+      </Collapse>
+      <MessageField
+        key={key}
+        field={field}
+        text={draft.text}
+        placeholder={placeholderFor({ running, empty, project: project?.name, choice, chips: draft.chips })}
+        onInput={({ currentTarget: { value } }) => changeDraft(key, () => ({ text: value }))}
         onKeyDown={onKeyDown}
+        onPaste={pasteFiles}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
       />
-      <div className="composer-bar">
-        <button
-          type="button"
-          className={classNames('send-btn', ready && 'ready', stops && 'stop')}
-          aria-label={translate(stops ? '停止' : '发送')}
-          disabled={!ready && !busy}
-          onClick={() => (stops ? abortChat() : send())}
-        >
-          {stops ? <StopIcon weight="fill" /> : <SendIcon weight="bold" />}
-        </button>
-      </div>
+      <ComposerBar>
+        <SendButton action={sendActionOf(draft, running)} arrow={arrow} onSend={send} />
+      </ComposerBar>
     </div>
   )
 }
 
-function placeholder(empty: boolean, busy: boolean): string {
-  if (busy) return '补充说明或调整方向，会在模型下一步时交给它…'
-  return empty ? '今天想聊点什么？' : '继续提问…'
+function sends({ shiftKey, ctrlKey, metaKey }: KeyboardEvent, withModifier: boolean): boolean {
+  return withModifier ? ctrlKey || metaKey : !shiftKey && !ctrlKey && !metaKey
 }
 
-function useGrowingField(field: { current: HTMLTextAreaElement | null }, text: string): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text decides the height
-  useLayoutEffect(() => {
-    const { current } = field
-    if (!current) return
-    current.style.height = '0'
-    current.style.height = `${Math.min(current.scrollHeight, 260)}px`
-  }, [field, text])
+/** A press beside the text means the text. */
+function keepWriting(event: MouseEvent, field: HTMLTextAreaElement | null): void {
+  if (event.target !== event.currentTarget) return
+  event.preventDefault()
+  field?.focus()
+}
+
+/** A picture copied from a web page comes with text, which is pasted as well. */
+function pasteFiles(event: ClipboardEvent): void {
+  const files = [...event.clipboardData.files]
+  if (files.length === 0) return
+  if (!event.clipboardData.getData('text/plain')) event.preventDefault()
+  addFiles(files)
+}
+
+function launchArrow(arrow: SVGSVGElement | null): void {
+  const at = (offset: number, y: number, opacity: number) => ({ offset, transform: `translateY(${y}px)`, opacity })
+  animateUnlessReduced(arrow, [at(0, 0, 1), at(0.4, -20, 0), at(0.41, 14, 0), at(1, 0, 1)], {
+    duration: 620,
+    easing: 'cubic-bezier(0.3, 0.7, 0.2, 1)',
+  })
 }

@@ -1,10 +1,10 @@
 import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
-import { fileKindLabel, fileTint, formatBytes } from '../content/file-kinds'
+import { FileLabel } from '../content/FileLabel'
 import { isPlayableInPage } from '../content/media/addresses'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { AudioIcon, DownloadIcon, FileIcon, OpenOutsideIcon, TextFileIcon, VideoIcon } from '../kit/icons'
+import { AudioIcon, DownloadIcon, OpenOutsideIcon } from '../kit/icons'
 import { ipcClient, openImageViewer, showToast, togglePreview, useStore } from '../state'
 import './AttachmentTile.css'
 
@@ -53,37 +53,19 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
 
 function FileTile({ a, src }: { a: Attachment; src?: string }) {
   const active = useStore(({ preview }) => preview !== null && 'att' in preview && preview.att.id === a.id)
-  const Icon = fileIcon(a)
   return (
-    <div className={classNames('att-file openable', active && 'active')} style={{ '--c': fileTint(a) }}>
+    <div className={classNames('att-file openable', active && 'active')}>
       <button
         type="button"
         className="att-open"
         data-tip={translate('{0} · 点击预览', a.name)}
         onClick={() => togglePreview({ att: a })}
       >
-        <span className="att-icon">
-          <Icon />
-        </span>
-        <span className="att-text">
-          <b className="ell">{a.name}</b>
-          <small className="ell num">{fileFacts(a)}</small>
-        </span>
+        <FileLabel att={a} />
       </button>
       {src && <FileActions a={a} src={src} />}
     </div>
   )
-}
-
-function fileIcon({ kind, file, text }: Attachment) {
-  if (kind === 'video') return VideoIcon
-  if (kind === 'audio') return AudioIcon
-  return file && text === undefined ? FileIcon : TextFileIcon
-}
-
-function fileFacts(a: Attachment): string {
-  const size = a.pages ? translate(' · {0} 页', a.pages) : ` · ${formatBytes(a.size)}`
-  return fileKindLabel(a) + size + (a.truncated ? translate(' · 已截断') : '')
 }
 
 function FileActions({ a, src }: { a: Attachment; src: string }) {

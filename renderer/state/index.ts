@@ -11,14 +11,14 @@ export * from './conversations/file-journal'
 export * from './conversations/folders'
 export * from './conversations/open-conversation'
 export * from './conversations/projects'
-export { type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
+export { dropAttachment, type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
 export {
   markFileChangeUndone,
   markMemoryChangeUndone,
   patchVideoMeta,
   refreshMemoryView,
 } from './conversations/tool-marks'
-export { isImageFile, processFile } from './documents/process-file'
+export { attachmentKindOf, processFile } from './documents/process-file'
 export * from './effort'
 export * from './freeze-thread-column'
 export * from './ipc'

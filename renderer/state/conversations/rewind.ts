@@ -1,4 +1,4 @@
-import type { Conversation, Message, SentMessage } from '../../../shared/conversation'
+import type { Attachment, Conversation, Message, SentMessage } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError } from '../clean-ipc-error'
@@ -148,10 +148,21 @@ export function deleteUnusedAttachments(convId?: string): void {
   if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1)) // the first one is back in the composer
 }
 
+/** Deletes the files of an attachment that was never sent, unless they are a message's, or one's that an undo brings back. */
+export function dropAttachment({ file, mask }: Attachment, convId: string): void {
+  const messages = getStoreState().cache[convId]?.messages ?? []
+  deleteUnless(attachmentFilesOf([...messages, ...(lastRewind?.cut?.messages ?? [])]), [file, mask])
+}
+
 /** Deletes the files of messages that are gone, unless others still refer to them. */
 export function deleteFilesOf(convId: string, gone: Message[], alsoKept: Message[] = []): void {
   const kept = attachmentFilesOf([...(getStoreState().cache[convId]?.messages ?? []), ...alsoKept])
-  for (const file of attachmentFilesOf(gone)) {
-    if (!kept.has(file)) ipcClient.deleteAttachment(file).catch(error => console.error('deleting a file failed', error))
+  deleteUnless(kept, attachmentFilesOf(gone))
+}
+
+function deleteUnless(kept: Set<string>, files: Iterable<string | undefined>): void {
+  for (const file of files) {
+    if (!file || kept.has(file)) continue
+    ipcClient.deleteAttachment(file).catch(error => console.error('deleting a file failed', error))
   }
 }

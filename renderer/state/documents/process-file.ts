@@ -14,23 +14,33 @@ const longestText = 150_000
 
 /** Stores a file that the user attaches, with the text in it. Fails with a message for the user. */
 export async function processFile(file: File): Promise<Attachment> {
-  // Browsers take TypeScript for a kind of video.
-  const kind = textExtensions.has(fileExt(file.name)) ? null : mediaKindOf(file.name, file.type)
   const attachment: Attachment = {
     id: randomId(12),
-    kind: kind === 'video' || kind === 'audio' ? kind : 'file',
+    kind: attachmentKindOf(file),
     name: file.name || translate('未命名'),
     mime: file.type,
     size: file.size,
   }
-  if (isImageFile(file)) return { ...attachment, kind: 'image', ...(await storePicture(file)) }
+  if (attachment.kind === 'image') return { ...attachment, ...(await storePicture(file)) }
   if (file.size > largestFile) throw new Error(translate('文件太大了（上限 200 MB）'))
   const bytes = new Uint8Array(await file.arrayBuffer())
   const [stored, read] = await Promise.all([
     ipcClient.saveAttachment(file.name || namelessFiles[attachment.kind], bytes),
-    !kind && file.size <= largestRead ? textOf(file.name, bytes) : undefined,
+    !mediumOf(file) && file.size <= largestRead ? textOf(file.name, bytes) : undefined,
   ])
   return { ...attachment, file: stored, ...read }
+}
+
+/** What kind of attachment a file becomes. */
+export function attachmentKindOf(file: File): Attachment['kind'] {
+  if (isImageFile(file)) return 'image'
+  const medium = mediumOf(file)
+  return medium === 'video' || medium === 'audio' ? medium : 'file'
+}
+
+/** Browsers take TypeScript for a kind of video. */
+function mediumOf({ name, type }: File) {
+  return textExtensions.has(fileExt(name)) ? null : mediaKindOf(name, type)
 }
 
 const namelessFiles: Record<Attachment['kind'], string> = {
@@ -41,7 +51,7 @@ const namelessFiles: Record<Attachment['kind'], string> = {
 }
 
 /** Pictures that every model with eyes can take. */
-export function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
+function isImageFile({ name, type }: Pick<File, 'name' | 'type'>): boolean {
   return /^image\/(png|jpe?g|webp|gif)$/.test(type) || /\.(png|jpe?g|webp|gif)$/i.test(name)
 }
 

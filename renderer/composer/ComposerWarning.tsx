@@ -1,0 +1,29 @@
+import { isMediaModel, isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
+import type { ModelEntry } from '../../shared/providers'
+import { translate } from '../../shared/texts/translate'
+import { WarningIcon } from '../kit/icons'
+import type { PendingAttachment } from './attachments'
+
+/** Says so when the chosen model can't take what is attached. */
+export function ComposerWarning({ chips, model }: { chips: PendingAttachment[]; model: ModelEntry }) {
+  const text = warningFor(chips, model)
+  return (
+    text && (
+      <p className="composer-warn">
+        <WarningIcon />
+        {translate(text)}
+      </p>
+    )
+  )
+}
+
+function warningFor(chips: PendingAttachment[], model: ModelEntry): string | undefined {
+  const has = (...kinds: PendingAttachment['kind'][]) => chips.some(chip => !chip.leaving && kinds.includes(chip.kind))
+  if (has('image') && !model.vision && !isPictureModel(model.id) && !isVideoModelEntry(model)) {
+    return '当前模型可能无法识别图片，可切换到支持视觉的模型'
+  }
+  if (has('video', 'audio') && !isMediaModel(model.id)) {
+    return '视频和音频需要模型支持（如 Gemini、Qwen-Omni、GLM-4V）；不支持时只会告诉模型文件名'
+  }
+  return undefined
+}

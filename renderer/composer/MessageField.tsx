@@ -1,0 +1,41 @@
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { focusText, writeText } from './write-text'
+import './MessageField.css'
+
+interface MessageFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'value' | 'defaultValue'> {
+  field: RefObject<HTMLTextAreaElement | null>
+  text: string
+  /** Drawn behind the text. */
+  backdrop?: ReactNode
+}
+
+/**
+ * Where the message is written. React does not hold the text: it would copy a long one at every key press, and what a
+ * script changes could not be undone. Another draft needs another field (`key`), or Ctrl+Z would bring back the last.
+ */
+export function MessageField({ field, text, backdrop, ...rest }: MessageFieldProps) {
+  const frame = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    if (field.current) writeText(field.current, text)
+  }, [field, text])
+
+  useLayoutEffect(() => {
+    const [box, textarea] = [frame.current, field.current]
+    if (!box || !textarea) return
+    focusText(textarea)
+    // The text has its full height at once; only the window onto it grows softly.
+    const observer = new ResizeObserver(() => {
+      box.style.height = `${textarea.offsetHeight}px`
+    })
+    observer.observe(textarea)
+    return () => observer.disconnect()
+  }, [field])
+
+  return (
+    <div ref={frame} className="composer-field">
+      {backdrop}
+      <textarea ref={field} className="composer-input" rows={1} spellCheck={false} {...rest} />
+    </div>
+  )
+}

@@ -1,0 +1,30 @@
+import { translate } from '../../shared/texts/translate'
+import { Collapse } from '../kit/Collapse'
+import { IconButton } from '../kit/IconButton'
+import { ChatIcon, UndoIcon } from '../kit/icons'
+import { useLingerValue } from '../kit/use-linger'
+import { useStore, withdrawSteer } from '../state'
+import './SteerQueue.css'
+
+/** What the user added to the running task and the model has not read yet. */
+export function SteerQueue() {
+  const queue = useStore(({ currentId, steerQueue }) => (currentId === null ? undefined : steerQueue[currentId]))
+  const waiting = queue?.length ? queue : null
+  const shown = useLingerValue(waiting)
+  return (
+    <Collapse open={waiting !== null}>
+      <ul className="steer-queue">
+        {shown?.map(({ id, text }) => (
+          <li key={id}>
+            <ChatIcon />
+            <span className="steer-when">{translate('等模型下一步时交给它')}</span>
+            <span className="ell">{text}</span>
+            <IconButton tip={translate('撤回（放回输入框）')} size="sm" onClick={() => withdrawSteer(id)}>
+              <UndoIcon />
+            </IconButton>
+          </li>
+        ))}
+      </ul>
+    </Collapse>
+  )
+}

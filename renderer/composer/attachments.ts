@@ -1,0 +1,101 @@
+import { type Attachment, attachmentUrl } from '../../shared/conversation'
+import { randomId } from '../../shared/random-id'
+import { translate } from '../../shared/texts/translate'
+import { attachmentKindOf, cleanIpcError, dropAttachment, getStoreState, processFile, showToast } from '../state'
+import { changeDraft, draftKeyOf, draftOf } from './drafts'
+
+/** A file that goes along with the next message: a chip above the text. */
+export type PendingAttachment = {
+  id: string
+  name: string
+  size: number
+  kind: Attachment['kind']
+  /** Address of a picture or video to be shown. One that begins with "blob:" belongs to the chip alone. */
+  preview?: string
+  /** Taken out, and fading away. */
+  leaving?: true
+} & ({ status: 'loading' } | { status: 'ready'; att: Attachment })
+
+/** So long the stylesheet lets a chip fade. */
+const leaveMs = 190
+
+/** Adds the user's files to the message being written, and reads them. */
+export function addFiles(files: File[]): void {
+  const key = draftKeyOf(getStoreState())
+  const chips = files.map(chipFromFile)
+  changeDraft(key, draft => ({ chips: [...draft.chips, ...chips] }))
+  for (const [i, chip] of chips.entries()) if (files[i]) void readFile(key, chip, files[i])
+}
+
+function chipFromFile(file: File): PendingAttachment {
+  const kind = attachmentKindOf(file)
+  return {
+    id: randomId(8),
+    name: file.name || translate('粘贴的图片.png'),
+    size: file.size,
+    kind,
+    ...((kind === 'image' || kind === 'video') && { preview: URL.createObjectURL(file) }),
+    status: 'loading',
+  }
+}
+
+async function readFile(key: string, chip: PendingAttachment, file: File): Promise<void> {
+  const isWanted = () => draftOf(key).chips.some(({ id, leaving }) => id === chip.id && !leaving)
+  try {
+    const att = await processFile(file)
+    if (isWanted()) replaceChip(key, chip.id, [{ ...chip, size: att.size, status: 'ready', att }])
+    else dropAttachment(att, key)
+  } catch (error) {
+    if (!isWanted()) return
+    showToast(translate('{0}：{1}', chip.name, cleanIpcError(error) || translate('读取失败')), 'error')
+    dropChip(key, chip)
+  }
+}
+
+/** A chip for a file that is stored already. */
+export function chipFromAttachment(att: Attachment): PendingAttachment {
+  const { id, name, size, kind, file } = att
+  const visible = file && (kind === 'image' || kind === 'video')
+  return { id, name, size, kind, ...(visible && { preview: attachmentUrl(file) }), status: 'ready', att }
+}
+
+/** Adds stored attachments, in place of a chip when one is named. */
+export function attach(atts: Attachment[], replace?: string): void {
+  const key = draftKeyOf(getStoreState())
+  // The same picture can be referred to twice.
+  const chips = atts.map(att => ({ ...chipFromAttachment(att), id: randomId(8) }))
+  const replaced = draftOf(key).chips.find(({ id }) => id === replace)
+  if (!replaced) {
+    changeDraft(key, draft => ({ chips: [...draft.chips, ...chips] }))
+    return
+  }
+  replaceChip(key, replaced.id, chips)
+  release(key, replaced)
+}
+
+/** Lets a chip fade, and deletes its file when nothing else needs it. */
+export function removeAttachment(id: string): void {
+  const key = draftKeyOf(getStoreState())
+  const chip = draftOf(key).chips.find(entry => entry.id === id)
+  if (!chip || chip.leaving) return
+  replaceChip(key, id, [{ ...chip, leaving: true }])
+  setTimeout(() => dropChip(key, chip), leaveMs)
+}
+
+function dropChip(key: string, chip: PendingAttachment): void {
+  replaceChip(key, chip.id, [])
+  release(key, chip)
+}
+
+function release(key: string, chip: PendingAttachment): void {
+  revokePreview(chip)
+  if (chip.status === 'ready') dropAttachment(chip.att, key)
+}
+
+export function revokePreview({ preview }: PendingAttachment): void {
+  if (preview?.startsWith('blob:')) URL.revokeObjectURL(preview)
+}
+
+function replaceChip(key: string, id: string, by: PendingAttachment[]): void {
+  changeDraft(key, ({ chips }) => ({ chips: chips.flatMap(chip => (chip.id === id ? by : [chip])) }))
+}

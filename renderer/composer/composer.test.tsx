@@ -1,0 +1,172 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Attachment, Conversation } from '../../shared/conversation'
+import { type Settings, settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { composerFilesBus, composerTextBus, dropAttachment, fillComposer, getStoreState, setStoreState } from '../state'
+import { Composer } from './Composer'
+import { changeDraft } from './drafts'
+
+const provider = {
+  id: 'service',
+  name: 'Service',
+  preset: 'custom',
+  baseURL: 'http://localhost:1/v1',
+  apiKey: '',
+  enabled: true,
+  models: [{ id: 'model-a', enabled: true, vision: true }],
+}
+const conversation = (id: string): Conversation => ({
+  id,
+  title: id,
+  createdAt: 0,
+  updatedAt: 0,
+  messages: [],
+  modelRef: { providerId: 'service', model: 'model-a' },
+  folders: [],
+})
+
+let main: ReturnType<typeof fakeBridge>
+
+beforeEach(() => {
+  main = fakeBridge({ chatStart: () => true, saveAttachment: (name: string) => `stored-${name}` })
+  document.execCommand = () => false // there is none here: texts are set the plain way
+  setStoreState(() => ({
+    settings: { ...settingsDefaults, autoTitle: false, providers: [provider] },
+    cache: { a: conversation('a'), b: conversation('b') },
+    currentId: null,
+    streaming: {},
+    steerQueue: {},
+    crons: {},
+    toasts: [],
+    rewind: null,
+  }))
+  for (const key of ['new', 'a', 'b']) changeDraft(key, () => ({ text: '', chips: [] }))
+})
+afterEach(cleanup)
+
+const box = () => screen.getByRole<HTMLTextAreaElement>('textbox')
+const type = (value: string) => fireEvent.input(box(), { target: { value } })
+const press = (key: string, more = {}) => act(async () => void fireEvent.keyDown(box(), { key, ...more }))
+const open = (currentId: string | null) => void act(() => setStoreState(() => ({ currentId })))
+const sentTexts = () =>
+  Object.values(getStoreState().cache).flatMap(({ messages }) =>
+    messages.flatMap(message => (message.role === 'user' ? [message.text] : [])),
+  )
+
+test.each<[name: string, sendKey: Settings['sendKey'], keys: object, sends: boolean]>([
+  ['Enter', 'enter', {}, true],
+  ['Shift and Enter', 'enter', { shiftKey: true }, false],
+  ['Ctrl and Enter', 'enter', { ctrlKey: true }, false],
+  ['Enter of an input method', 'enter', { isComposing: true }, false],
+  ['Enter that ends an input method’s word', 'enter', { keyCode: 229 }, false],
+  ['Enter, when Ctrl is asked for', 'ctrlEnter', {}, false],
+  ['Ctrl and Enter, when asked for', 'ctrlEnter', { ctrlKey: true }, true],
+])('%s (%s)', async (_, sendKey, keys, sends) => {
+  setStoreState(({ settings }) => ({ settings: settings && { ...settings, sendKey } }))
+  render(<Composer empty />)
+  type(' 你好 ')
+  await press('Enter', keys)
+  expect(sentTexts()).toEqual(sends ? ['你好'] : [])
+  expect(box().value).toBe(sends ? '' : ' 你好 ')
+})
+
+test('each conversation keeps its draft, and what could not be sent comes back to it', async () => {
+  let refuse = () => {}
+  main.answers.cronLoop = () => new Promise(resolve => (refuse = () => resolve({ error: 'no' })))
+  render(<Composer empty />)
+  type('/loop 5m look')
+  await press('Enter')
+  open('b') // the user doesn't wait
+  type('for b')
+  await act(async () => refuse())
+  expect(box().value).toBe('for b')
+  open('a')
+  expect(box().value).toBe('')
+  open(null)
+  expect(box().value).toBe('/loop 5m look')
+  open('b')
+  expect(box().value).toBe('for b')
+})
+
+test('while a task runs, text is added to it and files have to wait', async () => {
+  setStoreState(() => ({ currentId: 'a', streaming: { a: 'request' } }))
+  render(<Composer empty={false} />)
+  type('also this')
+  await press('Enter')
+  expect(getStoreState().steerQueue.a).toMatchObject([{ text: 'also this' }])
+  expect(box().value).toBe('')
+
+  type('and this file')
+  await act(async () => composerFilesBus.emit([new File(['x'], 'notes.txt')]))
+  await press('Enter')
+  expect(box().value).toBe('and this file')
+  expect(getStoreState().toasts).toHaveLength(1)
+  fireEvent.click(screen.getByLabelText('停止生成'))
+  expect(main.callsOf('chatAbort')).toEqual([['request']])
+})
+
+test('texts from elsewhere are added, replace, or keep away from what the user changed', () => {
+  const fill = { convId: 'a', atts: [] as Attachment[] }
+  setStoreState(() => ({ currentId: 'a' }))
+  render(<Composer empty={false} />)
+  const steps: [does: () => void, text: string][] = [
+    [() => type('one \n'), 'one \n'],
+    [() => fillComposer({ ...fill, text: 'two', replace: false }), 'one\ntwo'],
+    [() => fillComposer({ ...fill, text: '', replace: true, onlyIf: 'other' }), 'one\ntwo'],
+    [() => fillComposer({ ...fill, text: 'three', replace: true, onlyIf: ' one\ntwo' }), 'three'],
+    [() => composerTextBus.emit('four'), 'four'],
+    [() => composerTextBus.emit(), 'four'],
+    [() => fillComposer({ ...fill, convId: 'b', text: 'for b', replace: false }), 'four'],
+    [() => fireEvent.compositionStart(box()), 'four'],
+    [() => fillComposer({ ...fill, text: 'five', replace: false }), 'four'],
+    [() => fireEvent.compositionEnd(box()), 'four\nfive'],
+    [() => setStoreState(() => ({ currentId: 'b' })), 'for b'],
+  ]
+  for (const [does, text] of steps) {
+    act(does)
+    expect(box().value).toBe(text)
+  }
+})
+
+test('a file finds its chip wherever the user has gone, or is deleted when nobody waits for it', async () => {
+  let store = (_name: string) => {}
+  main.answers.saveAttachment = (name: string) => new Promise(resolve => (store = () => resolve(`stored-${name}`)))
+  setStoreState(() => ({ currentId: 'a' }))
+  const { container } = render(<Composer empty={false} />)
+  const attachAndStore = async (name: string, meanwhile: () => void) => {
+    act(() => composerFilesBus.emit([new File(['x'], name)]))
+    await vi.waitFor(() => expect(main.callsOf('saveAttachment').at(-1)?.[0]).toBe(name))
+    meanwhile()
+    await act(async () => store(name))
+  }
+  await attachAndStore('kept.txt', () => open('b'))
+  expect(container.querySelector('.chip')).toBeNull()
+  open('a')
+  await vi.waitFor(() => expect(container.querySelector('.chip.ready')?.textContent).toContain('kept.txt'))
+
+  await attachAndStore('gone.txt', () => fireEvent.click(screen.getAllByLabelText('移除')[1] as Element))
+  await vi.waitFor(() => expect(main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt']))
+})
+
+test('a file stays as long as a message shows it', () => {
+  const att: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
+  const message = { id: 'm', role: 'user' as const, createdAt: 0, text: '', attachments: [att] }
+  setStoreState(() => ({ cache: { a: { ...conversation('a'), messages: [message] } } }))
+  dropAttachment(att, 'a')
+  expect(main.callsOf('deleteAttachment')).toEqual([])
+  dropAttachment(att, 'b')
+  expect(main.callsOf('deleteAttachment')).toEqual([['aaaa.txt']])
+})
+
+test('Escape in an empty box stops a loop, and pressed twice goes back in the conversation', async () => {
+  setStoreState(() => ({ currentId: 'a', crons: { a: { loop: { dynamic: true }, list: [] } as never } }))
+  render(<Composer empty={false} />)
+  await press('Escape')
+  expect(main.callsOf('cronStopLoop')).toEqual([['a']])
+  act(() => setStoreState(() => ({ crons: {} })))
+  await press('Escape')
+  expect(getStoreState().rewind).toBeNull()
+  await press('Escape')
+  expect(getStoreState().rewind).toEqual({ convId: 'a', msgId: null })
+})

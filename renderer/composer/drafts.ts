@@ -1,0 +1,60 @@
+import { useSyncExternalStore } from 'react'
+import type { RendererState } from '../state'
+import type { PendingAttachment } from './attachments'
+
+/** What was written and not sent. */
+export interface ComposerDraft {
+  text: string
+  chips: PendingAttachment[]
+}
+
+/**
+ * By conversation. The message box only shows the draft of the open one, so that a file which is still being read, or a
+ * text that comes back, finds its place wherever the user has gone meanwhile. They last as long as the page.
+ */
+const composerDrafts = new Map<string, ComposerDraft>()
+const emptyDraft: ComposerDraft = { text: '', chips: [] }
+const listeners = new Set<() => void>()
+
+/** Which draft is shown. All new chats share one: they have no id before their first message. */
+export function draftKeyOf({ currentId }: Pick<RendererState, 'currentId'>): string {
+  return currentId ?? 'new'
+}
+
+export function draftOf(key: string): ComposerDraft {
+  return composerDrafts.get(key) ?? emptyDraft
+}
+
+export function changeDraft(key: string, change: (draft: ComposerDraft) => Partial<ComposerDraft>): void {
+  const draft = { ...draftOf(key), ...change(draftOf(key)) }
+  if (draft.text || draft.chips.length) composerDrafts.set(key, draft)
+  else composerDrafts.delete(key)
+  for (const listener of listeners) listener()
+}
+
+/** Takes everything out, for sending. */
+export function takeDraft(key: string): ComposerDraft {
+  const { text, chips } = draftOf(key)
+  changeDraft(key, () => emptyDraft)
+  return { text, chips: chips.filter(chip => !chip.leaving) }
+}
+
+/** For what could not be sent: it stands before whatever was written since. */
+export function putDraftBack(key: string, { text, chips }: ComposerDraft): void {
+  changeDraft(key, now => ({ text: appended(text, now.text), chips: [...chips, ...now.chips] }))
+}
+
+/** One text after the other, on a line of its own. */
+export function appended(text: string, more: string): string {
+  if (!more.trim()) return text
+  return text.trim() ? `${text.trimEnd()}\n${more}` : more
+}
+
+export function useDraft(key: string): ComposerDraft {
+  return useSyncExternalStore(subscribe, () => draftOf(key))
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}

@@ -1,0 +1,32 @@
+import { type KeyboardEvent, useRef } from 'react'
+import { getStoreState, isLoopActive, openRewind, stopLoop } from '../state'
+import type { ComposerDraft } from './drafts'
+import { isRunning } from './send'
+
+/** Two presses within this time count as one wish. */
+const twiceMs = 600
+const never = Number.NEGATIVE_INFINITY
+
+/** Escape in an empty box: ends the conversation's loop, or pressed twice goes back to an earlier message. */
+export function useEmptyEscape({ text, chips }: ComposerDraft) {
+  const lastEscape = useRef(never)
+  return (event: KeyboardEvent): boolean => {
+    const state = getStoreState()
+    const { currentId } = state
+    if (event.key !== 'Escape' || text.trim() || currentId === null) return false
+    if (isLoopActive(state, currentId)) {
+      event.preventDefault()
+      lastEscape.current = never
+      void stopLoop(currentId)
+      return true
+    }
+    if (chips.length > 0 || isRunning(state)) return false
+    const twice = event.timeStamp - lastEscape.current < twiceMs
+    lastEscape.current = twice ? never : event.timeStamp
+    if (!twice) return true
+    event.preventDefault()
+    event.stopPropagation()
+    openRewind()
+    return true
+  }
+}

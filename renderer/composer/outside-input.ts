@@ -1,0 +1,90 @@
+import { type RefObject, useEffect } from 'react'
+import {
+  type ComposerFill,
+  composerAttachBus,
+  composerFilesBus,
+  composerTextBus,
+  getStoreState,
+  subscribeStore,
+} from '../state'
+import { addFiles, attach, chipFromAttachment, revokePreview } from './attachments'
+import { appended, changeDraft, draftKeyOf, draftOf } from './drafts'
+import { focusText, writeText } from './write-text'
+
+type Field = RefObject<HTMLTextAreaElement | null>
+
+/** Takes what the rest of the window has for the message box: files, pictures, texts, and messages that come back. */
+export function useOutsideInput(field: Field): void {
+  useEffect(() => {
+    const ends = [
+      composerFilesBus.on(files => {
+        if (files) addFiles(files)
+        focusText(field.current)
+      }),
+      composerAttachBus.on(given => {
+        if (!given) return
+        attach(given.atts, given.replace)
+        addText(field, appended(draftOf(draftKeyOf(getStoreState())).text, given.text ?? ''))
+      }),
+      composerTextBus.on(text => addText(field, text)),
+      followFills(field),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [field])
+}
+
+function addText({ current: field }: Field, text?: string): void {
+  focusText(field)
+  if (field && text !== undefined) writeText(field, text)
+  focusText(field)
+}
+
+/** Fills go to their conversation's draft at once, shown or not: the state holds only the newest one. */
+function followFills(field: Field): () => void {
+  let seen = getStoreState().composerFill
+  let composing = false
+  const waiting: ComposerFill[] = []
+
+  const takeWaiting = () => {
+    for (const fill of waiting.splice(0)) takeFill(fill, field)
+  }
+  const endSubscription = subscribeStore(() => {
+    const { composerFill } = getStoreState()
+    if (!composerFill || composerFill === seen) return
+    seen = composerFill
+    waiting.push(composerFill)
+    if (!composing) takeWaiting()
+  })
+  // A text that changes under an input method would end its word half written.
+  const listening = new AbortController()
+  const { signal } = listening
+  window.addEventListener('compositionstart', () => (composing = true), { signal })
+  window.addEventListener(
+    'compositionend',
+    () => {
+      composing = false
+      takeWaiting()
+    },
+    { signal },
+  )
+  return () => {
+    endSubscription()
+    listening.abort()
+  }
+}
+
+function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: Field): void {
+  const draft = draftOf(convId)
+  if (onlyIf !== undefined && draft.text.trim() !== onlyIf.trim()) return
+  if (replace) draft.chips.forEach(revokePreview)
+  changeDraft(convId, () =>
+    replace ? { text, chips: atts.map(chipFromAttachment) } : { text: appended(draft.text, text) },
+  )
+  requestAnimationFrame(() => {
+    const { activeElement } = document
+    const typesElsewhere = activeElement !== field.current && activeElement?.matches('input, textarea')
+    if (getStoreState().currentId === convId && !typesElsewhere) focusText(field.current)
+  })
+}

@@ -1,0 +1,53 @@
+import { translate } from '../../shared/texts/translate'
+import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
+import { revokePreview } from './attachments'
+import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft } from './drafts'
+
+/** What the send button does now: nothing, send, add to the running task, or stop it. */
+export type SendAction = 'none' | 'send' | 'steer' | 'stop'
+
+export function sendActionOf({ text, chips }: ComposerDraft, running: boolean): SendAction {
+  const live = chips.filter(chip => !chip.leaving)
+  const written = text.trim() !== ''
+  if (running) return written && live.length === 0 ? 'steer' : 'stop'
+  if (live.some(({ status }) => status === 'loading')) return 'none'
+  return written || live.length > 0 ? 'send' : 'none'
+}
+
+export function isRunning({ currentId, streaming }: RendererState): boolean {
+  return currentId !== null && currentId in streaming
+}
+
+interface SendOptions {
+  ultracode: boolean
+  /** Called just before the text leaves the box. */
+  onLeave(): void
+}
+
+let sending = false
+
+/** Sends what is written. What could not be sent is back in its draft, wherever the user is by then. */
+export async function sendFromComposer({ ultracode, onLeave }: SendOptions): Promise<void> {
+  const state = getStoreState()
+  const key = draftKeyOf(state)
+  const draft = draftOf(key)
+  const action = sendActionOf(draft, isRunning(state))
+  if (action === 'steer' && steerTask(draft.text)) changeDraft(key, () => ({ text: '' }))
+  if (action === 'stop' && draft.text.trim()) {
+    showToast(translate('任务进行中只能补充文字，图片和文件请等它完成后再发'))
+  }
+  if (action !== 'send' || sending) return
+
+  onLeave()
+  const taken = takeDraft(key)
+  const attachments = taken.chips.flatMap(chip => (chip.status === 'ready' ? [chip.att] : []))
+  let sent = false
+  sending = true
+  try {
+    sent = await sendMessage(taken.text.trim(), attachments, undefined, ultracode ? { ultracode } : {})
+  } finally {
+    sending = false
+    if (sent) taken.chips.forEach(revokePreview)
+    else putDraftBack(key, taken)
+  }
+}

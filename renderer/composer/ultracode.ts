@@ -1,0 +1,36 @@
+import { type KeyboardEvent, useState } from 'react'
+import { isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
+import type { ModelChoice } from '../../shared/providers'
+import { useStore } from '../state'
+
+/** The word that gives a task to a workflow. */
+export const ultracodePattern = /\bultracode\b/i
+
+/** Whether the word in the text counts, and the keys by which the user says that it was only a word. */
+export function useUltracode(text: string, choice: ModelChoice | undefined) {
+  const { workflows, ultracodeKeyword } = useStore(({ settings }) => settings?.agents) ?? {}
+  const makesMedia = choice && (isVideoModelEntry(choice.model) || isPictureModel(choice.model.id))
+  const named = workflows !== false && ultracodeKeyword !== false && !makesMedia && ultracodePattern.test(text)
+  const [dismissed, setDismissed] = useState(false)
+  if (dismissed && !named) setDismissed(false)
+  const on = named && !dismissed
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>): boolean => {
+    if (!on || !(isDismissKey(event) || isBackspaceBehindWord(event))) return false
+    event.preventDefault()
+    setDismissed(true)
+    return true
+  }
+  return { on, onKeyDown }
+}
+
+/** Alt+W. On a Mac Alt makes another character of it. */
+function isDismissKey({ altKey, ctrlKey, metaKey, code, key }: KeyboardEvent): boolean {
+  return altKey && !ctrlKey && !metaKey && (code === 'KeyW' || key.toLowerCase() === 'w')
+}
+
+function isBackspaceBehindWord({ key, currentTarget }: KeyboardEvent<HTMLTextAreaElement>): boolean {
+  const { selectionStart, selectionEnd, value } = currentTarget
+  const before = value.slice(0, selectionStart)
+  return key === 'Backspace' && selectionStart === selectionEnd && /\bultracode$/i.test(before)
+}

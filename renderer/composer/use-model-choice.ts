@@ -1,0 +1,11 @@
+import { useMemo } from 'react'
+import { resolveModelChoice } from '../../shared/model-choice'
+import type { ModelChoice } from '../../shared/providers'
+import { currentModelRef, useStore } from '../state'
+
+/** The model that answers the next message; none when no service has one. */
+export function useModelChoice(): ModelChoice | undefined {
+  const settings = useStore(state => state.settings)
+  const ref = useStore(currentModelRef)
+  return useMemo(() => settings && resolveModelChoice(settings, ref), [settings, ref]) ?? undefined
+}

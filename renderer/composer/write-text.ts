@@ -1,0 +1,33 @@
+/** What may change in one undoable step: editing commands take a millisecond for every line. */
+const longestAdded = 1000
+const longestRemoved = 10_000
+
+/**
+ * Puts a text into the field as if it had been typed: Ctrl+Z brings back what stood there, unless it was long, and the
+ * caret stays behind the change.
+ */
+export function writeText(field: HTMLTextAreaElement, text: string): void {
+  const old = field.value
+  if (old === text) return
+  const shorter = Math.min(old.length, text.length)
+  let start = 0
+  while (start < shorter && old[start] === text[start]) start++
+  let same = 0
+  while (same < shorter - start && old.at(-1 - same) === text.at(-1 - same)) same++
+  const added = text.slice(start, text.length - same)
+  const removed = old.length - same - start
+
+  if (document.activeElement === field && added.length <= longestAdded && removed <= longestRemoved) {
+    field.setSelectionRange(start, start + removed)
+    document.execCommand(added ? 'insertText' : 'delete', false, added)
+  }
+  if (field.value === text) return
+  field.value = text // also when the command halved a character
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+/** Goes on writing in the field, by default at the end. */
+export function focusText(field: HTMLTextAreaElement | null, caret = field?.value.length ?? 0): void {
+  field?.focus()
+  field?.setSelectionRange(caret, caret)
+}
