@@ -17,3 +17,12 @@ declare module 'xlsx' {
   export function read(bytes: Uint8Array): { SheetNames: string[]; Sheets: Record<string, Sheet> }
   export const utils: { sheet_to_json(sheet: Sheet | undefined, options: { header: 1 }): unknown[][] }
 }
+declare module 'openai' {
+  interface Chunk {
+    choices: { delta: { content?: string | null } }[]
+  }
+  export default class OpenAI {
+    constructor(options: { baseURL: string; apiKey: string })
+    chat: { completions: { create(request: object): Promise<AsyncIterable<Chunk>> } }
+  }
+}

@@ -51,6 +51,7 @@ export class Answer {
   }
   private readonly gone = new AbortController()
   private packet = 0
+  private rate: { start: number; perSecond: number; sent: number } | null = null
 
   /** `stream` null: the answer is sent in one piece. `tries` counts the requests for this same answer, from 1. */
   constructor(
@@ -82,6 +83,7 @@ export class Answer {
     flood: count => this.say(floodText(Number(count))),
     wait: ms => sleep(Number(ms), undefined, { signal: this.gone.signal }),
     slow: ms => void (this.pause = Number(ms)),
+    rate: count => void (this.rate = { start: performance.now(), perSecond: Number(count), sent: 0 }),
     bytes: count => void (this.packet = Number(count)),
     line: text => this.write(`${text}\n\n`),
     error: text => this.fail(text),
@@ -145,8 +147,16 @@ export class Answer {
   /** What is told piece by piece, unless the whole answer comes at the end. */
   private async tell(events: string): Promise<void> {
     if (!this.stream) return
-    if (this.pause > 0) await sleep(this.pause, undefined, { signal: this.gone.signal })
+    const wait = this.pause || this.ahead()
+    if (wait > 0) await sleep(wait, undefined, { signal: this.gone.signal })
     await this.write(events)
+  }
+
+  /** Timers know no parts of milliseconds: pieces of a fast answer go out a few at a time. */
+  private ahead(): number {
+    if (!this.rate) return 0
+    const due = this.rate.start + (++this.rate.sent / this.rate.perSecond) * 1000
+    return due - performance.now() > 5 ? due - performance.now() : 0
   }
 
   private async write(text: string): Promise<void> {

@@ -18,6 +18,8 @@ export const words = [
   'wait',
   /** Waits so many milliseconds before each of the pieces that follow. */
   'slow',
+  /** Sends so many of the pieces that follow in a second. */
+  'rate',
   /** Sends what follows in packets of so many bytes, which cut letters and lines anywhere. */
   'bytes',
   /** Sends this line as it is, such as one that is no JSON. */
