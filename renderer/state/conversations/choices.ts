@@ -10,6 +10,7 @@ import type { ModelRef } from '../../../shared/providers'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { updateSettings } from '../settings'
+import { without } from '../without'
 import { updateConversation } from './conversation-cache'
 
 export function currentConversation(state: RendererState): Conversation | undefined {
@@ -126,6 +127,5 @@ function withOptional<Key extends OptionalKey>(
   key: Key,
   value: Conversation[Key],
 ): Conversation {
-  const { [key]: _, ...rest } = conversation
-  return (value === undefined ? rest : { ...rest, [key]: value }) as Conversation
+  return value === undefined ? without(conversation, key) : { ...conversation, [key]: value }
 }

@@ -2,15 +2,7 @@ import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { type AnswerMessage, activeVariant, type Message } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/model-kinds'
 import { answerText, mediaAsPlaceholders } from './answer-text'
-import {
-  applyFolds,
-  type FoldPlaceholder,
-  type HistoryMessage,
-  isCompactMode,
-  isFold,
-  keepRecentMessages,
-  summaryPosition,
-} from './history'
+import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, type MadeMedia, mediaMadeIn } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
@@ -31,13 +23,7 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   const { window, summarised } = windowOf(folded, kept, context)
 
   const sections = systemSections(context)
-  if (summarised)
-    sections.push(
-      summaryBlock(
-        'The earlier part of this conversation, summarised (the original messages are not included):',
-        summarised,
-      ),
-    )
+  if (summarised) sections.push(summaryBlock(earlierPart, summarised))
   const others = makesMedia ? [] : otherModelNames(window, modelId)
   if (others.length) sections.splice(1, 0, otherModelsNote(others))
 
@@ -46,13 +32,18 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, outside, context))]
 }
 
+const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
+const foldedPart =
+  "A part of this conversation, summarised at the user's request (its original messages are not included):"
+
 /** An answer that failed without a word goes, and the question before it too. */
 function withoutEmptyExchanges(messages: HistoryMessage[]): HistoryMessage[] {
   const kept: HistoryMessage[] = []
   for (const message of messages) {
     const variant = message.role === 'assistant' && activeVariant(message)
+    const question = kept.at(-1)
     if (!variant || answerText(variant).trim() || turnActivityNote(variant)) kept.push(message)
-    else if (kept.at(-1)?.role === 'user' && !isFold(kept.at(-1) as HistoryMessage)) kept.pop()
+    else if (question?.role === 'user' && !isFold(question)) kept.pop()
   }
   return kept
 }
@@ -107,7 +98,7 @@ function notedMessages(
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
   for (const message of window) {
-    if (isFold(message)) pending = { fold: (pending.fold ?? '') + foldBlock(message) }
+    if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
       messages.push({ role: 'user', content: withPending(userMessageContent(message, flags), pending) })
       pending = {}
@@ -147,12 +138,6 @@ function withPending(
   const [first, ...rest] = content
   const opening: ContentPart[] = first?.type === 'text' ? [{ ...first, text: before + first.text }] : []
   return [...media, ...opening, ...rest]
-}
-
-function foldBlock({ folded }: FoldPlaceholder): string {
-  const heading =
-    "A part of this conversation, summarised at the user's request (its original messages are not included):"
-  return `${summaryBlock(heading, folded.text)}\n\n`
 }
 
 function summaryBlock(heading: string, text: string): string {

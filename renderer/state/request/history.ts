@@ -23,13 +23,14 @@ export function isFold(message: HistoryMessage): message is FoldPlaceholder {
 export function applyFolds(messages: Message[], folds: MessageFold[] = []): HistoryMessage[] {
   if (folds.length === 0) return messages
   const shown: HistoryMessage[] = []
-  for (let i = 0; i < messages.length; i++) {
-    const message = messages[i] as Message
+  let covered = -1
+  for (const [i, message] of messages.entries()) {
+    if (i <= covered) continue
     const fold = folds.find(({ from }) => from === message.id)
     const last = fold ? messages.findIndex(({ id }, index) => index >= i && id === fold.to) : -1
     if (fold && last >= 0) {
       shown.push({ id: fold.to, role: 'user', createdAt: message.createdAt, text: '', folded: fold })
-      i = last
+      covered = last
     } else shown.push(message)
   }
   return shown
@@ -70,8 +71,8 @@ export function shownText(message: Extract<Message, { role: 'assistant' }>): str
 export function keepRecentMessages<Kept extends HistoryMessage>(messages: Kept[], cap: number): Kept[] {
   let from = messages.length
   let cost = 0
-  while (from > 0) {
-    cost += messageTokenCost(messages[from - 1] as Kept)
+  for (const message of messages.toReversed()) {
+    cost += messageTokenCost(message)
     if (cost > cap && messages.length - from >= 2) break
     from--
   }

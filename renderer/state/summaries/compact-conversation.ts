@@ -47,9 +47,11 @@ export function pickCompactionRange(
   if (!isCompactMode(settings) || total < threshold) return undefined
   // The newest messages stay as they are: a few at least, and more as far as they are short.
   let tail = messages.length
-  for (let cost = 0; tail > from; tail--) {
-    cost += messageTokenCost(messages[tail - 1] as HistoryMessage)
+  let cost = 0
+  for (const message of messages.slice(from).reverse()) {
+    cost += messageTokenCost(message)
     if (messages.length - tail >= 4 && cost > threshold * 0.35) break
+    tail--
   }
   while (tail < messages.length && messages[tail]?.role !== 'user') tail++
   return tail - from < 2 ? undefined : { from, to: tail - 1 }
