@@ -70,9 +70,11 @@ function processesWith(text: string): string[] {
   })
 }
 
-const soon = { timeout: 30_000 }
+/** Starting four browsers takes its time on a busy machine. */
+const patience = { timeout: 180_000 }
+const soon = { timeout: 60_000 }
 
-test('a second copy brings the first one forward; a signal ends it in order', async () => {
+test('a second copy brings the first one forward; a signal ends it in order', patience, async () => {
   const root = mkdtempSync(join(folder, 'root-'))
   const first = start(root)
   await expect.poll(first.said, soon).toContain('open')
@@ -85,7 +87,7 @@ test('a second copy brings the first one forward; a signal ends it in order', as
   expect(browserProcesses(root)).toEqual([])
 })
 
-test('no process outlives a killed program, and it starts again at once', async () => {
+test('no process outlives a killed program, and it starts again at once', patience, async () => {
   const root = mkdtempSync(join(folder, 'root-'))
   const first = start(root)
   await expect.poll(first.said, soon).toContain('open')

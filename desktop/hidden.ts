@@ -93,7 +93,7 @@ export class BrowserHiddenPages implements HiddenPages {
       const page = this.pages().find(entry => entry.holds(frameId))
       page?.emit('downloadRefused', { name: suggestedFilename, address: url })
     })
-    await holdTargets(browser.tools, target => this.adopt(target))
+    await holdTargets(browser.tools.root, target => this.adopt(target))
     return {
       browser,
       profiles: new Profiles(root, `http://127.0.0.1:${relay.port}`),

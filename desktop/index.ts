@@ -104,7 +104,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   for (const name of ownPermissions) {
     root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
   }
-  await holdTargets(browser.tools, target => appWindows.adopt(target)).catch(() => {
+  await holdTargets(browser.tools.root, target => appWindows.adopt(target)).catch(() => {
     throw new Error(`The browser did not start: ${path}\n${browser.lastErrors().slice(-500)}`.trim())
   })
   const { product, userAgent } = await root.send('Browser.getVersion')

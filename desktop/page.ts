@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
 import { fromBrowser, toBrowser } from './addresses'
-import type { AppWindow, MenuItem, Page, PageEvents, Picture, Pictures, Point } from './api'
+import type { AppWindow, MenuItem, MenuPlace, Page, PageEvents, Picture, Pictures, Point } from './api'
 import { bridgeScript } from './bridge-script'
 import type { Session } from './browser/devtools'
 import type { ByteExchange } from './byte-exchange'
@@ -68,6 +68,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   private markPrepared = () => {}
   private markEnded = () => {}
   protected session: Session | null = null
+  private menuTarget: Session | null = null
   private bridge = ''
   private failed = false
 
@@ -90,7 +91,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
       this.zoomFactor = factor
     })
     this.line.watchPulse(() => this.emit('unresponsive'))
-    this.line.on('@context-menu', place => this.emit('contextMenu', place))
+    this.line.on('@context-menu', place => this.askForMenu(place, this.session))
   }
 
   /** Takes over the target while the browser still holds it back. */
@@ -167,7 +168,14 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   edit(command: keyof typeof editCommands): void {
-    this.session?.tell('Input.dispatchKeyEvent', { type: 'keyDown', commands: [editCommands[command]] })
+    const target = this.menuTarget ?? this.session
+    target?.tell('Input.dispatchKeyEvent', { type: 'keyDown', commands: [editCommands[command]] })
+  }
+
+  /** The user wants a menu. What he picks from it may have to happen in a frame. */
+  askForMenu(place: MenuPlace, target: Session | null): void {
+    this.menuTarget = target
+    this.emit('contextMenu', place)
   }
 
   async copyPictureAt(x: number, y: number): Promise<void> {

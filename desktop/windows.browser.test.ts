@@ -132,6 +132,32 @@ test('a menu is drawn in the page and picked by keyboard', async () => {
   await eventually(() => copy.mock.calls.length).toBe(1)
 })
 
+test('inside a model-written page neither the menu nor the shortcuts are the browser’s', async () => {
+  desktop.platform.schemes.handle('zivel-preview', () => ({
+    status: 200,
+    headers: { 'Content-Type': 'text/html' },
+    body: '<body style="margin: 0; font-size: 40px">word <script>document.title = typeof layer + typeof report</script>',
+  }))
+  await window.page.run(`new Promise(resolve => {
+    const frame = document.createElement('iframe')
+    frame.style = 'position: absolute; left: 0; top: 300px; width: 300px; height: 200px; border: 0'
+    frame.sandbox = 'allow-scripts'
+    frame.src = port.loadable('zivel-preview://artifact/1')
+    frame.onload = () => resolve()
+    document.body.append(frame)
+  })`)
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  const place = new Promise(resolve => window.page.on('contextMenu', resolve))
+  await act('mousemove', 240, 425, 'click', '--repeat', 2, '--delay', 50, 1, 'click', 3)
+  expect(await place).toMatchObject({ x: 40, y: 325, selection: 'word' })
+  let loads = 0
+  window.page.on('loadStarted', () => loads++)
+  await act('key', 'F5', 'ctrl+r', 'ctrl+t')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect([loads, desktop.platform.windows.all().length]).toEqual([0, 1])
+})
+
 test('an overlay lies above and lets clicks through when told to', async () => {
   window.show()
   const overlay = await desktop.open({

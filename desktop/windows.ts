@@ -1,9 +1,12 @@
 import { appOrigin, launchAddress, launchedId, toBrowser } from './addresses'
 import type { AppWindow, WindowOptions, Windows } from './api'
+import type { Session } from './browser/devtools'
+import { guardFrames } from './browser/frames'
 import { guardPage } from './browser/guards'
 import { turnAwayPopup } from './browser/popups'
 import type { Target } from './browser/targets'
 import type { Frames } from './frame'
+import type { FrameReport } from './frame-report'
 import { BrowserPage, type PageServices } from './page'
 import type { KnownScreen } from './screen'
 import { end, type LocalServer } from './server'
@@ -87,6 +90,11 @@ export class BrowserWindows implements Windows {
     await window.page.attach(session, info)
     window.page.setBackground(options.background)
     window.page.setDark(this.dark)
+    const hearFrame = (report: FrameReport, frame: Session) => {
+      if ('open' in report) handOn(report.open)
+      else window.page.askForMenu(report.menu, frame)
+    }
+    await guardFrames(session, hearFrame)
     await guardPage(session, {
       mainFrame: info.targetId,
       stays: address => address.startsWith(`${appOrigin}/`) || address.startsWith('blob:') || address === 'about:blank',

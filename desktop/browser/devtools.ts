@@ -52,6 +52,11 @@ export class Session {
     return () => known.delete(fn as Listener)
   }
 
+  /** The line to a target that was announced here. */
+  session(id: string): Session {
+    return this.tools.session(id)
+  }
+
   receive(method: string, params: unknown): void {
     for (const listener of this.listeners.get(method) ?? []) listener(params as never)
   }

@@ -54,6 +54,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     errors = (errors + chunk).slice(-4000)
   })
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
   return { tools, process: child, lastErrors: () => errors }
 }
 

@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol'
-import type { DevTools, Session } from './devtools'
+import type { Session } from './devtools'
 
 export interface Target {
   session: Session
@@ -7,15 +7,24 @@ export interface Target {
 }
 
 /**
- * Holds every new target of the browser back until it has been prepared. All of them must go on in the end, the
- * browser's own too, or its interface hangs.
+ * Holds every new target of the browser, or of one of its pages, back until it has been prepared. All of them must go on
+ * in the end, the browser's own too, or its interface hangs. `type` leaves all others alone.
  */
-export async function holdTargets(tools: DevTools, prepare: (target: Target) => Promise<unknown>): Promise<void> {
-  tools.root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    const session = tools.session(sessionId)
+export async function holdTargets(
+  parent: Session,
+  prepare: (target: Target) => Promise<unknown>,
+  type?: string,
+): Promise<void> {
+  parent.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const session = parent.session(sessionId)
     const goOn = () => session.tell('Runtime.runIfWaitingForDebugger')
     prepare({ session, info: targetInfo }).then(goOn, goOn) // a failure means that the target has gone
   })
-  tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
-  await tools.root.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+  const filter = type ? [{ type }, { exclude: true }] : undefined
+  await parent.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter,
+  })
 }

@@ -8,8 +8,12 @@ const browserKeys = {
 /** The farthest that the page may be zoomed, as factors. The browser's own steps lie between. */
 const zoomLimits = { least: 0.67, most: 2 }
 
-/** Pages get every key first. What they leave, the browser would take for itself. */
-export function swallowBrowserKeys(): void {
+/** Pages get every key first. What they leave, the browser would take for itself. `zoom` is how far the page is zoomed. */
+export function swallowBrowserKeys(zoom: () => number): void {
+  const zoomsTooFar = (key: string) => {
+    if (key === '+' || key === '=') return zoom() >= zoomLimits.most
+    return key === '-' && zoom() <= zoomLimits.least
+  }
   addEventListener('keydown', event => {
     if (event.defaultPrevented) return
     const key = event.key.length === 1 ? event.key.toLowerCase() : event.key
@@ -20,16 +24,9 @@ export function swallowBrowserKeys(): void {
   addEventListener(
     'wheel',
     event => event.ctrlKey && zoomsTooFar(event.deltaY < 0 ? '+' : '-') && event.preventDefault(),
-    {
-      passive: false,
-    },
+    { passive: false },
   )
 }
 
 /** How much the user has enlarged the page. */
 export const zoomFactor = () => Math.round((outerWidth / innerWidth) * 100) / 100 || 1
-
-function zoomsTooFar(key: string): boolean {
-  if (key === '+' || key === '=') return zoomFactor() >= zoomLimits.most
-  return key === '-' && zoomFactor() <= zoomLimits.least
-}

@@ -5,7 +5,7 @@ import type { PortSettings } from '../port-settings'
 import type { TitleBarState } from '../title-bar'
 import { type Connection, connect } from './connection'
 import { copyPictureAt } from './copy'
-import { swallowBrowserKeys } from './keys'
+import { swallowBrowserKeys, zoomFactor } from './keys'
 import { showLive } from './live'
 import { showMenu } from './menu'
 import { placeOf } from './place'
@@ -58,7 +58,7 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
 /** What the runtime wants to know of the page, and does in it. */
 function serveRuntime(connection: Connection, stored: (src: string) => string): void {
   watchWindow(connection.send)
-  swallowBrowserKeys()
+  swallowBrowserKeys(zoomFactor)
   // Unless the page objects, the browser closes the window unasked. The runtime answers its dialog at once.
   const object = (event: Event) => event.preventDefault()
   addEventListener('beforeunload', object)

@@ -1,0 +1,27 @@
+import type { FrameReport } from '../frame-report'
+import guard from '../page/frame?bundle'
+import type { Session } from './devtools'
+import { holdTargets } from './targets'
+
+const world = 'runtime'
+const binding = 'report'
+const script = `${guard}\nlayer.start(${binding})`
+
+type Hear = (report: FrameReport, frame: Session) => void
+
+/**
+ * Guards every frame of a page, and the frames in those. Frames of other sites run in processes of their own, so each is
+ * a target of its own.
+ */
+export async function guardFrames(session: Session, hear: Hear): Promise<void> {
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === binding) hear(JSON.parse(payload), session)
+  })
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: binding, executionContextName: world }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: world }),
+    holdTargets(session, ({ session: frame }) => guardFrames(frame, hear), 'iframe'),
+  ])
+}
