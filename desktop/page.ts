@@ -42,6 +42,8 @@ const editCommands = {
   paste: 'Paste',
   selectAll: 'SelectAll',
 }
+/** A page that hangs is never drawn. */
+const captureWithin = 20_000
 const consoleLevels: Record<string, 'warning' | 'error'> = { warning: 'warning', error: 'error', assert: 'error' }
 
 /** A page that the browser draws, driven through its DevTools session. */
@@ -160,11 +162,11 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   async capture(): Promise<Picture> {
     const { pictures } = this.services
     const shot = this.session?.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
-    const bytes = await shot?.then(
+    const bytes = await withTimeLimit(shot ?? Promise.reject(), captureWithin).then(
       ({ data }) => Buffer.from(data, 'base64'),
-      () => undefined, // the page has gone
+      () => new Uint8Array(), // the page has gone, or hangs
     )
-    return pictures.decode(bytes ?? new Uint8Array())
+    return pictures.decode(bytes)
   }
 
   edit(command: keyof typeof editCommands): void {

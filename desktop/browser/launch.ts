@@ -27,6 +27,9 @@ export interface RunningBrowser {
   lastErrors(): string
 }
 
+/** The last two make every window load two pages for its address bar. */
+const unwantedFeatures = 'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup'
+
 /** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
 export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {
   if (preferred) return preferred
@@ -103,7 +106,7 @@ function switchesFor(options: LaunchOptions): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    `--disable-features=${unwantedFeatures}`,
     '--autoplay-policy=no-user-gesture-required',
     // Hidden windows go on working at full speed.
     '--disable-renderer-backgrounding',
