@@ -1,6 +1,37 @@
-import type { Program } from '../shell'
+import { statSync } from 'node:fs'
+import { isAbsolute } from 'node:path'
+import { changeRequests } from '../../shared/channels/files'
+import { answerRequests, type Program } from '../shell'
+import { backupsIn } from './call-context'
 import { endLeftovers } from './commands/process-groups'
+import { readProjectInstructions } from './files/project-instructions'
+import { pruneBackups } from './undo/prune-backups'
+import { rewindFiles } from './undo/rewind-files'
+import { planRewind } from './undo/rewind-plan'
+import { restoreRewindSnapshot } from './undo/rewind-snapshot'
+import { type UndoContext, undoFileChange } from './undo/undo-change'
 
-export function setup({ platform }: Program): void {
+/** When the program has started and nobody waits for the disk. */
+const pruneAfterMs = 20_000
+
+export function setup({ platform, settings, dataDir }: Program): void {
+  const backupDir = backupsIn(dataDir)
+  const context = (): UndoContext => ({
+    backupDir,
+    folders: settings.current.workspace.folders,
+    trash: path => platform.shell.trash(path),
+  })
+  answerRequests(platform.channels, changeRequests, {
+    undoChange: (_, change) => undoFileChange(change, context()),
+    rewindPlan: (_, journal) => planRewind(journal, context()),
+    rewindFiles: (_, journal) => rewindFiles(journal, context()),
+    rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
+    async projectAgents(_, folder) {
+      if (!isAbsolute(folder) || !statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return null
+      const found = await readProjectInstructions(folder, context().folders)
+      return found && { file: found.file, chars: found.text.length }
+    },
+  })
+  setTimeout(() => pruneBackups(backupDir), pruneAfterMs).unref()
   platform.app.on('quitting', ({ wait }) => wait(endLeftovers()))
 }

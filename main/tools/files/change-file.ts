@@ -4,10 +4,10 @@ import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { approveAction } from '../approve-action'
+import { contentHashOf } from '../content-hash'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
-import { backupFile } from './backups'
-import { contentHashOf } from './content-hash'
+import { backupFile } from '../undo/backups'
 import { changed, denied, type FileToolContext } from './file-tool'
 import { createGuarded, overwriteGuarded } from './guarded-file'
 import type { LineDiff } from './line-diff'
@@ -39,12 +39,12 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   const created = op === 'write' && { created: before === null }
   if (before) {
     const backup = await backupFile(context, path)
-    await overwriteGuarded(path, roots, bytes, backup)
+    await overwriteGuarded(path, roots, [bytes], backup)
     return changed(done, { ...shown, backup, ...created, after })
   }
   assertInside(path, roots)
   await mkdir(dirname(path), { recursive: true })
-  await createGuarded(path, roots, bytes)
+  await createGuarded(path, roots, [bytes])
   return changed(done, { ...shown, ...created, after })
 }
 

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
+import { isThere } from '../is-there'
 import { resolveToolPath } from '../tool-path'
 import { changed, denied, type FileTool, looked } from './file-tool'
-import { isThere } from './is-there'
 
 /** Makes a folder, and the folders above it that are missing. */
 export const createDirectory: FileTool = async (args, context) => {

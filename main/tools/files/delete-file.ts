@@ -4,7 +4,7 @@ import { isInsideFolders, samePath } from '../../shell'
 import { approveAction } from '../approve-action'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { backupFile, folderSizeUpTo } from './backups'
+import { backupFile, folderSizeUpTo } from '../undo/backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
 /** Moves a file or folder to the trash. */

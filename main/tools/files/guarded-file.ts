@@ -23,6 +23,9 @@ export function readGuarded(path: string, roots: readonly string[], most: number
   })
 }
 
+/** A file's content, such as a stream of another one. */
+type Pieces = Iterable<Uint8Array> | AsyncIterable<Uint8Array>
+
 /**
  * Replaces what a file holds. It stays the same file, with its rights, its owner and its other names. When the disk is
  * full, its old content comes back from the backup.
@@ -30,13 +33,13 @@ export function readGuarded(path: string, roots: readonly string[], most: number
 export function overwriteGuarded(
   path: string,
   roots: readonly string[],
-  bytes: Uint8Array,
+  content: Pieces,
   backup: string,
 ): Promise<void> {
   return withGuarded(path, roots, constants.O_WRONLY, async file => {
     try {
       await file.truncate()
-      await writeAll(file, [bytes])
+      await writeAll(file, content)
     } catch (error) {
       await file.truncate()
       await writeAll(file, createReadStream(backup))
@@ -46,9 +49,9 @@ export function overwriteGuarded(
 }
 
 /** Fails when something has appeared at the path. */
-export function createGuarded(path: string, roots: readonly string[], bytes: Uint8Array): Promise<void> {
+export function createGuarded(path: string, roots: readonly string[], content: Pieces): Promise<void> {
   const flags = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
-  return withGuarded(path, roots, flags, file => writeAll(file, [bytes]))
+  return withGuarded(path, roots, flags, file => writeAll(file, content))
 }
 
 /**
@@ -77,7 +80,7 @@ async function withGuarded<T>(
   }
 }
 
-async function writeAll(file: FileHandle, pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<void> {
+async function writeAll(file: FileHandle, pieces: Pieces): Promise<void> {
   let position = 0
   for await (const piece of pieces) {
     const end = position + piece.length

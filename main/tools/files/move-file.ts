@@ -2,11 +2,11 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
+import { isThere } from '../is-there'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { copyItem } from './backups'
+import { copyItem } from '../undo/backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
-import { isThere } from './is-there'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {
@@ -31,7 +31,8 @@ async function checkMove(
   return { path, to }
 }
 
-async function moveItem(path: string, to: string, { trash }: FileToolContext): Promise<void> {
+/** Also to another disk. What was there then goes to the trash. */
+export async function moveItem(path: string, to: string, { trash }: Pick<FileToolContext, 'trash'>): Promise<void> {
   try {
     await rename(path, to)
   } catch (error) {

@@ -1,7 +1,7 @@
 import { linkSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { Workspace } from './workspace.fixture'
+import { Workspace } from '../workspace.fixture'
 
 test('nothing outside the open folders is reached, by whatever path', async () => {
   const space = new Workspace({ 'a.txt': 'inside' })

@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, readFileSync, realpathSync, renameSync, rmSync,
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import type { ApprovalRequest, ToolResult } from '../../../shared/tool'
-import type { FileChangeMeta } from '../../../shared/workspace'
-import type { FileToolContext } from './file-tool'
-import { runFileTool } from './run-file-tool'
+import type { ApprovalRequest, ToolResult } from '../../shared/tool'
+import type { FileChangeMeta } from '../../shared/workspace'
+import type { FileToolContext } from './files/file-tool'
+import { runFileTool } from './files/run-file-tool'
 
 /** An open folder with files in it, and a user who says yes. */
 export class Workspace {

@@ -1,0 +1,26 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isThere } from '../is-there'
+import { copyItem } from './backups'
+
+/** Puts a copy of a file or folder in the place of what is there now. That goes only when the copy is whole. */
+export async function replaceItem(from: string, path: string): Promise<void> {
+  const folder = dirname(path)
+  await mkdir(folder, { recursive: true })
+  const beside = join(folder, `.tavrin-${Date.now().toString(36)}`)
+  const [next, old] = [`${beside}-next`, `${beside}-old`]
+  try {
+    await copyItem(from, next)
+    const isReplaced = await isThere(path)
+    if (isReplaced) await rename(path, old)
+    try {
+      await rename(next, path)
+    } catch (error) {
+      if (isReplaced) await rename(old, path)
+      throw error
+    }
+  } finally {
+    await rm(next, { recursive: true, force: true })
+  }
+  await rm(old, { recursive: true, force: true })
+}

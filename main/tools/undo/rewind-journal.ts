@@ -1,0 +1,48 @@
+import { lstat } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import type { RewindEntry } from '../../../shared/workspace'
+import { isInsideFolders } from '../../shell'
+
+const operations: unknown[] = ['write', 'edit', 'move', 'mkdir', 'delete'] satisfies RewindEntry['op'][]
+
+/** The changes to take back as the page has kept them, oldest first. What can't be one is left out. */
+export function normalizeChangeJournal(journal: unknown, backupDir: string): RewindEntry[] {
+  const entries = Array.isArray(journal) ? journal : []
+  return entries.flatMap(entry => readEntry(entry ?? {}, backupDir)).sort((a, b) => a.at - b.at)
+}
+
+function readEntry(entry: Record<keyof RewindEntry, unknown>, backupDir: string): RewindEntry[] {
+  const { op, path, to, backup, created, after, dir, at } = entry
+  if (!operations.includes(op) || !isPath(path)) return []
+  if (backup != null && !(isPath(backup) && isInsideFolders(backup, [backupDir]))) return []
+  return [
+    {
+      op: op as RewindEntry['op'],
+      path,
+      ...(isPath(to) && { to }),
+      ...(isPath(backup) && { backup }),
+      ...(created === true && { created }),
+      ...(typeof after === 'string' && { after }),
+      ...(dir === true && { dir }),
+      at: Number(at) || 0,
+    },
+  ]
+}
+
+function isPath(value: unknown): value is string {
+  return typeof value === 'string' && isAbsolute(value)
+}
+
+/** Why a path is left as it is; null when it may be put back. */
+export async function rewindRefusal(path: string, folders: readonly string[]): Promise<string | null> {
+  if (!isInsideFolders(path, folders)) return translate('不在你允许的文件夹里')
+  const item = await lstat(path).catch(() => null)
+  if (item?.isSymbolicLink()) return translate('是符号链接，没有还原')
+  return item?.isFile() && item.nlink > 1 ? translate('是硬链接，没有还原') : null
+}
+
+/** The first reason among the paths that a change has touched. */
+export async function entryRefusal({ path, to }: RewindEntry, folders: readonly string[]): Promise<string | null> {
+  return (await rewindRefusal(path, folders)) ?? (to ? rewindRefusal(to, folders) : null)
+}

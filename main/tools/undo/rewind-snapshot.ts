@@ -1,0 +1,83 @@
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { isInsideFolders, log } from '../../shell'
+import { isThere } from '../is-there'
+import { failureText } from '../tool-failure'
+import { copyItem, dayName, fittingName } from './backups'
+import { replaceItem } from './replace-item'
+import { rewindRefusal } from './rewind-journal'
+import type { UndoContext } from './undo-change'
+
+/** What stood at the paths before a rewind, in `manifest.json` beside the copies. */
+interface RewindManifest {
+  v: 1
+  at: number
+  /** Without a copy there was nothing. */
+  items: { path: string; copy?: string }[]
+}
+
+export interface RewindSnapshot {
+  id: string
+  /** Paths that could not be kept, with the reason. */
+  failed: Map<string, string>
+}
+
+/** Keeps what stands at the paths now, so that a rewind can be taken back. */
+export async function snapshotBeforeRewind(paths: readonly string[], backupDir: string): Promise<RewindSnapshot> {
+  const id = Date.now().toString(36) + Math.random().toString(36).slice(2, 6)
+  const folder = join(backupDir, dayName(new Date()), `rewind-${id}`)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const items: RewindManifest['items'] = []
+  const failed = new Map<string, string>()
+  for (const [i, path] of paths.entries()) {
+    const copy = join(folder, fittingName(`${i}-`, basename(path)))
+    try {
+      const exists = await isThere(path)
+      if (exists) await copyItem(path, copy)
+      items.push({ path, ...(exists && { copy }) })
+    } catch (error) {
+      failed.set(path, failureText(error))
+      log('rewind: could not keep', path, failureText(error))
+    }
+  }
+  const manifest: RewindManifest = { v: 1, at: Date.now(), items }
+  await writeFile(join(folder, 'manifest.json'), JSON.stringify(manifest), { mode: 0o600 })
+  return { id, failed }
+}
+
+/** Puts back what a rewind has changed. Answers for how many paths. */
+export async function restoreRewindSnapshot(id: string, { folders, backupDir, trash }: UndoContext): Promise<number> {
+  const folder = await findRewindSnapshot(id, backupDir)
+  if (!folder) throw new Error(translate('找不到还原前的备份，无法撤销'))
+  const { items } = JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')) as RewindManifest
+  let restored = 0
+  for (const { path, copy } of items) {
+    if (await rewindRefusal(path, folders)) continue
+    if (copy && !isInsideFolders(copy, [folder])) continue
+    try {
+      if (copy) await replaceItem(copy, path)
+      else if (await isThere(path)) await discard(path, trash)
+      restored++
+    } catch (error) {
+      log('rewind: could not undo', path, failureText(error))
+    }
+  }
+  log(`rewind: undone (${restored} path(s))`)
+  return restored
+}
+
+async function findRewindSnapshot(id: string, backupDir: string): Promise<string | null> {
+  if (!/^[a-z\d]+$/i.test(id)) return null
+  const days = await readdir(backupDir).catch(() => [])
+  for (const day of days) {
+    const folder = join(backupDir, day, `rewind-${id}`)
+    if (await isThere(join(folder, 'manifest.json'))) return folder
+  }
+  return null
+}
+
+/** To the trash, or away where there is none: a copy is kept in any case. */
+export async function discard(path: string, trash: UndoContext['trash']): Promise<void> {
+  await trash(path).catch(() => rm(path, { recursive: true }))
+}

@@ -1,0 +1,70 @@
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { FileChangeMeta } from '../../../shared/workspace'
+import { Workspace } from '../workspace.fixture'
+import { dayName, fittingName } from './backups'
+import { pruneBackups } from './prune-backups'
+import { undoFileChange } from './undo-change'
+
+function undoIn(space: Workspace, folders = [space.root]) {
+  const { backupDir, trash } = space.context
+  return (change: FileChangeMeta) => undoFileChange(change, { backupDir, trash, folders })
+}
+
+test('every change can be taken back', async () => {
+  const gbk = Uint8Array.of(0xc4, 0xe3, 0x0d, 0x0a)
+  const space = new Workspace({ 'a.txt': gbk, 'old.txt': 'old', 'folder/b.txt': 'b' })
+  const undo = undoIn(space)
+  const change = async (tool: string, args: Record<string, unknown>) => (await space.run(tool, args)).meta
+
+  const edited = await change('edit_file', { path: 'a.txt', old_string: '你', new_string: '我们' })
+  space.write('a.txt', 'by hand')
+  expect(await undo(edited)).toBe('已恢复成修改前的内容')
+  expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
+
+  const created = await change('write_file', { path: 'new/c.txt', content: 'c' })
+  for (let i = 0; i < 2; i++) expect(await undo(created)).toBe('已撤销：新建的文件已移到回收站')
+  expect(space.trashed).toEqual([space.path('new/c.txt')])
+
+  const moved = await change('move_file', { from: 'old.txt', to: 'sub/new.txt' })
+  await undo(moved)
+  expect(space.read('old.txt')).toBe('old')
+  await expect(undo(moved)).rejects.toThrow('原位置已有同名文件')
+
+  const made = await change('create_directory', { path: 'made' })
+  space.write('made/x', '')
+  await expect(undo(made)).rejects.toThrow('文件夹里已经有文件了')
+  rmSync(space.path('made/x'))
+  expect(await undo(made)).toBe('已删除新建的空文件夹')
+
+  const deleted = await change('delete_file', { path: 'folder' })
+  expect(await undo(deleted)).toBe('已从备份恢复')
+  expect(space.read('folder/b.txt')).toBe('b')
+  await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
+})
+
+test('an undo reaches no other file', async () => {
+  const space = new Workspace({ 'a.txt': 'old' })
+  const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })
+  const undo = undoIn(space)
+  await expect(undo({ ...meta, backup: '/etc/passwd' })).rejects.toThrow('备份文件位置不对')
+  await expect(undo({ ...meta, path: join(space.base, 'x') })).rejects.toThrow('已不在授权的文件夹内')
+  await expect(undo({ ...meta, op: 'read' })).rejects.toThrow('这个操作不能撤销')
+  await expect(undoIn(space, [])(meta)).rejects.toThrow('已不在授权的文件夹内')
+  expect(space.read('a.txt')).toBe('new')
+})
+
+test('copies are kept for a month, under names that the file system takes', async () => {
+  const space = new Workspace()
+  const { backupDir } = space.context
+  const daysAgo = (days: number) => dayName(new Date(Date.now() - days * 86_400_000))
+  const names = [daysAgo(32), daysAgo(29), 'mine', '2020-01-01']
+  for (const name of names) mkdirSync(join(backupDir, name), { recursive: true })
+  await pruneBackups(backupDir)
+  expect(names.map(name => existsSync(join(backupDir, name)))).toEqual([false, true, true, true])
+
+  const long = fittingName('1-', `${'长'.repeat(85)}.md`)
+  expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255)
+  expect(long).toMatch(/^1-长+\.md$/)
+})

@@ -1,0 +1,86 @@
+import { createReadStream } from 'node:fs'
+import { mkdir, readdir, rmdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import type { FileChangeMeta } from '../../../shared/workspace'
+import { isInsideFolders } from '../../shell'
+import { createGuarded, overwriteGuarded } from '../files/guarded-file'
+import { moveItem } from '../files/move-file'
+import { isThere } from '../is-there'
+import { backupFile, copyItem } from './backups'
+
+export interface UndoContext {
+  /** All folders that the user allows, not only a conversation's. */
+  folders: readonly string[]
+  backupDir: string
+  trash(path: string): Promise<void>
+}
+
+/** Takes one change back. Answers what was done; throws what keeps it from being done, both for the user to read. */
+export async function undoFileChange(change: FileChangeMeta | null, context: UndoContext): Promise<string> {
+  const { backupDir, folders } = context
+  const undo = change?.kind === 'fs' && typeof change.path === 'string' ? undos[change.op] : undefined
+  if (!change || !undo) throw new Error(translate('这个操作不能撤销'))
+  if (change.backup && !isInsideFolders(change.backup, [backupDir])) {
+    throw new Error(translate('备份文件位置不对，无法撤销'))
+  }
+  for (const path of [change.path, change.to ?? change.path]) {
+    if (!isInsideFolders(path, folders)) throw new Error(translate('这个文件已不在授权的文件夹内'))
+  }
+  return undo(change, context)
+}
+
+type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>
+
+const undoContent: Undo = async ({ path, created, backup }, context) => {
+  if (created) {
+    if (await isThere(path)) await context.trash(path)
+    return translate('已撤销：新建的文件已移到回收站')
+  }
+  if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
+  const { folders } = context
+  if (await isThere(path)) {
+    const current = await backupFile(context, path) // it may have been changed since
+    await overwriteGuarded(path, folders, createReadStream(backup), current)
+  } else {
+    await mkdir(dirname(path), { recursive: true })
+    await createGuarded(path, folders, createReadStream(backup))
+  }
+  return translate('已恢复成修改前的内容')
+}
+
+const undoMove: Undo = async ({ path, to }, context) => {
+  if (!to) throw new Error(translate('这个操作不能撤销'))
+  await assertFree(path)
+  await mkdir(dirname(path), { recursive: true })
+  await moveItem(to, path, context)
+  return translate('已移回原位置')
+}
+
+const undoFolder: Undo = async ({ path, created }) => {
+  if (!created) throw new Error(translate('这个操作不能撤销'))
+  if (!(await isThere(path))) return translate('文件夹已经不在了')
+  if ((await readdir(path)).length > 0) throw new Error(translate('文件夹里已经有文件了，不能撤销'))
+  await rmdir(path)
+  return translate('已删除新建的空文件夹')
+}
+
+const undoDeletion: Undo = async ({ path, backup }) => {
+  if (!backup || !(await isThere(backup))) throw new Error(translate('删除的内容在回收站里，可以从回收站还原'))
+  await assertFree(path)
+  await mkdir(dirname(path), { recursive: true })
+  await copyItem(backup, path)
+  return translate('已从备份恢复')
+}
+
+const undos: Partial<Record<FileChangeMeta['op'], Undo>> = {
+  write: undoContent,
+  edit: undoContent,
+  move: undoMove,
+  mkdir: undoFolder,
+  delete: undoDeletion,
+}
+
+async function assertFree(path: string): Promise<void> {
+  if (await isThere(path)) throw new Error(translate('原位置已有同名文件，无法撤销'))
+}
