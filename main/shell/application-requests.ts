@@ -6,6 +6,7 @@ import { translate } from '../../shared/texts/translate'
 import type { Artifacts } from './artifacts'
 import type { Program } from './program'
 import { answerRequests } from './requests'
+import { savePage } from './save-page'
 
 export function answerApplication(program: Program, artifacts: Artifacts): void {
   const { platform, mainWindow } = program
@@ -28,7 +29,10 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       from.window?.setTitleBar({ color, symbolColor, height: 48 })
       if (base) from.window?.setBackground(base)
     },
-    reloadWindow: from => from.reload({ veil: true }),
+    async reloadWindow(from) {
+      await savePage(from)
+      await from.reload({ veil: true })
+    },
     setArtifact(_from, id, html) {
       artifacts.set(id, html)
       return true

@@ -7,6 +7,7 @@ import type { Notifier } from './notices'
 import { pageMenu } from './page-menu'
 import type { Quitting } from './quitting'
 import { tellPage } from './requests'
+import { savePage } from './save-page'
 import type { SettingsStore } from './settings-store'
 import { Signal } from './signal'
 import type { Tray } from './tray'
@@ -116,8 +117,9 @@ export class MainWindow {
     window.on('resize', saveSoon)
     window.on('move', saveSoon)
     window.on('close', event => {
+      event.preventDefault()
       this.saveState(window)
-      if (this.staysOpen(window)) event.preventDefault()
+      if (!this.staysOpen(window)) void savePage(window.page).then(() => window.destroy())
     })
     window.on('closed', () => {
       clearTimeout(saving)
@@ -130,7 +132,6 @@ export class MainWindow {
   /** What closing the window does instead of closing it, if anything. */
   private staysOpen(window: AppWindow): boolean {
     const { quitting, tray, notices, work, settings } = this.services
-    if (quitting.begun) return false
     if (this.os === 'darwin') {
       // The program goes on without a window there. Only scheduled tasks need the page.
       const planned = work.count('scheduled') + work.count('wakeUps') > 0

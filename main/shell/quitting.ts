@@ -1,6 +1,7 @@
 import { type AppWindow, facts, type Platform } from '../../desktop'
 import { translate } from '../../shared/texts/translate'
 import type { QuitReason } from './program'
+import { savePage } from './save-page'
 import type { Work } from './work'
 
 /** How the program ends: what is asked before, and why it ends. */
@@ -9,6 +10,9 @@ export class Quitting {
   begun = false
   /** Absent when no work was cut short. */
   reason: QuitReason | undefined
+  /** The page has written what it still held. */
+  private saved = false
+  private saving: Promise<void> | null = null
   private question: Promise<boolean> | null = null
 
   constructor(
@@ -19,12 +23,10 @@ export class Quitting {
   ) {
     const { app } = platform
     app.on('quitAsked', event => {
-      if (this.begun || this.work.count('running') === 0) {
-        this.begun = true
-        return
-      }
+      if (this.saved) return
       event.preventDefault()
-      void this.ask()
+      if (this.begun || this.work.count('running') === 0) this.saveAndQuit()
+      else void this.ask()
     })
     app.on('systemEnding', () => this.quit('shutdown'))
     app.on('allWindowsClosed', () => {
@@ -45,6 +47,16 @@ export class Quitting {
     const quit = await this.question
     this.question = null
     if (quit) this.quit('quit')
+  }
+
+  private saveAndQuit(): void {
+    if (this.saving) return
+    this.begun = true
+    const window = this.mainWindow()
+    this.saving = (window ? savePage(window.page) : Promise.resolve()).then(() => {
+      this.saved = true
+      this.platform.app.quit()
+    })
   }
 
   private async confirmed(): Promise<boolean> {

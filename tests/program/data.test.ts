@@ -43,6 +43,24 @@ test('a program killed while it writes has lost nothing of what was there', asyn
   expect(await ask(again, 'conv:list')).toMatchObject([{ id: 'long-chat', title: saved.title }])
 })
 
+test('what a page saves in its last moment arrives, however large it is', async () => {
+  const page = await start()
+  await page.evaluate(() => {
+    const chat = {
+      id: 'last-words',
+      title: 'Last',
+      createdAt: 1,
+      updatedAt: 1,
+      messages: [],
+      text: 'x'.repeat(3_000_000),
+    }
+    addEventListener('pagehide', () => void window.zivel.invoke('conv:save', chat))
+  })
+  await running?.stop('SIGTERM')
+  const again = await start()
+  expect(await ask(again, 'conv:list')).toMatchObject([{ title: 'Last' }])
+})
+
 test('a second copy hands over to the first, and one that cannot start says so and ends', async () => {
   const copy = (env: Record<string, string>) =>
     spawnSync(process.execPath, [join(import.meta.dirname, '../../dist/main/start.js')], {
