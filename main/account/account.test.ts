@@ -1,0 +1,43 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { Secrets } from '../../desktop'
+import { Account } from './account'
+
+const dir = mkdtempSync(join(tmpdir(), 'account-'))
+const path = join(dir, 'account.json')
+afterAll(() => rmSync(dir, { recursive: true }))
+
+const reversed = (text: string) => [...text].reverse().join('')
+const secrets: Secrets = {
+  available: true,
+  seal: text => Buffer.from(reversed(text)),
+  open: bytes => reversed(Buffer.from(bytes).toString()),
+}
+
+test('requests to the account’s relay carry its sign-in, and its answers keep the balance', async () => {
+  vi.stubEnv('TAVRIN_ACCOUNT_URL', 'https://account.test/')
+  const { applyReplyBalance, connectAccount, dropStaleSignIn, isAccountRelay, relayAuthHeaders } = await import(
+    './relay'
+  )
+  const addresses = ['https://account.test/v1/', 'https://account.test', 'https://account.test/v12', '']
+  expect(addresses.map(isAccountRelay)).toEqual([true, false, false, false])
+  expect(relayAuthHeaders()).toEqual({})
+
+  writeFileSync(path, JSON.stringify({ email: 'a@b.test', token: 'plain', enc: false, billing: { buyUrl: 'x' } }))
+  const changed = vi.fn()
+  const account = new Account(path, secrets, changed)
+  connectAccount(account)
+  expect(relayAuthHeaders()).toEqual({ Authorization: 'Bearer plain', 'X-Tavrin-Media': '2' })
+
+  applyReplyBalance({ balance: 5 })
+  expect(account.view(true)).toMatchObject({ signedIn: true, billing: { balance: 5, buyUrl: 'x', pay: [] } })
+  expect(account.view(true)).not.toHaveProperty('token')
+  expect(readFileSync(path, 'utf8')).not.toContain('plain')
+  expect(new Account(path, secrets, changed).token).toBe('plain')
+
+  dropStaleSignIn()
+  expect([relayAuthHeaders(), account.view(true).signedIn, existsSync(path)]).toEqual([{}, false, false])
+  expect(changed).toHaveBeenCalledTimes(2)
+})
