@@ -3,7 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'
 import { classNames } from '../kit/class-names'
 import { animateUnlessReduced } from '../kit/motion'
-import { useStore } from '../state'
+import { useStore, warmLocalModel } from '../state'
 import { AttachmentChip } from './AttachmentChip'
 import { addFiles, removeAttachment } from './attachments'
 import { ComposerBar } from './ComposerBar'
@@ -77,7 +77,10 @@ export function Composer({ empty }: { empty: boolean }) {
         field={field}
         text={draft.text}
         placeholder={placeholderFor({ running, empty, project: project?.name, choice, chips: draft.chips })}
-        onInput={({ currentTarget: { value } }) => changeDraft(key, () => ({ text: value }))}
+        onInput={({ currentTarget: { value } }) => {
+          changeDraft(key, () => ({ text: value }))
+          if (choice && value.trim()) void warmLocalModel(choice, 4000)
+        }}
         onKeyDown={onKeyDown}
         onPaste={pasteFiles}
         onFocus={() => setFocused(true)}

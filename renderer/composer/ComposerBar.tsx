@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon } from '../kit/icons'
 import { addFiles } from './attachments'
+import { ModelMenu } from './ModelMenu'
 import { SearchToggles } from './SearchToggles'
 import './ComposerBar.css'
 
@@ -27,7 +28,10 @@ export function ComposerBar({ children }: { children: ReactNode }) {
         />
         <SearchToggles />
       </div>
-      <div className="bar-right">{children}</div>
+      <div className="bar-right">
+        <ModelMenu />
+        {children}
+      </div>
     </div>
   )
 }

@@ -3,9 +3,10 @@ import { resolveModelChoice } from '../../shared/model-choice'
 import type { ModelChoice } from '../../shared/providers'
 import { currentModelRef, useStore } from '../state'
 
-/** The model that answers the next message; none when no service has one. */
+/** The model that answers the next message; none when no service has one. Another record only when it changed. */
 export function useModelChoice(): ModelChoice | undefined {
   const settings = useStore(state => state.settings)
   const ref = useStore(currentModelRef)
-  return useMemo(() => settings && resolveModelChoice(settings, ref), [settings, ref]) ?? undefined
+  const { provider, model } = useMemo(() => settings && resolveModelChoice(settings, ref), [settings, ref]) ?? {}
+  return useMemo(() => provider && model && { provider, model }, [provider, model])
 }

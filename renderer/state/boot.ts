@@ -7,6 +7,7 @@ import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
 import { startInLanguage, takeOpenBefore } from './language'
+import { refreshLocalStatus } from './local-models'
 import { backgroundJobs } from './media/background-jobs'
 import { handleBackgroundGenEvent } from './media/follow-background-jobs'
 import { probeVideoFacts } from './media/probe-video-facts'
@@ -84,6 +85,7 @@ function followMainProcess(): void {
     setStoreState(() => ({ mcp: Object.fromEntries(states.map(state => [state.id, state])) }))
   ipcClient.onMcpState(takeServers)
   ipcClient.mcpStates().then(takeServers, () => {}) // the next news brings them
+  ipcClient.onLocalChanged(({ model }) => refreshLocalStatus(model))
   ipcClient.onBrowserState(tab =>
     setStoreState(({ browserTabs }) => ({ browserTabs: { ...browserTabs, [tab.convId]: tab } })),
   )

@@ -9,6 +9,7 @@ import {
 import { effortProfileFor } from '../../shared/effort-profiles'
 import type { ModelChoice } from '../../shared/providers'
 import type { ModelKey, Settings, ThinkingSettings } from '../../shared/settings'
+import { cachedLocalStatus } from './local-models'
 
 type WithThinking = Pick<Settings, 'thinking'>
 
@@ -25,8 +26,9 @@ export function modelKeyOf({ provider, model }: ModelChoice): ModelKey {
   return `${provider.id}|${model.id}`
 }
 
-export function effortProfileOfChoice({ provider, model }: ModelChoice): EffortProfile {
-  return effortProfileFor(model.id, provider)
+export function effortProfileOfChoice(choice: ModelChoice): EffortProfile {
+  const status = cachedLocalStatus(choice)
+  return effortProfileFor(choice.model.id, { ...choice.provider, ollama: status?.reachable ? status : null })
 }
 
 export function modelEffort(

@@ -3,6 +3,7 @@ import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
 import type { ResumableTask } from '../../shared/channels/chat'
 import type { Attachment, Conversation, ConversationIndexEntry } from '../../shared/conversation'
+import type { LocalModelStatus } from '../../shared/local-models'
 import type { McpServerState } from '../../shared/mcp'
 import type { PowerMode } from '../../shared/power'
 import type { ModelRef } from '../../shared/providers'
@@ -57,6 +58,8 @@ export interface RendererState {
   schedTasks: ScheduledTask[] | null
   /** By server id. */
   mcp: Record<string, McpServerState>
+  /** By address of the service and model; see `cachedLocalStatus`. */
+  localModels: Record<string, LocalModelStatus>
 
   /** Raised whenever memory files may have changed. */
   memoryRev: number
@@ -162,6 +165,7 @@ export function initialState(): RendererState {
     crons: {},
     schedTasks: null,
     mcp: {},
+    localModels: {},
     memoryRev: 0,
     learnRev: 0,
     learning: {},

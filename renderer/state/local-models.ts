@@ -1,0 +1,98 @@
+import { isOllamaEndpoint } from '../../shared/endpoints'
+import type { LocalModelStatus } from '../../shared/local-models'
+import { enabledModels } from '../../shared/model-choice'
+import type { ModelChoice, ProviderEntry } from '../../shared/providers'
+import { ipcClient } from './ipc'
+import type { RendererState } from './renderer-state'
+import { getStoreState, setStoreState } from './renderer-store'
+import { updateSettings } from './settings'
+
+/** Models that run in Ollama: what is known of them, and loading them before they are asked. */
+
+export function isLocalProvider({ baseURL, preset }: Pick<ProviderEntry, 'baseURL' | 'preset'>): boolean {
+  return isOllamaEndpoint(baseURL, preset)
+}
+
+/** Null while nobody has asked yet; undefined for models that run elsewhere. */
+export function cachedLocalStatus(
+  choice: ModelChoice,
+  { localModels }: Pick<RendererState, 'localModels'> = getStoreState(),
+): LocalModelStatus | null | undefined {
+  return isLocalProvider(choice.provider) ? (localModels[keyOf(choice)] ?? null) : undefined
+}
+
+/** A model is asked about once at a time. */
+const questions = new Map<string, Promise<LocalModelStatus | null>>()
+
+export async function fetchLocalStatus(choice: ModelChoice): Promise<LocalModelStatus | null> {
+  if (!isLocalProvider(choice.provider)) return null
+  const key = keyOf(choice)
+  const asked = questions.get(key) ?? askStatus(choice).finally(() => questions.delete(key))
+  questions.set(key, asked)
+  return asked
+}
+
+async function askStatus(choice: ModelChoice): Promise<LocalModelStatus | null> {
+  const status = await ipcClient.localStatus(modelOf(choice)).catch(() => null) // what was known stays
+  if (!status) return null
+  keepStatus(choice, { ...status, loading: !status.loaded && (status.loading || warming.has(keyOf(choice))) })
+  learnCaps(choice, status)
+  return status
+}
+
+/** For news that a model was loaded, unloaded or changed. Models that nobody has asked about stay unasked. */
+export function refreshLocalStatus(model: string): void {
+  const { settings, localModels } = getStoreState()
+  for (const choice of settings ? enabledModels(settings) : []) {
+    const meant = [choice.model.id, `${choice.model.id}:latest`].includes(model)
+    if (meant && keyOf(choice) in localModels) void fetchLocalStatus(choice)
+  }
+}
+
+const warming = new Set<string>()
+const lastTries = new Map<string, number>()
+
+/** Loads the model if the user wants that and it isn't loaded, at most once within the pause. */
+export async function warmLocalModel(choice: ModelChoice, pause = 20_000): Promise<void> {
+  const key = keyOf(choice)
+  const wanted = getStoreState().settings?.local.preload !== false && isLocalProvider(choice.provider)
+  if (!wanted || warming.has(key) || Date.now() - (lastTries.get(key) ?? 0) < pause) return
+  lastTries.set(key, Date.now())
+  const status = await fetchLocalStatus(choice)
+  if (!status?.reachable || status.loaded || status.loading) return
+  warming.add(key)
+  keepStatus(choice, { ...status, loading: true })
+  await ipcClient.localWarm(modelOf(choice)).catch(() => {}) // the message to come will say why
+  warming.delete(key)
+  await fetchLocalStatus(choice)
+}
+
+function keepStatus(choice: ModelChoice, status: LocalModelStatus): void {
+  setStoreState(({ localModels }) => ({ localModels: { ...localModels, [keyOf(choice)]: status } }))
+}
+
+/** What Ollama knows better than the settings: the window the model runs with, and whether it takes pictures. */
+function learnCaps({ provider, model }: ModelChoice, { ctx, vision }: LocalModelStatus): void {
+  const entry = getStoreState()
+    .settings?.providers.find(({ id }) => id === provider.id)
+    ?.models.find(({ id }) => id === model.id)
+  if (!entry) return
+  const newContext = ctx !== undefined && ctx !== 0 && ctx !== entry.caps?.context
+  const newVision = vision !== undefined && vision !== entry.vision
+  if (!newContext && !newVision) return
+  const learned = {
+    ...entry,
+    ...(newContext && { caps: { ...entry.caps, context: ctx } }),
+    ...(newVision && { vision }),
+  }
+  updateSettings(settings => ({
+    ...settings,
+    providers: settings.providers.map(one =>
+      one.id === provider.id ? { ...one, models: one.models.map(old => (old.id === model.id ? learned : old)) } : one,
+    ),
+  }))
+}
+
+const keyOf = ({ provider, model }: ModelChoice) => `${provider.baseURL}|${model.id}`
+
+const modelOf = ({ provider: { baseURL, preset }, model }: ModelChoice) => ({ baseURL, preset, model: model.id })
