@@ -1,48 +1,33 @@
-import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext } from 'react'
 import { activeVariant, type Message } from '../../shared/conversation'
+import { NearSlot } from '../content/NearSlot'
 import { answerText } from '../state'
-import { NearViewContext } from './near-view'
+
+/** Tells of a message whether it is among the last ones, with which a thread opens. */
+export const OpeningContext = createContext<(messageId: string) => boolean>(() => true)
 
 interface MessageSlotProps {
   message: Message
-  /** Stays drawn wherever the user is. */
-  keep: boolean
+  /** The conversation's last message: it goes on wherever the user is. */
+  last: boolean
   children: ReactNode
 }
 
-/** The place of a message. Far from what the user sees it is only a gap of the right height. */
-export function MessageSlot({ message, keep, children }: MessageSlotProps) {
-  const slot = useRef<HTMLDivElement>(null)
-  const view = useContext(NearViewContext)
-  const [near, setNear] = useState(() => view?.beginsNear(message.id) ?? true)
-  const [height, setHeight] = useState<number>()
-
-  useEffect(() => {
-    const element = slot.current
-    if (!element || !view) return
-    return view.observe(element, isNear => {
-      if (!isNear && isInUse(element)) return
-      if (!isNear && element.firstElementChild) setHeight(element.offsetHeight)
-      setNear(isNear)
-    })
-  }, [view])
-
-  const drawn = near || keep
-  const gap = drawn ? undefined : { height: height ?? guessHeight(message) }
+export function MessageSlot({ message, last, children }: MessageSlotProps) {
+  const isOpening = useContext(OpeningContext)
+  const from = message.role === 'user' && message.notice ? 'agents' : message.role
   return (
-    <div ref={slot} className={`msg-slot from-${message.role}`} style={gap}>
-      {drawn && children}
-    </div>
+    <NearSlot
+      className={`msg-slot from-${from}`}
+      start={last || isOpening(message.id)}
+      keep={last}
+      guessHeight={() => guessHeight(message)}
+    >
+      {children}
+    </NearSlot>
   )
 }
 
-/** Taking these away would lose what the user has typed, or cut off what plays. */
-function isInUse(element: Element): boolean {
-  if (element.contains(document.activeElement) || element.querySelector('textarea')) return true
-  return [...element.querySelectorAll<HTMLMediaElement>('video, audio')].some(player => !player.paused)
-}
-
-/** Near enough for the scroll bar; the true height counts from the first drawing on. */
 function guessHeight(message: Message): number {
   if (message.role === 'user') return 90 + Math.min(12, Math.ceil(message.text.length / 36)) * 25
   const variant = activeVariant(message)

@@ -14,8 +14,10 @@ import { isFresh } from '../content/clock'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
-import { MessageSlot } from './MessageSlot'
-import { NearView, NearViewContext } from './near-view'
+import { MessageSlot, OpeningContext } from './MessageSlot'
+import { ThreadNavigator } from './navigator/ThreadNavigator'
+import { pairTurns } from './navigator/turns'
+import { userMessageNodes } from './navigator/use-reading-place'
 import { ScrollDownButton } from './ScrollDownButton'
 import { MessageFoldMarker, SummaryMarker } from './SummaryMarkers'
 import { groupItems, isSameItem, type MessageItem, type ThreadItem, threadItems } from './thread-items'
@@ -30,25 +32,32 @@ const BusyContext = createContext(false)
 export function Thread({ conv }: { conv: Conversation }) {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
-  const nearView = useNearView(conv, scroller)
-  const { nearEnd, follow } = useThreadScroll(conv, scroller, column)
+  const isOpening = useOpening(conv)
+  const { nearEnd, follow, jumpTo } = useThreadScroll(conv, scroller, column)
   const [openFolds, setOpenFolds] = useState<ReadonlySet<string>>(new Set())
   const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
   const groups = useThreadGroups(conv, openFolds)
+  const turns = useMemo(
+    () => pairTurns(groups.flat().flatMap(item => (item.kind === 'msg' ? item.message : []))),
+    [groups],
+  )
   const busy = useStore(({ streaming }) => conv.id in streaming)
   return (
     <div className="thread-wrap">
       <div ref={scroller} className="thread">
         <div ref={column} className="thread-inner">
-          <NearViewContext value={nearView}>
+          <OpeningContext value={isOpening}>
             <BusyContext value={busy}>
               {groups.map((items, i) => (
                 <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />
               ))}
             </BusyContext>
-          </NearViewContext>
+          </OpeningContext>
         </div>
       </div>
+      {turns.length > 1 && (
+        <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
+      )}
       <ScrollDownButton show={!nearEnd} live={busy} onClick={follow} />
     </div>
   )
@@ -74,7 +83,7 @@ const ItemGroup = memo(function ItemGroup({ items, convId, toggleFold }: ItemGro
 const ThreadMessage = memo(
   function ThreadMessage({ item }: { item: MessageItem }) {
     return (
-      <MessageSlot message={item.message} keep={item.last}>
+      <MessageSlot message={item.message} last={item.last}>
         <DrawnMessage item={item} />
       </MessageSlot>
     )
@@ -92,19 +101,15 @@ function DrawnMessage({ item: { message, folded, last } }: { item: MessageItem }
 }
 
 /** So many messages at the end are drawn at once; the others follow when they come near. */
-const startCount = 12
+const openingCount = 12
 
-function useNearView(conv: Conversation, scroller: RefObject<HTMLElement | null>): NearView {
+function useOpening(conv: Conversation): (messageId: string) => boolean {
   const messages = useRef(conv.messages)
   messages.current = conv.messages
-  const [view] = useState(
-    () =>
-      new NearView(
-        () => scroller.current,
-        id => messages.current.slice(-startCount).some(message => message.id === id),
-      ),
+  const [isOpening] = useState(
+    () => (id: string) => messages.current.slice(-openingCount).some(message => message.id === id),
   )
-  return view
+  return isOpening
 }
 
 function useThreadGroups(conv: Conversation, openFolds: ReadonlySet<string>): ThreadItem[][] {
@@ -144,7 +149,21 @@ function useThreadScroll(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
   useEffect(() => scroll.current?.follow(), [count])
 
-  return { nearEnd, follow: () => scroll.current?.follow() }
+  const jumpTo = async (turn: number) => {
+    const question = column.current && userMessageNodes(column.current)[turn]
+    if (!question) return
+    await scroll.current?.jumpTo(question)
+    flash(question)
+  }
+  return { nearEnd, follow: () => scroll.current?.follow(), jumpTo }
+}
+
+/** Shows where one has landed. */
+function flash(element: HTMLElement): void {
+  element.classList.remove('nav-flash')
+  void element.offsetWidth // lets the animation begin anew
+  element.classList.add('nav-flash')
+  setTimeout(() => element.classList.remove('nav-flash'), 1500)
 }
 
 function toggled(set: ReadonlySet<string>, id: string): ReadonlySet<string> {

@@ -78,7 +78,9 @@ function VerifyDetails({ problems, files, output, command, cwd, running }: Verif
   const folders = useWorkspaceFolders()
   const terminal = useRef<HTMLPreElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the output
-  useLayoutEffect(() => terminal.current?.scrollTo(0, terminal.current.scrollHeight), [output])
+  useLayoutEffect(() => {
+    terminal.current?.scrollTo(0, terminal.current.scrollHeight)
+  }, [output])
   if (!output && problems.length === 0) {
     const names = files.map(file => displayPath(file, folders)).join(translate('、'))
     return <p className="tool-text">{translate('检查了：{0}', names)}</p>

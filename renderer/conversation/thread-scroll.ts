@@ -99,14 +99,15 @@ export class ThreadScroll {
     const rest = this.lowest - scrollTop
     const up = scrollTop < this.lastTop - 0.5
     this.lastTop = scrollTop
-    this.onNearEnd(rest < 160)
-    if (Math.abs(scrollTop - this.ownTop) <= 2) return
-    if (rest < 2) this.following = true
-    else if (up) this.letGo()
-    else if (rest < 40) {
-      this.following = true
-      this.run()
+    if (Math.abs(scrollTop - this.ownTop) > 2) {
+      if (rest < 2) this.following = true
+      else if (up) this.letGo()
+      else if (rest < 40) {
+        this.following = true
+        this.run()
+      }
     }
+    this.onNearEnd(this.following || rest < 160)
   }
 
   private turned({ deltaY }: WheelEvent): void {

@@ -52,7 +52,9 @@ export function startTitleBarTracker(): () => void {
   }
 }
 
-const isBusyPlace = (target: Node) => target instanceof Element && target.closest(busyPlaces) !== null
+// What is out of the page by now stood in such a place: answers are redrawn all the time.
+const isBusyPlace = (target: Node) =>
+  !target.isConnected || (target instanceof Element && target.closest(busyPlaces) !== null)
 
 function buttonColors() {
   const style = getComputedStyle(document.documentElement)

@@ -11,7 +11,7 @@ import type { Language } from '../../shared/texts/translate'
 /** Chats as they lie on disk, one for each thing that can be looked at. */
 export function recordedChats(language: Language): Conversation[] {
   const say = (zh: string, en: string) => (language === 'en' ? en : zh)
-  return [stepsChat(say), answerChat(say), errorChat(say)]
+  return [stepsChat(say), answerChat(say), planChat(say), errorChat(say), longChat(say), bigChat(say)]
 }
 
 type Say = (zh: string, en: string) => string
@@ -157,6 +157,72 @@ def update(x, P, z, H, R):
         ),
       ),
     ]),
+  ])
+}
+
+function planChat(say: Say): Conversation {
+  const steps = [
+    say('核对推导和原始文献', 'Check the derivation against the papers'),
+    say('改成 Joseph 形式', 'Change to the Joseph form'),
+    say('运行测试', 'Run the tests'),
+    say('整理误差对比表', 'Tidy up the table of errors'),
+  ]
+  const plan = (done: number) =>
+    steps.map((step, i) => ({ step, status: i < done ? 'completed' : i === done ? 'in_progress' : 'pending' }))
+  const planCall = (done: number) => tool('update_plan', {}, { meta: { kind: 'plan', steps: plan(done) } })
+  return chat('plan', say('计划和检查', 'A plan and a check'), [
+    sent(say('按计划做完', 'Work through the plan')),
+    answer(
+      [
+        planCall(0),
+        text(say('先核对推导。', 'First the derivation.')),
+        planCall(1),
+        tool(
+          'verify',
+          { command: 'make test' },
+          {
+            status: 'error',
+            meta: {
+              kind: 'verify',
+              ok: false,
+              label: say('1 项测试没通过', '1 test failed'),
+              command: 'make test',
+              cwd: '/home/ding/thesis',
+              output: 'collected 14 items\n\ntests/test_filter.py ..........F...\n\nE  assert 0.31 < 0.3',
+              problems: ['/home/ding/thesis/tests/test_filter.py:48'],
+            },
+          },
+        ),
+        planCall(2),
+        { type: 'steer', id: 's', text: say('顺便把图也更新一下', 'Please update the figure too'), at: now },
+        text(
+          `\`\`\`html\n<!doctype html>\n<title>${say('梯度下降动画', 'Gradient descent, animated')}</title>\n<p>…</p>\n\`\`\``,
+        ),
+      ],
+      { status: 'streaming', finishedAt: undefined },
+    ),
+  ])
+}
+
+function longChat(say: Say): Conversation {
+  const count = Number(new URLSearchParams(location.search).get('turns') ?? 40)
+  const words = say('这是一段用来看滚动的文字，长短不一。', 'Some words to scroll through, now more, now fewer. ')
+  const messages = Array.from({ length: count }, (_, i) => [
+    sent(`${say('第', 'Question ')}${i + 1}${say('个问题', '')}`),
+    answer([text(words.repeat(1 + ((i * 7) % 23)))]),
+  ])
+  return chat('long', say('很长的对话', 'A long chat'), messages.flat())
+}
+
+/** One answer as long as a book chapter. */
+function bigChat(say: Say): Conversation {
+  const parts = answerChat(say).messages.flatMap(message =>
+    message.role === 'user' ? [] : (message.variants[0]?.parts ?? []),
+  )
+  const words = parts.map(part => (part.type === 'text' ? part.text : '')).join('\n\n')
+  return chat('big', say('一个很长的回答', 'One long answer'), [
+    sent(say('从头讲', 'From the beginning')),
+    answer([text(`${words}\n\n`.repeat(200_000 / words.length))]),
   ])
 }
 

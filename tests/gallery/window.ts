@@ -1,4 +1,5 @@
-import { conversationSummaryOf } from '../../shared/conversation'
+import type { ChatRequest, TurnEvent } from '../../shared/chat'
+import { activeVariant, conversationSummaryOf, type Message } from '../../shared/conversation'
 import { settingsDefaults } from '../../shared/settings'
 import { pageBridge } from '../page-bridge'
 import { recordedChats } from './recorded-chats'
@@ -36,6 +37,7 @@ const { bridge, tell } = pageBridge({
   getSettings: () => settings,
   listConvs: () => chats.map(conversationSummaryOf),
   getConv: (id: string) => chats.find(chat => chat.id === id) ?? null,
+  chatStart: (request: ChatRequest) => void answerSlowly(request.requestId),
 })
 Object.assign(window, { zivel: bridge, tell })
 
@@ -44,3 +46,30 @@ const { openConversation, setStoreState } = await import('../../renderer/state')
 const chat = asked.get('chat')
 if (asked.get('narrow')) setStoreState(() => ({ sidebarOpen: false }))
 if (chat) await openConversation(chat)
+
+/** Whatever is asked, the long recorded answer comes in, as fast as a quick model writes. */
+async function answerSlowly(requestId: string): Promise<void> {
+  const recorded =
+    chats
+      .find(({ id }) => id === 'answer')
+      ?.messages.map(answerOf)
+      .join('\n\n') ?? ''
+  const text = recorded.repeat(Number(asked.get('repeat') ?? 1))
+  const speed = Number(asked.get('speed') ?? 2000) // characters a second
+  const start = performance.now()
+  let seq = 0
+  const say = (event: TurnEvent) => tell('onChatEvent', { requestId, seq: ++seq, ...event })
+  const begin = Number(asked.get('begin') ?? 0) // so much is there at once
+  for (let sent = 0; sent < text.length; ) {
+    await new Promise(resolve => setTimeout(resolve, 24))
+    const due = Math.min(text.length, begin + Math.ceil(((performance.now() - start) / 1000) * speed))
+    say({ type: 'text', delta: text.slice(sent, due) })
+    sent = due
+  }
+  say({ type: 'done' })
+}
+
+function answerOf(message: Message): string {
+  const parts = message.role === 'user' ? [] : (activeVariant(message)?.parts ?? [])
+  return parts.map(part => (part.type === 'text' ? part.text : '')).join('')
+}

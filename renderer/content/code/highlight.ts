@@ -1,9 +1,8 @@
-import type { HLJSApi } from 'highlight.js'
 import { escapeHtml } from '../escape-html'
 import { LateLibrary } from '../late-library'
 import { codeLanguage } from './languages'
 
-export const highlighter = new LateLibrary<HLJSApi>(async () => (await import('./highlighter')).default)
+export const highlighter = new LateLibrary(async () => (await import('./highlighter')).highlighter)
 
 /** The code as HTML with coloured words; only escaped while the highlighter is away or doesn't know the language. */
 export function highlightCode(code: string, languageWord: string): string {
@@ -19,7 +18,7 @@ const pieceLines = 60
  */
 export class CodePainter {
   private language = ''
-  private painter: HLJSApi | undefined
+  private painter: typeof highlighter.current
   /** The start of the code whose pieces are final, and these. */
   private source = ''
   private pieces: string[] = []
@@ -30,7 +29,7 @@ export class CodePainter {
   paint(code: string, languageWord: string, growing = false): string[] {
     const painter = highlighter.current
     const language = codeLanguage(languageWord)
-    if (!painter?.getLanguage(language)) return [escapeHtml(code)]
+    if (!painter?.learn(language)) return [escapeHtml(code)]
     if (painter !== this.painter || language !== this.language || !code.startsWith(this.source)) {
       Object.assign(this, { painter, language, source: '', pieces: [], end: { code: '', html: '', at: 0, ms: 0 } })
     }
@@ -41,7 +40,7 @@ export class CodePainter {
     const start = performance.now()
     let lines = pieceLines
     for (let cut = lineEnd(rest, lines); cut > 0; cut = lineEnd(rest, lines)) {
-      const { value, _top } = painter.highlight(rest.slice(0, cut), { language, ignoreIllegals: true })
+      const { value, _top } = painter.highlight(rest.slice(0, cut), language)
       if (_top && 'parent' in _top && _top.parent) {
         lines *= 2 // something is open here: take the next lines along
         continue
@@ -51,7 +50,7 @@ export class CodePainter {
       rest = rest.slice(cut)
       lines = pieceLines
     }
-    const html = painter.highlight(rest, { language, ignoreIllegals: true }).value
+    const html = painter.highlight(rest, language).value
     this.end = { code: rest, html, at: performance.now(), ms: performance.now() - start }
     return [...this.pieces, html]
   }

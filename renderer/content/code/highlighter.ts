@@ -1,5 +1,5 @@
 import type { LanguageFn } from 'highlight.js'
-import highlighter from 'highlight.js/lib/core'
+import core from 'highlight.js/lib/core'
 
 /** The syntax highlighter with the languages that people ask chat models for. Always loaded late, it is large. */
 const languages = import.meta.glob<LanguageFn>(
@@ -7,8 +7,30 @@ const languages = import.meta.glob<LanguageFn>(
   { eager: true, import: 'default' },
 )
 
-for (const [path, language] of Object.entries(languages)) {
-  highlighter.registerLanguage(path.replace(/^.*\/|\.js$/g, ''), language)
+const byName = new Map(
+  Object.entries(languages).map(([path, language]) => [path.replace(/^.*\/|\.js$/g, ''), language]),
+)
+
+/** Languages that stand inside others. */
+const embedded: Record<string, string[]> = {
+  xml: ['css', 'javascript'],
+  javascript: ['xml', 'css', 'graphql'],
+  typescript: ['xml', 'css', 'graphql'],
+  markdown: ['xml'],
+  php: ['xml'],
 }
 
-export default highlighter
+/** Makes a language ready, which takes some milliseconds the first time; false when it is unknown. */
+function learn(name: string): boolean {
+  const language = byName.get(name)
+  if (!language) return false
+  if (core.getLanguage(name)) return true
+  core.registerLanguage(name, language)
+  for (const other of embedded[name] ?? []) learn(other)
+  return true
+}
+
+export const highlighter = {
+  learn,
+  highlight: (code: string, language: string) => core.highlight(code, { language, ignoreIllegals: true }),
+}

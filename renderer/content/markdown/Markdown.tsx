@@ -4,7 +4,7 @@ import { classNames } from '../../kit/class-names'
 import { copiedMs, copyText } from '../copy-text'
 import { handleMediaClick } from '../media/media-click'
 import { BlockReader } from './block-reader'
-import { MarkdownBlock } from './MarkdownBlock'
+import { MarkdownPart, partLength } from './MarkdownPart'
 import { useSmoothReveal } from './smooth-reveal'
 import './markdown.css'
 
@@ -30,17 +30,19 @@ export function Markdown({ text, streaming = false, idPrefix, className, artifac
     [shown, growing],
   )
   const last = tokens.findLastIndex(token => token.type !== 'space')
-
+  const parts = Math.max(1, Math.ceil(tokens.length / partLength))
   return (
     <div className={classNames('md', growing && 'streaming', className)} onClick={onClick}>
-      {tokens.map((token, i) => (
-        <MarkdownBlock
+      {Array.from({ length: parts }, (_, i) => (
+        <MarkdownPart
           key={i}
-          token={token}
+          tokens={tokens.slice(i * partLength, (i + 1) * partLength)}
           links={links}
-          id={`${idPrefix}:${i}`}
+          first={i * partLength}
+          last={last}
+          outer={i === 0 || i === parts - 1}
+          idPrefix={idPrefix}
           streaming={growing}
-          last={i === last}
           artifacts={artifacts}
         />
       ))}

@@ -77,6 +77,10 @@ function TextBlock({ token, enter, live }: { token: Token; enter: boolean; live:
   }, [token, live, history])
 
   return (
-    <div ref={box} className={classNames('md-b', enter && 'enter')} lang={hasChinese(token.raw) ? 'zh-CN' : 'en'} />
+    <div
+      ref={box}
+      className={classNames('md-b', token.type === 'heading' && 'md-title', enter && 'enter')}
+      lang={hasChinese(token.raw) ? 'zh-CN' : 'en'}
+    />
   )
 }

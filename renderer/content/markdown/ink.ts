@@ -38,7 +38,7 @@ export function fadeInNewText(block: HTMLElement, history: InkHistory, now = per
 export function removeInk(block: HTMLElement): void {
   const spans = block.querySelectorAll('.ink')
   if (spans.length === 0) return
-  for (const span of spans) span.replaceWith(...span.childNodes)
+  for (const span of spans) span.replaceWith(span.textContent ?? '')
   block.normalize()
 }
 

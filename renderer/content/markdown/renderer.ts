@@ -38,6 +38,11 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
       return `<div class="table-wrap">${Renderer.prototype.table.call(this, withNumbersRight(token))}</div>`
     },
 
+    listitem(item) {
+      const html = Renderer.prototype.listitem.call(this, item)
+      return item.task ? html.replace('<li>', '<li class="task-item">') : html
+    },
+
     checkbox: ({ checked }) =>
       `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
   },

@@ -23,11 +23,30 @@ const rules: Config = {
     /^(?:(?:https?|mailto|tel|zivel-file):|data:(?:image|video|audio)\/|#|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
 }
 
+// Reads the rules once. Given with each call, they cost more than the cleaning.
+const nodeCleaner = purify(window)
+nodeCleaner.setConfig({ ...rules, RETURN_DOM_FRAGMENT: true })
+
 export function sanitizeHtml(html: string): string {
   return purify.sanitize(html, rules)
 }
 
 /** The same as nodes, ready to be put into the page. */
 export function sanitizedNodes(html: string): DocumentFragment {
-  return purify.sanitize(html, { ...rules, RETURN_DOM_FRAGMENT: true }) ?? document.createDocumentFragment()
+  if (!isPlain(html))
+    return nodeCleaner.sanitize(html, { RETURN_DOM_FRAGMENT: true }) ?? document.createDocumentFragment()
+  const template = document.createElement('template')
+  template.innerHTML = html
+  return template.content
 }
+
+/**
+ * Words, and elements without any attribute of the model's making: there is nothing to clean. Most blocks are like that,
+ * and the one that is being written is drawn with every word.
+ */
+function isPlain(html: string): boolean {
+  return plainHtml.test(html)
+}
+
+const plainHtml =
+  /^(?:[^<]|<\/?(?:p|br|strong|em|del|code|ul|ol|li|blockquote|hr|h[1-6]|span|div|table|thead|tbody|tr|th|td)>|<(?:span|div) class="(?:math|table-wrap)[a-z -]*">|<t[hd] align="(?:left|center|right)">|<ol start="\d+">)*$/

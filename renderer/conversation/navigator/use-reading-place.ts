@@ -1,0 +1,91 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { offsetWithin } from '../thread-scroll'
+import { type ReadingPlace, readingPlace } from './rail-geometry'
+
+interface Reading extends ReadingPlace {
+  /** Of the visible part of the thread. */
+  height: number
+  /** There is no room beside the text. */
+  away: boolean
+}
+
+/** The questions of a thread as they stand in the page. */
+export function userMessageNodes(column: HTMLElement): HTMLElement[] {
+  return [...column.getElementsByClassName('from-user')].filter(node => node instanceof HTMLElement)
+}
+
+/** Follows the scrolling: which turn is read, which ones can be seen, and whether the rail has room. */
+export function useReadingPlace(
+  count: number,
+  scroller: RefObject<HTMLElement | null>,
+  column: RefObject<HTMLElement | null>,
+): Reading & { tops: RefObject<number[]> } {
+  const tops = useRef<number[]>([])
+  const [reading, setReading] = useState<Reading>({
+    current: count - 1,
+    visible: [count - 1, count - 1],
+    height: 0,
+    away: false,
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a further turn needs a place of its own
+  useEffect(() => {
+    const box = scroller.current
+    const text = column.current
+    if (!box || !text) return
+    let frame = 0
+    let stale = true
+
+    const read = () => {
+      frame = 0
+      if (stale) tops.current = measure(text, box, tops.current)
+      stale = false
+      const place = readingPlace(tops.current, box)
+      setReading(before =>
+        settled(before, { ...place, height: box.clientHeight, away: isCrowded(text, box, before.away) }),
+      )
+    }
+    const soon = () => {
+      frame ||= requestAnimationFrame(read)
+    }
+    const sizes = new ResizeObserver(() => {
+      stale = true
+      soon()
+    })
+    sizes.observe(box)
+    sizes.observe(text)
+    box.addEventListener('scroll', soon, { passive: true })
+    return () => {
+      cancelAnimationFrame(frame)
+      sizes.disconnect()
+      box.removeEventListener('scroll', soon)
+    }
+  }, [count, scroller, column])
+
+  return { ...reading, tops }
+}
+
+/** An answer that grows at the end moves no question: when the last one stands where it stood, so do the others. */
+function measure(column: HTMLElement, scroller: HTMLElement, before: number[]): number[] {
+  const nodes = userMessageNodes(column)
+  const last = nodes.at(-1)
+  if (last && nodes.length === before.length && offsetWithin(last, scroller) === before.at(-1)) return before
+  return nodes.map(node => offsetWithin(node, scroller))
+}
+
+/** It goes when the text comes too near, and comes back only with some room to spare. */
+function isCrowded(column: HTMLElement, scroller: HTMLElement, away: boolean): boolean {
+  const text = column.getBoundingClientRect().left + Number.parseFloat(getComputedStyle(column).paddingLeft)
+  return text - scroller.getBoundingClientRect().left - 4 < (away ? 58 : 50)
+}
+
+/** The same object when nothing has changed, so that nothing is drawn again. */
+function settled(before: Reading, now: Reading): Reading {
+  const same =
+    before.current === now.current &&
+    before.visible[0] === now.visible[0] &&
+    before.visible[1] === now.visible[1] &&
+    before.height === now.height &&
+    before.away === now.away
+  return same ? before : now
+}
