@@ -126,3 +126,33 @@ export interface UsageStats {
   /** The last 300 tasks, oldest first. */
   tasks: UsageTask[]
 }
+
+export function emptyUsageTotals(): UsageTotals {
+  return { input: 0, output: 0, cached: 0, reasoning: 0, requests: 0, est: 0 }
+}
+
+const tokenCounts = ['input', 'output', 'cached', 'reasoning'] as const
+const mediaCounts = ['images', 'videos', 'videoSec', 'audioSec', 'searches'] as const
+
+/** The totals with one more request, or with those of another bucket. */
+export function accumulateUsage(
+  totals: UsageTotals = emptyUsageTotals(),
+  more: NewUsageRecord | UsageTotals,
+): UsageTotals {
+  const sum = { ...totals }
+  for (const key of tokenCounts) sum[key] += more[key] ?? 0
+  for (const key of mediaCounts) if (more[key]) sum[key] = (sum[key] ?? 0) + more[key]
+  if ('requests' in more) {
+    sum.requests += more.requests
+    sum.est += more.est
+  } else {
+    sum.requests++
+    if (more.estimated) sum.est += more.input + more.output
+  }
+  return sum
+}
+
+/** Under which a model stands in the book. */
+export function usageModelKey({ providerId, provider, model }: Pick<UsageRecord, 'providerId' | 'provider' | 'model'>) {
+  return `${providerId || provider}|${model}`
+}

@@ -1,6 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import type { NewUsageRecord, UsageRecord, UsageStats, UsageTask, UsageTotals } from '../../shared/usage'
+import {
+  accumulateUsage,
+  type NewUsageRecord,
+  type UsageRecord,
+  type UsageStats,
+  type UsageTask,
+  type UsageTotals,
+  usageModelKey,
+} from '../../shared/usage'
 import { JsonFile } from './json-file'
 import { localDate, localHour } from './local-time'
 import { log } from './log'
@@ -41,12 +49,12 @@ export class UsageStore {
     }
     const { book } = this
     if (book.recent.length === 0 && Object.keys(book.days).length === 0) book.since = record.t
-    const model = `${record.providerId || record.provider}|${record.model}`
+    const model = usageModelKey(record)
     book.models[model] = { provider: record.provider, model: record.model }
     const date = localDate(record.t)
-    addUsageTotals(bucket((book.days[date] ??= {}), model), record)
-    addUsageTotals(bucket(book.hours, localHour(record.t)), record)
-    addUsageTotals(bucket((book.features[date] ??= {}), record.feature ?? record.kind), record)
+    addTo((book.days[date] ??= {}), model, record)
+    addTo(book.hours, localHour(record.t), record)
+    addTo((book.features[date] ??= {}), record.feature ?? record.kind, record)
     this.addToTask(record)
     const oldestHour = localHour(record.t - hoursKept * 3_600_000)
     for (const hour of Object.keys(book.hours)) if (hour < oldestHour) delete book.hours[hour]
@@ -111,17 +119,8 @@ export class UsageStore {
   }
 }
 
-export function addUsageTotals(totals: UsageTotals, record: NewUsageRecord): void {
-  for (const key of ['input', 'output', 'cached', 'reasoning'] as const) totals[key] += record[key] ?? 0
-  totals.requests++
-  if (record.estimated) totals.est += record.input + record.output
-  for (const key of ['images', 'videos', 'videoSec', 'audioSec', 'searches'] as const) {
-    if (record[key]) totals[key] = (totals[key] ?? 0) + record[key]
-  }
-}
-
-function bucket(buckets: Record<string, UsageTotals>, name: string): UsageTotals {
-  return (buckets[name] ??= { input: 0, output: 0, cached: 0, reasoning: 0, requests: 0, est: 0 })
+function addTo(buckets: Record<string, UsageTotals>, name: string, record: UsageRecord): void {
+  buckets[name] = accumulateUsage(buckets[name], record)
 }
 
 function count(tokens: number): number {

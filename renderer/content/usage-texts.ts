@@ -2,6 +2,7 @@ import type { RequestUsage } from '../../shared/chat'
 import type { VariantUsage } from '../../shared/conversation'
 import { formatInteger, formatSeconds } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
+import type { UsageFeature, UsageKind } from '../../shared/usage'
 
 type Usage = VariantUsage & Partial<RequestUsage>
 
@@ -33,4 +34,44 @@ export function usageTooltip(usage: Usage): string {
   ]
   const note = ' · ≈ 含估算：服务商没有返回（完整的）用量，文字按字数、图片按尺寸、音视频按时长折算'
   return parts.filter(Boolean).join(' · ') + (estimated ? translate(note) : '')
+}
+
+export const usageKindLabels: Record<UsageKind, string> = {
+  chat: '对话',
+  title: '标题',
+  image: '图片',
+  video: '视频',
+  summary: '整理摘要',
+  transcribe: '语音转文字',
+  memory: '整理记忆',
+  digest: '读网页',
+}
+
+/** In the order in which they are listed. */
+export const usageFeatureLabels: Record<UsageFeature, string> = {
+  chat: '回答',
+  search: '联网搜索',
+  files: '读写文件',
+  commands: '运行命令',
+  image: '生成图片',
+  video: '生成视频',
+  studio: '剪辑和动画',
+  browser: '浏览器',
+  computer: '操作电脑',
+  slides: '幻灯片',
+  memory: '记忆',
+  mcp: 'MCP 工具',
+  skills: '技能',
+  agents: '子智能体',
+  title: '起标题',
+  summary: '整理长对话',
+  transcribe: '语音转文字',
+  digest: '本机读网页',
+  other: '其他工具',
+}
+
+/** About how many tokens a text is that still streams in, before the service has counted them. */
+export function estimateStreamTokens(text: string): number {
+  const wide = text.match(/[\u2e80-\u9fff\uac00-\ud7af\uff00-\uffef]/g)?.length ?? 0
+  return Math.ceil(wide * 1.05 + ([...text].length - wide) / 3.6)
 }

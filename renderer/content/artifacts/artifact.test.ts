@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { detectArtifactKind, guessArtifactTitle } from './artifact'
+
+const lines = (count: number) => Array.from({ length: count }, () => '<p>').join('\n')
+
+test.each([
+  ['mermaid', 'graph TD', 'mermaid', 'mermaid'],
+  ['html', lines(13), null, 'html'],
+  ['html', lines(14), 'html', 'html'],
+  ['HTML', '<!DOCTYPE html>', 'html', 'html'],
+  ['svg', '<svg>\n</svg>', null, 'svg'],
+  ['xml', '\n<svg>\n</svg>', 'svg', 'svg'],
+  ['xml', '<note>\n</note>\n', null, null],
+  ['python', lines(40), null, null],
+])('%s code %j is shown as %s, and on request as %s', (language, code, card, preview) => {
+  expect([detectArtifactKind(language, code), detectArtifactKind(language, code, false)]).toEqual([card, preview])
+})
+
+test.each([
+  ['html', '<title>\n  </title><h1 class="a">Hello</h1>', 'Hello'],
+  ['html', '<p>', '网页'],
+  ['mermaid', 'pie title Pets\n"Dogs": 3', '饼图'],
+  ['mermaid', 'gantt\n  title  The plan', 'The plan'],
+  ['mermaid', 'graphic', '图表'],
+] as const)('%s %j is called %s', (kind, code, title) => {
+  expect(guessArtifactTitle(kind, code)).toBe(title)
+})

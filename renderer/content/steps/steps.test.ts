@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { MessagePart } from '../../../shared/conversation'
+import { groupToolSteps } from './group-tool-steps'
+import { displayPath } from './paths'
+import { parseToolArgs, parseToolArgsLoose } from './tool-args'
+
+const part = (word: string): MessagePart =>
+  /^(text|empty)$/.test(word)
+    ? { type: 'text', text: word === 'empty' ? ' \n' : word }
+    : { type: 'tool', id: word, name: word, args: '', status: 'done', startedAt: 0 }
+
+test.each([
+  ['text list empty read text', 'text | list read | text'],
+  ['list update_plan read', 'list | update_plan | read'],
+  ['fetch_url fetch_url fetch_url', 'fetch_url+fetch_url+fetch_url'],
+  ['fetch_url web_search fetch_url', 'fetch_url web_search fetch_url'],
+  ['empty list', 'empty | list'],
+])('%s is grouped as %s', (words, expected) => {
+  const nameOf = (some: MessagePart) =>
+    some.type === 'tool' ? some.name : some.type === 'text' && some.text.trim() ? some.text : 'empty'
+  const blocks = groupToolSteps(words.split(' ').map(part)).map(block =>
+    block.kind === 'part'
+      ? nameOf(block.part)
+      : block.items.map(item => (item.kind === 'tool' ? item.part.name : item.parts.map(nameOf).join('+'))).join(' '),
+  )
+  expect(blocks.join(' | ')).toBe(expected)
+})
+
+test.each([
+  ['', ['/home/u'], ''],
+  ['./src/a.txt', ['/home/u/site', '/b'], 'site/src/a.txt'],
+  ['C:\\Work\\Proj\\src\\a.txt', ['c:\\work\\proj\\'], 'proj\\src\\a.txt'],
+  ['/home/u/site', ['/home/u/site/'], 'site'],
+  ['/home/u/site2/a', ['/home/u/site'], '/home/u/site2/a'],
+])('%j in %j is shown as %j', (path, folders, shown) => {
+  expect(displayPath(path, folders)).toBe(shown)
+})
+
+test('a path shows while the arguments are still being written', () => {
+  const half = '{"path": "C:\\\\work\\\\a.txt", "content": "x'
+  expect(parseToolArgsLoose(half)).toEqual({ path: 'C:\\work\\a.txt' })
+  expect(parseToolArgs(half)).toEqual({})
+  expect(parseToolArgs('[1]')).toEqual({})
+})
