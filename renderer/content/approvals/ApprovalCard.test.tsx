@@ -9,7 +9,7 @@ const { ApprovalCard } = await import('./ApprovalCard')
 afterEach(cleanup)
 
 const command: ApprovalRequest = { risk: 'command', title: '', detail: 'make test', cwd: '/work' }
-const waiting = (id: string, approval = command): ToolPart => ({
+const waiting = (id: string, approval: ApprovalRequest = command): ToolPart => ({
   type: 'tool',
   id,
   name: 'run_command',
