@@ -1,8 +1,9 @@
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
-import type { ToolFamily } from '../chat'
+import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import { approverOf, fileContextOf, shellContextOf } from './call-context'
+import { WorkReview } from './checks/work-review'
 import { runCommandTask } from './commands/command-task'
 import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
@@ -18,23 +19,32 @@ export function workspaceTools(program: Program, registry: TaskRegistry): ToolFa
     offer(turn) {
       const { roots, sub, settings } = turn
       if (roots.length === 0) return null
+      const review = new WorkReview(turn)
       return {
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
-        run: async call => {
-          if (!call.args) return brokenArguments()
-          if (isFileTool(call.name)) return runFileTool(call.name, call.args, fileContextOf(program, turn, call))
-          return runCommand(call.args, {
-            ...approverOf(turn, call),
-            roots,
-            commands: turn.settings.workspace.commands,
-            shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
-          })
+        async run(call) {
+          const result = await runCall(program, registry, turn, call)
+          review.follow(result)
+          return result
         },
+        review: () => review.run(),
       }
     },
     refuse: () => refusal(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
   }
+}
+
+async function runCall(program: Program, registry: TaskRegistry, turn: Turn, call: ToolRun): Promise<ToolResult> {
+  const { name, args } = call
+  if (!args) return brokenArguments()
+  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call))
+  return runCommand(args, {
+    ...approverOf(turn, call),
+    roots: turn.roots,
+    commands: turn.settings.workspace.commands,
+    shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
+  })
 }
 
 /** Watching commands and sockets in the background. */

@@ -1,0 +1,46 @@
+import { rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { runProgram } from './run-program'
+
+/** What keeps a JavaScript file from being run, in one line; null when nothing does. */
+export async function checkScriptSyntax(path: string, text: string, signal: AbortSignal): Promise<string | null> {
+  if (!text.trim() || isForCompilers(text)) return null
+  const output = await syntaxErrorOf(path, signal)
+  const mayBeModule = output
+    ? /Cannot use import statement|Unexpected token 'export'|import\.meta/.test(output)
+    : extname(path) === '.js' && /^\s*(?:import|export)\b/m.test(text) // Node may not look into these
+  const problem = mayBeModule ? await moduleErrorOf(path, text, signal) : output
+  return problem ? scriptProblemLine(path, problem) : null
+}
+
+/** With JSX or types. */
+function isForCompilers(text: string): boolean {
+  return /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*\(?\s*<[A-Za-z]|@flow/.test(text)
+}
+
+/** Only its name tells Node that a file is a module. */
+async function moduleErrorOf(path: string, text: string, signal: AbortSignal): Promise<string> {
+  const module = join(tmpdir(), `tavrin-check-${process.pid}-${Date.now()}.mjs`)
+  try {
+    await writeFile(module, text, { flag: 'wx', mode: 0o600 })
+    return (await syntaxErrorOf(module, signal)).replaceAll(module, path)
+  } finally {
+    await rm(module, { force: true })
+  }
+}
+
+/** Node reads the file without running it. Empty when it is fine, or when that can't be told. */
+async function syntaxErrorOf(path: string, signal: AbortSignal): Promise<string> {
+  const { code, out } = await runProgram(process.execPath, ['--check', path], { env: { NODE_OPTIONS: '' }, signal })
+  return code === null || code === 0 ? '' : out
+}
+
+function scriptProblemLine(path: string, output: string): string {
+  const lines = output.split('\n').map(line => line.trimEnd())
+  const place = lines.find(line => /:\d+/.test(line) && !/^\s+at /.test(line)) ?? ''
+  const number = (/:(\d+)$/.exec(place) ?? /:(\d+)/.exec(place))?.[1]
+  const message = lines.find(line => /SyntaxError|ReferenceError|TypeError/.test(line)) ?? lines.find(Boolean) ?? ''
+  return `${path}${number ? `:${number}` : ''}: ${message.trim().slice(0, 200) || translate('语法错误')}`
+}

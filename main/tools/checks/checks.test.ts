@@ -1,0 +1,76 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { Workspace } from '../workspace.fixture'
+import { checkChangedFiles } from './check-changed-files'
+import { detectTestCommand, isProjectCheckCommand } from './test-command'
+
+const { signal } = new AbortController()
+
+async function problemsIn(files: Record<string, string>, before: Record<string, string> = {}) {
+  const space = new Workspace(files)
+  const changed = new Map(
+    Object.entries(before).map(([name, text]) => {
+      const backup = join(space.base, `1-ab-${name}`)
+      writeFileSync(backup, text)
+      return [space.path(name), { backup }]
+    }),
+  )
+  const problems = await checkChangedFiles(
+    Object.keys(files).map(name => space.path(name)),
+    changed,
+    signal,
+  )
+  return problems.map(problem => problem.replace(`${space.root}/`, ''))
+}
+
+test('broken files are found, with the place and what is wrong', async () => {
+  const loose = '{\n  // for people\n  "a": [1, 2,],\n}\n'
+  const markers = '<<<<<<< main\na\n=======\nb\n>>>>>>> mine\n'
+  expect(
+    await problemsIn({
+      'data.json': '{\n  "a": 1,\n}',
+      'cut.json': '{\n  "a": [1',
+      'tsconfig.json': loose,
+      'a.js': 'const a = 1\nconst a = 2\n',
+      'module.js': 'import fs from "node:fs"\nexport const a = fs\n',
+      'bad-module.js': 'export const a = 1\nexport const = 2\n',
+      'page.js': 'const a = () => <b>hi</b>',
+      'a.py': 'import re\nre.compile("\\d")\ndef f(:\n',
+      'README.md': markers,
+    }),
+  ).toEqual([
+    expect.stringMatching(
+      /^data\.json:3: JSON 多了逗号，或者属性名没有加双引号（Expected double-quoted property name）$/,
+    ),
+    expect.stringMatching(/^cut\.json:2: JSON 内容不完整/),
+    expect.stringMatching(/^a\.js:2: SyntaxError: /),
+    expect.stringMatching(/^bad-module\.js:2: SyntaxError: /),
+    expect.stringMatching(/^README\.md: 文件里留有合并冲突标记/),
+    expect.stringMatching(/^a\.py:3: .*（Python 语法错误）$/),
+  ])
+})
+
+test('what was broken before the task is nobody’s fault now', async () => {
+  const broken = { 'a.json': '{', 'tsconfig.json': '{ /* */ ', 'a.py': 'def', 'a.js': 'const' }
+  expect(await problemsIn(broken, broken)).toEqual([])
+})
+
+test('the tests of a project are found', async () => {
+  const script = (test: string) => JSON.stringify({ scripts: { test } })
+  const cases: [Record<string, string>, string | null][] = [
+    [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
+    [{ 'CLAUDE.md': 'Tests:\n\n    $ make check\n' }, 'make check'],
+    [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
+    [{ 'package.json': script('vitest') }, null],
+    [{ 'package.json': script('echo "Error: no test specified"'), 'node_modules/x': '' }, null],
+    [{ 'tests/test_a.py': '' }, 'python3 -m pytest -q'],
+    [{ 'package.json': '{', 'Cargo.toml': '' }, 'cargo test'],
+    [{ 'a.txt': '' }, null],
+  ]
+  for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
+
+  const checks = ['cd app && npm  test', 'python3 -m pytest -x', 'make', './gradlew test', 'FOO=1; tsc']
+  const others = ['ls', 'npm install', 'makeup', 'cat pytest.ini', 'echo make']
+  expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
+})

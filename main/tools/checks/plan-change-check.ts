@@ -1,0 +1,51 @@
+import { isInsideFolders } from '../../shell'
+import { isThere } from '../is-there'
+import { type ChangedFiles, canBeChecked } from './check-changed-files'
+import { detectTestCommand } from './test-command'
+
+export interface ChangeCheckPlan {
+  /** To be checked for syntax; or, when the model has run the tests, what it changed. */
+  files: string[]
+  /** Runs the tests. */
+  command?: { command: string; cwd: string }
+  /** The tests that the model has run itself, and that passed. */
+  modelRan?: string
+}
+
+export interface ChangedWork {
+  roots: readonly string[]
+  changed: ChangedFiles
+  /** Whether commands are allowed. */
+  commands: boolean
+  /** The last test or build that the model ran after its last change. */
+  modelTest: { command: string; ok: boolean } | null
+}
+
+/** How the changes of a turn can be checked. Null when there is nothing to check. */
+export async function planChangeCheck({
+  roots,
+  changed,
+  commands,
+  modelTest,
+}: ChangedWork): Promise<ChangeCheckPlan | null> {
+  const existing = await filterAsync([...changed.keys()], isThere)
+  if (existing.length === 0) return null
+  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
+
+  const cwd = folderOfMost(existing, roots)
+  const files = await filterAsync(existing, canBeChecked)
+  const command = commands && cwd ? await detectTestCommand(cwd) : null
+  if (!command) return files.length > 0 ? { files } : null
+  return { files, command: { command, cwd } }
+}
+
+/** The first of the folders that hold the most files. */
+function folderOfMost(files: string[], roots: readonly string[]): string {
+  const counts = roots.map(root => files.filter(path => isInsideFolders(path, [root])).length)
+  return roots[counts.indexOf(Math.max(...counts))] ?? ''
+}
+
+async function filterAsync<T>(items: T[], fits: (item: T) => Promise<boolean>): Promise<T[]> {
+  const answers = await Promise.all(items.map(fits))
+  return items.filter((_, i) => answers[i])
+}

@@ -1,0 +1,128 @@
+import { translate } from '../../../shared/texts/translate'
+import type { VerifyMeta } from '../../../shared/workspace'
+import { type Approver, approveAction } from '../approve-action'
+import { runShellCommand } from '../commands/run-shell-command'
+import { isSafeCommand } from '../commands/safe-command'
+import { lastCharacters } from '../commands/whole-characters'
+import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
+import type { ChangeCheckPlan } from './plan-change-check'
+
+const timeLimitSec = 300
+
+export interface ChangeCheckContext extends Approver {
+  roots: readonly string[]
+  changed: ChangedFiles
+  signal: AbortSignal
+  /** Output of the tests as it comes. */
+  progress(text: string): void
+}
+
+export interface ChangeCheck {
+  meta: VerifyMeta
+  /** For the model, which then goes on. */
+  feedback?: string
+}
+
+/** Runs the project's tests. When they can't be run, the syntax of the changed files is checked instead. */
+export async function runChangeCheck(plan: ChangeCheckPlan, context: ChangeCheckContext): Promise<ChangeCheck> {
+  if (plan.modelRan) {
+    const { modelRan: command, files } = plan
+    return { meta: { kind: 'verify', ok: true, label: translate('{0} 已通过', command), command, files } }
+  }
+  const tests = plan.command ? await runTests(plan.command, context) : ''
+  return typeof tests === 'string' ? checkSyntax(plan, tests, context) : tests
+}
+
+/** Or why the tests did not run, for the user. */
+async function runTests(
+  { command, cwd }: { command: string; cwd: string },
+  context: ChangeCheckContext,
+): Promise<ChangeCheck | string> {
+  const { roots, signal, progress } = context
+  const question = { risk: 'command', title: translate('检查这次修改'), detail: command, cwd } as const
+  const mayRun = await approveAction(context, question, isSafeCommand(command, cwd, roots))
+  if (signal.aborted) return stopped()
+  if (!mayRun) return translate('没有运行测试（你没有允许）')
+
+  const { code, output, timedOut } = await runShellCommand(command, {
+    cwd,
+    timeoutSec: timeLimitSec,
+    signal,
+    onText: progress,
+  })
+  const ran = { command, cwd, output: endOf(output, 60_000) }
+  if (signal.aborted) return stopped(ran)
+  const result = (ok: boolean, label: string): VerifyMeta => ({ kind: 'verify', ok, label, ...ran, exitCode: code })
+  if (timedOut) return { meta: result(false, translate('{0} 超过 5 分钟，已停止', command)) }
+  if (code === 0) return { meta: result(true, translate('{0} 通过', command)) }
+  if (code === 9009 || code === 127 || missingTool.test(output)) {
+    return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
+  }
+  return {
+    meta: result(false, translate('{0} 没通过（退出码 {1}）', command, code ?? '?')),
+    feedback: [
+      `[Tavrin] After your changes, Tavrin ran \`${command}\` (in ${cwd}) to check them. It failed with exit code ${code}. The end of the output:`,
+      `\`\`\`\n${endOf(output.trim(), 6000)}\n\`\`\``,
+      'If your changes caused this, fix it now. If it has nothing to do with them (it failed before as well, or something is missing on this computer), do not try to fix it: just tell the user briefly.',
+    ].join('\n\n'),
+  }
+}
+
+/** What shells and programs say when there is nothing to run the tests with. */
+const missingTool = new RegExp(
+  [
+    'command not found',
+    'not recognized as (?:a cmdlet|the name of a cmdlet)',
+    '不是内部或外部命令',
+    '无法将.*识别为',
+    `No module named '?"?pytest`,
+    'Missing script',
+    'ERR_PNPM_NO_SCRIPT',
+    'is not installed',
+    'was not found; run without arguments',
+    'executable file not found',
+    'No such file or directory.*(?:python|node|go|cargo)',
+  ].join('|'),
+  'i',
+)
+
+async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
+  const { changed, signal } = context
+  if (files.length === 0) return { meta: skipped(note, command?.command) }
+  const problems = await checkChangedFiles(files, changed, signal)
+  if (signal.aborted) return stopped()
+  const before = note && translate('{0}；', note)
+  if (problems.length === 0) {
+    const label = translate('{0}{1} 个文件的语法没问题', before, files.length)
+    return { meta: { kind: 'verify', ok: true, label, files } } satisfies ChangeCheck
+  }
+  return {
+    meta: {
+      kind: 'verify',
+      ok: false,
+      label: translate('{0}发现 {1} 处问题', before, problems.length),
+      files,
+      problems,
+    },
+    feedback: [
+      '[Tavrin] Tavrin checked the files you changed and found problems:',
+      ...problems.map(problem => `- ${problem}`),
+      '',
+      'Fix them now (read the lines around each one first), then tell the user briefly.',
+    ].join('\n'),
+  } satisfies ChangeCheck
+}
+
+function skipped(note: string, command?: string): VerifyMeta {
+  const label = note || translate('没有可以检查的文件')
+  return { kind: 'verify', ok: true, label, skipped: true, ...(command && { command }) }
+}
+
+function stopped(ran?: Pick<VerifyMeta, 'command' | 'cwd' | 'output'>): ChangeCheck {
+  const label = translate('已停止')
+  return { meta: { kind: 'verify', ok: false, label, error: label, ...ran } }
+}
+
+function endOf(text: string, length: number): string {
+  return text.length > length ? `…\n${lastCharacters(text, length)}` : text
+}

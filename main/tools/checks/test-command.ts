@@ -1,0 +1,86 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readProjectInstructions } from '../files/project-instructions'
+import { isThere } from '../is-there'
+import { readShort } from './read-short'
+
+const isWindows = process.platform === 'win32'
+
+/** How the tests of a project are run: as it tells assistants, else as its files let us know. */
+export async function detectTestCommand(folder: string): Promise<string | null> {
+  const instructions = await readProjectInstructions(folder, [])
+  return (
+    commandInText(instructions?.text ?? '') ??
+    (await packageTests(folder)) ??
+    ((await hasPythonTests(folder)) ? `${isWindows ? 'python' : 'python3'} -m pytest -q` : null) ??
+    ((await isThere(join(folder, 'go.mod'))) ? 'go test ./...' : null) ??
+    ((await isThere(join(folder, 'Cargo.toml'))) ? 'cargo test' : null)
+  )
+}
+
+const testCommands = [
+  '(?:npm|pnpm|yarn|bun) (?:run )?test',
+  'npx (?:vitest|jest|mocha)',
+  '(?:python3? -m )?pytest',
+  'python3? -m unittest',
+  '(?:go|cargo|dotnet) test',
+  'make (?:test|check)',
+].join('|')
+/** Too common in running text to count on a line of its own. */
+const spanCommands = '(?:mvn|gradle|(?:\\./)?gradlew) test'
+
+const commandSpan = new RegExp(`\`((?:${testCommands}|${spanCommands})[^\`\\n]*)\``, 'i')
+const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b.*)$`, 'im')
+
+function commandInText(text: string): string | null {
+  return (commandSpan.exec(text) ?? commandLine.exec(text))?.[1]?.trim() ?? null
+}
+
+const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun', 'bun.lock': 'bun' }
+
+async function packageTests(folder: string): Promise<string | null> {
+  const script = testScript(await readShort(join(folder, 'package.json')))
+  if (!script?.trim() || /no test specified/i.test(script)) return null
+  if (!(await isThere(join(folder, 'node_modules')))) return null
+  for (const [file, manager] of Object.entries(lockFiles))
+    if (await isThere(join(folder, file))) return `${manager} test`
+  return 'npm test'
+}
+
+function testScript(text: string): string | null {
+  try {
+    const script: unknown = JSON.parse(text)?.scripts?.test
+    return typeof script === 'string' ? script : null
+  } catch {
+    return null
+  }
+}
+
+async function hasPythonTests(folder: string): Promise<boolean> {
+  for (const file of ['pytest.ini', 'conftest.py']) if (await isThere(join(folder, file))) return true
+  const sections = { 'pyproject.toml': '[tool.pytest', 'setup.cfg': '[tool:pytest]', 'tox.ini': '[pytest]' }
+  for (const [file, section] of Object.entries(sections)) {
+    if ((await readShort(join(folder, file))).includes(section)) return true
+  }
+  const tests = await Promise.all(['tests', 'test'].map(name => readdir(join(folder, name)).catch(() => [])))
+  return tests.flat().some(name => /^test_.*\.py$|_test\.py$/.test(name))
+}
+
+const checkCommand = new RegExp(
+  `^(?:${[
+    '(?:npm|pnpm|yarn|bun) (?:run )?(?:test|build|lint|check|typecheck|type-check)',
+    'npx (?:jest|vitest|tsc|eslint|mocha)',
+    '(?:python3?|py(?: -3)?) -m (?:pytest|unittest|py_compile|compileall|mypy)',
+    'pytest|mypy|ruff|flake8|pylint|tsc|eslint',
+    'cargo (?:test|check|build|clippy)',
+    'go (?:test|build|vet)',
+    'dotnet (?:test|build)',
+    'mvn|gradle|(?:\\./)?gradlew|make',
+  ].join('|')})\\b`,
+  'i',
+)
+
+/** Whether a command line tests, builds or checks the project. */
+export function isProjectCheckCommand(command: string): boolean {
+  return command.split(/&&|\|\||;/).some(part => checkCommand.test(part.trim().replace(/\s+/g, ' ')))
+}

@@ -1,0 +1,68 @@
+import type { ToolResult } from '../../../shared/tool'
+import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
+import type { Turn } from '../../chat'
+import { log } from '../../shell'
+import { planChangeCheck } from './plan-change-check'
+import { runChangeCheck } from './run-change-check'
+import { isProjectCheckCommand } from './test-command'
+
+const mostChecks = 2
+
+/** Remembers what a turn has changed, and has it checked before the model may end. */
+export class WorkReview {
+  private readonly changed = new Map<string, { backup?: string | undefined }>()
+  private modelTest: { command: string; ok: boolean } | null = null
+  private checks = 0
+
+  constructor(private readonly turn: Turn) {}
+
+  /** To be called with the result of every call. */
+  follow({ ok, denied, meta }: ToolResult): void {
+    if (meta.kind === 'cmd') this.followCommand(ok, denied, meta as CommandMeta)
+    if (meta.kind !== 'fs' || !ok) return
+    const { op, path, backup } = meta as FileChangeMeta
+    if (op === 'delete') this.changed.delete(path)
+    if (op !== 'write' && op !== 'edit') return
+    if (!this.changed.has(path)) this.changed.set(path, { backup })
+    this.modelTest = null
+  }
+
+  /** What the model has to be told; null when all is fine. */
+  async run(): Promise<string | null> {
+    const { turn, changed, modelTest } = this
+    const { workspace } = turn.settings
+    if (workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
+    try {
+      const { roots } = turn
+      const plan = await planChangeCheck({ roots, changed, commands: workspace.commands, modelTest })
+      if (!plan) return null
+      this.checks++
+      const card = turn.openCard('verify', {
+        command: plan.command?.command ?? plan.modelRan ?? '',
+        files: plan.files,
+      })
+      const { meta, feedback } = await runChangeCheck(plan, {
+        roots,
+        changed,
+        mode: turn.request.wsMode ?? workspace.mode,
+        signal: turn.signal,
+        approve: question => card.approve(question),
+        progress: text => card.output(text),
+      })
+      card.end(meta.ok || meta.skipped === true, meta)
+      return feedback ?? null
+    } catch (error) {
+      log('check of changed files failed:', error)
+      return null
+    } finally {
+      changed.clear()
+      this.modelTest = null
+    }
+  }
+
+  /** One that still runs in the background has told nothing yet. */
+  private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode }: CommandMeta): void {
+    if (denied || exitCode === undefined || !isProjectCheckCommand(command)) return
+    this.modelTest = { command, ok }
+  }
+}

@@ -1,0 +1,77 @@
+import { execFileSync } from 'node:child_process'
+import { expect, test } from 'vitest'
+import type { ApprovalMode } from '../../shared/settings'
+import { settingsDefaults } from '../../shared/settings'
+import { startChat, textIn } from '../chat/engine.fixture'
+import type { Program } from '../shell'
+import type { TaskRegistry } from './commands/shell-task'
+import { workspaceTools } from './tools'
+import { Workspace } from './workspace.fixture'
+
+process.env.HOME = '/nonexistent' // the profile of whoever runs the tests may take seconds
+
+const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, deliver() {} }
+
+/** A small project under git, with a test that passes. */
+function project(): Workspace {
+  const space = new Workspace({
+    'package.json': '{ "type": "module", "scripts": { "test": "node --test" } }',
+    'AGENTS.md': 'Keep it short.',
+    'node_modules/.keep': '',
+    'add.js': 'export const add = (a, b) => a + b\n',
+    'add.test.js': [
+      "import assert from 'node:assert'",
+      "import test from 'node:test'",
+      "import { add } from './add.js'",
+      "test('adds', () => assert.equal(add(1, 2), 3))",
+    ].join('\n'),
+  })
+  execFileSync('git', ['init', '-q'], { cwd: space.root })
+  return space
+}
+
+async function work(space: Workspace, script: string[], mode: ApprovalMode = 'full') {
+  const program = {} as Program
+  const workspace = { ...settingsDefaults.workspace, folders: [space.root], commands: true, mode }
+  const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry)] })
+  Object.assign(program, chat.program)
+  const events = await chat.ask(script.join(' '), { folders: [space.root] })
+  const cards = events.flatMap(event => (event.type === 'tool_end' ? [event] : []))
+  return { chat, events, cards }
+}
+
+const edit = (from: string, to: string) =>
+  `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
+
+test('a change that breaks the tests comes back to the model, which repairs it', async () => {
+  const space = project()
+  const script = [
+    '#call read_file {"path": "add.js"} #then',
+    edit('a + b', 'a - b'),
+    '#say Done. #then',
+    edit('a - b', 'b + a'),
+    '#say Now it is right.',
+  ]
+  const { chat, events, cards } = await work(space, script)
+  expect(space.read('add.js')).toContain('b + a')
+  expect(textIn(events)).toBe('Done.Now it is right.')
+  expect(cards.map(({ meta }) => [meta.kind, 'ok' in meta ? meta.ok : undefined])).toEqual([
+    ['fs', undefined],
+    ['fs', undefined],
+    ['verify', false],
+    ['fs', undefined],
+    ['verify', true],
+  ])
+  const [first] = chat.service.requests
+  expect(JSON.stringify(first?.body.messages)).toContain('<project_instructions file=')
+  const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
+  expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
+})
+
+test('a model that has tested its work is not tested again', async () => {
+  const { cards } = await work(project(), [
+    edit('a + b', 'b + a'),
+    '#call run_command {"command": "npm test"} #then #say Done.',
+  ])
+  expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
+})
