@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { constants, mkdirSync, rmSync } from 'node:fs'
-import { copyFile, rename, rm, writeFile } from 'node:fs/promises'
+import { copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../shared/conversation'
 import { writeFileAtomic } from './files'
@@ -41,6 +41,15 @@ export class AttachmentStore {
     const copy = newName(extname(storedName).slice(1))
     await this.whole(copy, path => copyFile(from, path, constants.COPYFILE_FICLONE))
     return copy
+  }
+
+  /** Files that an earlier run, ended in the middle, has not written to their ends. */
+  async removeUnfinished(): Promise<void> {
+    const started = Date.now() - process.uptime() * 1000
+    for (const name of await readdir(this.dir)) {
+      const path = join(this.dir, name)
+      if (name.endsWith('.tmp') && (await stat(path)).mtimeMs < started) await rm(path, { force: true })
+    }
   }
 
   /** Null for anything but a stored name; the file itself may be gone. */

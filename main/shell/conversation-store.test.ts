@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { attachmentUrl, type Conversation, newAnswerMessage, newSentMessage } from '../../shared/conversation'
 import { AttachmentStore } from './attachment-store'
 import { ConversationStore } from './conversation-store'
+import { openStores } from './stores'
 
 let dir: string
 beforeEach(() => {
@@ -43,6 +44,18 @@ test('the list survives a lost index, a program ended too early, and files that 
 
   rmSync(join(dir, 'index.json'))
   expect(titles(open().store).sort()).toEqual(['first', 'fourth', 'renamed'])
+})
+
+test('a save that was cut short just before its end is finished, any other is dropped', () => {
+  const { conversations } = openStores(dir)
+  for (const id of ['whole', 'halved', 'deleted']) conversations.saveConversation(conversation(id))
+  conversations.flushIndex()
+  conversations.deleteConversation('deleted')
+  const unfinished = (id: string, text: string) => writeFileSync(join(dir, `conversations/${id}.json.12.34.tmp`), text)
+  for (const id of ['whole', 'deleted']) unfinished(id, JSON.stringify(conversation(id, { title: 'later' })))
+  unfinished('halved', '{"id":"halved","ti')
+  expect(titles(openStores(dir).conversations).sort()).toEqual(['halved', 'later'])
+  expect(readdirSync(join(dir, 'conversations')).sort()).toEqual(['halved.json', 'whole.json'])
 })
 
 test('no id leads out of the folder', () => {

@@ -73,6 +73,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
   answerUnbuilt(platform.channels)
   await window.open(args)
   tellOfSettingsTrouble(program)
+  setTimeout(() => void stores.attachments.removeUnfinished(), 20_000)
 }
 
 /** In the terminal, and in a dialog for all who have none. */
@@ -90,8 +91,12 @@ function fileOf(args: string[], name: string): string | undefined {
   return arg?.slice(name.length).replace(/^"|"$/g, '')
 }
 
-/** Tells an update that this version can be started. */
+/** Tells an update that this version can be started. Without the mark, the update knows that it cannot. */
 function leaveMark(file: string, version: string): never {
-  writeFileSync(file, JSON.stringify({ ok: true, version, at: Date.now() }))
+  try {
+    writeFileSync(file, JSON.stringify({ ok: true, version, at: Date.now() }))
+  } catch (error) {
+    console.error('selftest: could not leave the mark', error)
+  }
   process.exit(0)
 }

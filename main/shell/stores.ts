@@ -1,9 +1,11 @@
-import { chmodSync, mkdirSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { AgentRunStore } from './agent-run-store'
 import { AttachmentStore } from './attachment-store'
 import { CheckpointStore } from './checkpoint-store'
 import { ConversationStore } from './conversation-store'
 import { SettingsStore } from './settings-store'
+import { finishWrites } from './unfinished-writes'
 import { UsageStore } from './usage-store'
 
 /** The user's data, each kind with its one owner. */
@@ -22,6 +24,9 @@ export interface Stores {
 export function openStores(dataDir: string): Stores {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 })
   chmodSync(dataDir, 0o700) // earlier versions let others look in
+  for (const dir of [dataDir, join(dataDir, 'conversations'), join(dataDir, 'tasks')]) {
+    if (existsSync(dir)) finishWrites(dir)
+  }
   const attachments = new AttachmentStore(dataDir)
   const conversations = new ConversationStore(dataDir, attachments)
   const isDeleted = (convId: string) => conversations.isDeleted(convId)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { NewUsageRecord } from '../../shared/usage'
+import { usageCsv } from './usage-csv'
 import { UsageStore } from './usage-store'
 
 let dir: string
@@ -49,4 +50,18 @@ test('only the latest hours, records and tasks are kept', () => {
   expect([recent.length, recent[0]?.model, tasks.length, tasks[0]?.id]).toEqual([400, 'm0', 300, '1'])
   expect([Object.keys(hours), Object.keys(days)]).toEqual([['2025-03-04 11'], ['2025-03-01', '2025-03-04']])
   usage.flush()
+})
+
+test('spreadsheets get a row for each day and model', () => {
+  const usage = new UsageStore(dir)
+  const t = new Date(2025, 2, 9).getTime()
+  usage.record(used({ t, model: 'large, "new"', videoSec: 4.6 }))
+  usage.record(used({ t: t - 1, cached: 5, estimated: true }))
+  usage.flush()
+  const [header, ...rows] = usageCsv(usage.get()).split('\r\n')
+  expect(header).toMatch(/^\ufeff日期,服务,模型,请求次数,/)
+  expect(rows).toEqual([
+    '2025-03-08,Service,m,1,100,20,5,0,120,0,0,0,0,0',
+    '2025-03-09,Service,"large, ""new""",1,100,20,0,0,0,0,0,5,0,0',
+  ])
 })
