@@ -3,10 +3,11 @@ import type { ToolCall } from '../../shared/tool'
 import {
   AnswerWriter,
   HttpError,
+  jsonIn,
   linesOf,
   type ModelCall,
   type OllamaOptions,
-  parsed,
+  parseAnswer,
   ThinkTagSplitter,
   ToolCards,
 } from '../chat'
@@ -35,7 +36,7 @@ export async function streamOllamaChat(call: ModelCall, options: OllamaOptions):
   const answer = new OllamaAnswer(call)
   for await (const lines of linesOf(response, result)) {
     for (const line of lines) {
-      const json = lineIn(line)
+      const json = jsonIn(line) // undefined when empty, or cut off with the connection
       if (json) answer.read(json)
     }
   }
@@ -65,7 +66,7 @@ export async function ollamaChatOnce(
     },
   }
   const response = await postChat(fetch, origin, body, { timeoutMs })
-  const answer = parsed(await response.text()) as AnswerLine
+  const answer = parseAnswer(await response.text()) as AnswerLine
   return { text: answer.message?.content ?? '', usage: usageOf(answer) }
 }
 
@@ -149,14 +150,6 @@ function usageOf({ prompt_eval_count: input, eval_count: output }: AnswerLine): 
   return input === undefined && output === undefined ? null : { input: input ?? 0, output: output ?? 0 }
 }
 
-function lineIn(text: string): AnswerLine | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null // empty, or cut off with the connection
-  }
-}
-
 interface OllamaMessage {
   role: string
   content: string
@@ -203,10 +196,6 @@ function pictureData(part: ContentPart): string[] {
 }
 
 function argumentsOf(json: string): object {
-  try {
-    const value: unknown = JSON.parse(json)
-    return typeof value === 'object' && value !== null ? value : {}
-  } catch {
-    return {}
-  }
+  const value = jsonIn(json)
+  return typeof value === 'object' && value !== null ? value : {}
 }

@@ -1,5 +1,5 @@
-import { translate } from '../../shared/texts/translate'
-import type { ServiceTool, ToolDeclaration, ToolMeta } from '../../shared/tool'
+import { translate } from '../../../shared/texts/translate'
+import type { ServiceTool, ToolDeclaration, ToolMeta } from '../../../shared/tool'
 import type { Block } from './messages-request'
 
 /** Web search and reading that a Messages service does by itself. */

@@ -1,22 +1,22 @@
-import type { OneShotRequest } from '../../shared/channels/chat'
-import type { ProviderMessage, RequestUsage } from '../../shared/chat'
-import { isClaude5Plus } from '../../shared/effort-profiles'
-import { isOllamaEndpoint } from '../../shared/endpoints'
-import { translate } from '../../shared/texts/translate'
-import { estimateMessageTokens, estimateTokens } from '../../shared/token-estimate'
-import { applyReplyBalance, isAccountRelay } from '../account'
-import { log } from '../shell'
-import { refusalOf } from './chat-completions'
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { ProviderMessage, RequestUsage } from '../../../shared/chat'
+import { isClaude5Plus } from '../../../shared/effort-profiles'
+import { isOllamaEndpoint } from '../../../shared/endpoints'
+import { translate } from '../../../shared/texts/translate'
+import { estimateMessageTokens, estimateTokens } from '../../../shared/token-estimate'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { log } from '../../shell'
+import type { Engine } from '../engine'
+import { HttpError } from '../http-error'
+import { measureMedia } from '../measure-media'
+import { stripThinkBlocks } from '../messages'
+import { describeRequestError, errorMessage } from '../provider-errors'
+import { apiStyleOf, findProvider, urlHost } from '../provider-lookup'
+import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from '../refusals'
 import { publicMessages } from './chat-completions-body'
-import type { Engine } from './engine'
-import { HttpError } from './http-error'
-import { measureMedia } from './measure-media'
-import { stripThinkBlocks } from './messages'
-import { completeMessages } from './messages-client'
-import { describeRequestError, errorMessage } from './provider-errors'
-import { apiStyleOf, findProvider, urlHost } from './provider-lookup'
-import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './refusals'
+import { completeMessages } from './messages'
 import { normalizeUsage } from './request-usage'
+import { jsonIn, refusalOf } from './responses'
 import { authHeaders, joinApiUrl } from './service-address'
 
 type Services = Pick<Engine, 'program' | 'local'>
@@ -103,21 +103,13 @@ function answerIn(body: string, baseURL: string): OneAnswer {
   const whole = jsonIn(body)
   const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }
-  for (const { choices, usage, tavrin } of chunks) {
+  for (const { choices, usage, tavrin } of chunks as Chunk[]) {
     const content = choices?.[0]?.message?.content ?? choices?.[0]?.delta?.content
     if (typeof content === 'string') answer.text += content
     answer.usage = normalizeUsage(usage) ?? answer.usage
     if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
   }
   return answer
-}
-
-function jsonIn(text: string): Chunk | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
 }
 
 function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: Services, ms: number): void {

@@ -1,10 +1,8 @@
-import { translate } from '../../shared/texts/translate'
-import { dropStaleSignIn, isAccountRelay } from '../account'
+import type { AnsweredCall, ModelClient } from '../model-call'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
-import { HttpError } from './http-error'
 import { eventData, keepRaw, linesOf } from './lines'
-import type { AnsweredCall, ModelClient } from './model-call'
+import { jsonIn, parseAnswer, refusalOf } from './responses'
 import { authHeaders, joinApiUrl } from './service-address'
 
 /**
@@ -35,7 +33,7 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
       keepRaw(call.result, text)
-      await answer.read(parsed(text))
+      await answer.read(parseAnswer(text))
     } else {
       await readEvents(response, call, answer)
     }
@@ -43,29 +41,6 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
   } finally {
     answer.stop()
   }
-}
-
-/** The error of an answer that is no success. */
-export async function refusalOf(response: Response, baseURL: string): Promise<HttpError> {
-  if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn()
-  return new HttpError(response.status, await response.text().catch(() => ''))
-}
-
-/** An answer that should be JSON. */
-export function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    throw new Error(translate('接口返回的内容无法解析：{0}', clipForLog(text, 200)))
-  }
-}
-
-/** Short enough for a log or a message: pictures and sounds are only named by their length. */
-export function clipForLog(text: string, limit = 1500): string {
-  return text
-    .replace(/[A-Za-z0-9+/=]{200,}/g, data => `<base64 ${data.length} chars>`)
-    .replace(/\s+/g, ' ')
-    .slice(0, limit)
 }
 
 const largestStray = 60 * 1024 * 1024
@@ -89,12 +64,4 @@ async function readEvents(response: Response, { result }: AnsweredCall, answer: 
   }
   const whole = stray && jsonIn(stray.join('\n'))
   if (whole) await answer.read(whole)
-}
-
-function jsonIn(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined // a broken line costs its own piece only
-  }
 }

@@ -1,5 +1,5 @@
-import { mediaKindOf } from '../../shared/model-kinds'
-import type { AnswerMedia } from './model-call'
+import { mediaKindOf } from '../../../shared/model-kinds'
+import type { AnswerMedia } from '../model-call'
 
 const link = /^(!?)\[([^\]\n]{0,300})\]\(\s*<?(https?:\/\/[^\s)>]+)>?\s*\)/i
 const halfLink = /^!?(\[[^\]\n]{0,300}(\](\([^)\n]{0,4000})?)?)?$/

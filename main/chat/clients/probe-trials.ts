@@ -1,8 +1,8 @@
-import type { ProviderMessage } from '../../shared/chat'
-import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../shared/effort'
-import { effortProfileFor, isClaude } from '../../shared/effort-profiles'
-import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../shared/providers'
-import type { StepResult, ToolDeclaration } from '../../shared/tool'
+import type { ProviderMessage } from '../../../shared/chat'
+import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../../shared/effort'
+import { effortProfileFor, isClaude } from '../../../shared/effort-profiles'
+import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
+import type { StepResult, ToolDeclaration } from '../../../shared/tool'
 
 /** What a request asks of a model. */
 export interface Question {

@@ -1,8 +1,8 @@
-import { isMediaModel } from '../../shared/model-kinds'
+import { isMediaModel } from '../../../shared/model-kinds'
+import type { AnsweredCall } from '../model-call'
 import type { AnswerWriter } from './answer-writer'
 import { DataUrlRewriter } from './data-url-rewriter'
 import { MediaLinkRewriter } from './media-link-rewriter'
-import type { AnsweredCall } from './model-call'
 import { ThinkTagSplitter } from './think-tags'
 
 /** The way of an answer's text to the user: media in it are stored, thinking is told apart. */

@@ -1,6 +1,7 @@
-import type { ToolCall } from '../../shared/tool'
+import type { ToolCall } from '../../../shared/tool'
+import type { ModelCall } from '../model-call'
 import type { AnswerWriter } from './answer-writer'
-import type { ModelCall } from './model-call'
+import { jsonIn } from './responses'
 import { ToolCards } from './tool-cards'
 
 /** A piece of a call, as chat completions send it. Any of it may be missing. */
@@ -53,7 +54,7 @@ export class ToolCallAssembly {
   /** Some services give all calls of an answer the same index: then a new id and name begin the next one. */
   private openCall(index: number, { id, function: part }: CallDelta): OpenCall {
     const open = this.calls.findLast(call => call.index === index)
-    const isNext = open?.id && id && id !== open.id && part?.name && isComplete(open.arguments)
+    const isNext = open?.id && id && id !== open.id && part?.name && jsonIn(open.arguments) !== undefined
     if (open && !isNext) return open
     const call = { index, id: '', name: '', arguments: '', shown: false }
     this.calls.push(call)
@@ -88,13 +89,4 @@ export class ToolCallAssembly {
 function textOf(args: unknown): string {
   if (typeof args === 'string') return args
   return args === undefined || args === null ? '' : JSON.stringify(args)
-}
-
-function isComplete(json: string): boolean {
-  try {
-    JSON.parse(json)
-    return true
-  } catch {
-    return false
-  }
 }

@@ -1,9 +1,9 @@
-import type { ListedModel } from '../../shared/channels/chat'
-import type { ModelCaps, ProviderEntry } from '../../shared/providers'
-import { translate } from '../../shared/texts/translate'
-import { HttpError } from './http-error'
-import type { ModelCall } from './model-call'
-import { describeRequestError } from './provider-errors'
+import type { ListedModel } from '../../../shared/channels/chat'
+import type { ModelCaps, ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { HttpError } from '../http-error'
+import type { ModelCall } from '../model-call'
+import { describeRequestError } from '../provider-errors'
 import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from './service-address'
 
 /** The models of a service, by name. What it fails with can be shown to the user. */

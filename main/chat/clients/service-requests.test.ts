@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { OneShotRequest } from '../../shared/channels/chat'
-import type { ProviderEntry } from '../../shared/providers'
-import { startChat } from './engine.fixture'
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { ProviderEntry } from '../../../shared/providers'
+import { startChat } from '../engine.fixture'
 import { parseModelCaps } from './provider-models'
 
 test('a single question is answered without the thinking, and booked', async () => {

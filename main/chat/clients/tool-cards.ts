@@ -1,4 +1,4 @@
-import type { ModelCall } from './model-call'
+import type { ModelCall } from '../model-call'
 
 const argumentsEvery = 180
 

@@ -1,7 +1,7 @@
-import { attachmentUrl } from '../../shared/conversation'
-import { mediaKindLabel, mediaMarkdown } from '../../shared/media-markdown'
-import type { MediaKind } from '../../shared/model-kinds'
-import type { AnswerMedia } from './model-call'
+import { attachmentUrl } from '../../../shared/conversation'
+import { mediaKindLabel, mediaMarkdown } from '../../../shared/media-markdown'
+import type { MediaKind } from '../../../shared/model-kinds'
+import type { AnswerMedia } from '../model-call'
 
 const beginning = /data:(image|video|audio)\//i
 /** The end of a text that may go on as a beginning. */

@@ -1,5 +1,5 @@
-import { isAnthropicHost } from '../../shared/api-format'
-import { isAccountRelay, relayAuthHeaders } from '../account'
+import { isAnthropicHost } from '../../../shared/api-format'
+import { isAccountRelay, relayAuthHeaders } from '../../account'
 
 /** Users paste all kinds of addresses, often the whole one of the chat. */
 export function joinApiUrl(base: string, path: string): string {

@@ -1,9 +1,9 @@
-import { applyReplyBalance, isAccountRelay } from '../account'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { HttpError } from '../http-error'
+import type { AnsweredCall } from '../model-call'
 import { AnswerText } from './answer-text'
 import { AnswerWriter } from './answer-writer'
-import { HttpError } from './http-error'
 import { collectMediaFromAnswer } from './media-in-answer'
-import type { AnsweredCall } from './model-call'
 import { normalizeUsage } from './request-usage'
 import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
 

@@ -1,4 +1,4 @@
-import type { StepResult } from '../../shared/tool'
+import type { StepResult } from '../../../shared/tool'
 
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536

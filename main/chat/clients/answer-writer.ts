@@ -1,4 +1,4 @@
-import type { ModelCall } from './model-call'
+import type { ModelCall } from '../model-call'
 import type { SortedPiece } from './think-tags'
 
 type Shown = Pick<ModelCall, 'result' | 'emit' | 'onOutput'>

@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ChatRequest, ProviderMessage } from '../../shared/chat'
-import { effortRequestFields } from '../../shared/effort'
-import { effortProfileFor } from '../../shared/effort-profiles'
-import { type ModelService, startModelService } from '../../tests/services/model'
-import { completeMessages, streamMessages } from './messages-client'
+import type { ChatRequest, ProviderMessage } from '../../../shared/chat'
+import { effortRequestFields } from '../../../shared/effort'
+import { effortProfileFor } from '../../../shared/effort-profiles'
+import { type ModelService, startModelService } from '../../../tests/services/model'
+import type { ModelCall } from '../model-call'
+import { callWith, toolsNamed } from '../model-call.fixture'
+import { completeMessages, streamMessages } from './messages'
 import { buildMessagesRequest, toAnthropicMessages } from './messages-request'
-import type { ModelCall } from './model-call'
-import { callWith, toolsNamed } from './model-call.fixture'
 
 let service: ModelService
 beforeAll(async () => {

@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createNet } from '../../desktop/net/client'
-import { Routes, straight } from '../../desktop/net/routes'
-import type { ChatRequest, TurnEvent } from '../../shared/chat'
-import { floodText } from '../../tests/services/answer'
-import { type ModelService, startModelService } from '../../tests/services/model'
+import { createNet } from '../../../desktop/net/client'
+import { Routes, straight } from '../../../desktop/net/routes'
+import type { ChatRequest, TurnEvent } from '../../../shared/chat'
+import { floodText } from '../../../tests/services/answer'
+import { type ModelService, startModelService } from '../../../tests/services/model'
+import { HttpError } from '../http-error'
+import type { ModelCall } from '../model-call'
+import { callWith, toolsNamed } from '../model-call.fixture'
 import { streamChatCompletion } from './chat-completions'
-import { HttpError } from './http-error'
-import type { ModelCall } from './model-call'
-import { callWith, toolsNamed } from './model-call.fixture'
 
 const net = createNet(new Routes(async () => straight))
 let service: ModelService

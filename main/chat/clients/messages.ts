@@ -1,12 +1,12 @@
-import type { ChatRequest, ProviderMessage, RequestUsage } from '../../shared/chat'
-import { isClaude5Plus } from '../../shared/effort-profiles'
-import { applyReplyBalance, isAccountRelay } from '../account'
-import { parsed, refusalOf } from './chat-completions'
+import type { ChatRequest, ProviderMessage, RequestUsage } from '../../../shared/chat'
+import { isClaude5Plus } from '../../../shared/effort-profiles'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
 import { eventData, keepRaw, linesOf } from './lines'
 import { MessagesAnswer, type MessagesEvent } from './messages-answer'
 import { type Block, buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
-import type { AnsweredCall, ModelCall, ModelClient } from './model-call'
 import { normalizeUsage } from './request-usage'
+import { jsonIn, parseAnswer, refusalOf } from './responses'
 import { messagesHeaders, messagesUrl } from './service-address'
 
 /** Talks to services in the Messages format. */
@@ -34,11 +34,12 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     if (response.headers.get('content-type')?.includes('application/json')) {
       const text = await response.text()
       keepRaw(call.result, text)
-      answer.read(parsed(text) as MessagesEvent)
+      answer.read(parseAnswer(text) as MessagesEvent)
     } else {
       for await (const lines of linesOf(response, call.result)) {
         for (const line of lines) {
-          const event = eventIn(line)
+          const data = eventData(line)
+          const event = data && jsonIn(data)
           if (event) answer.read(event)
         }
       }
@@ -46,15 +47,6 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     answer.end()
   } finally {
     answer.stop()
-  }
-}
-
-function eventIn(line: string): MessagesEvent | null {
-  const data = eventData(line)
-  try {
-    return data && JSON.parse(data)
-  } catch {
-    return null // a broken line costs its own piece only
   }
 }
 
@@ -83,7 +75,7 @@ export async function completeMessages(
     timeoutMs,
   })
   if (!response.ok) throw await refusalOf(response, baseURL)
-  const answer = parsed(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
+  const answer = parseAnswer(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
   if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
   const texts = answer.content?.map(block => (block.type === 'text' ? String(block.text) : '')) ?? []
   return { text: texts.join(''), usage: normalizeUsage(answer.usage) }

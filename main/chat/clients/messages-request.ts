@@ -1,7 +1,8 @@
-import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage, ToolMessage } from '../../shared/chat'
-import type { ThinkingFields } from '../../shared/effort'
-import { isClaude5Plus } from '../../shared/effort-profiles'
-import type { ToolDeclaration } from '../../shared/tool'
+import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
+import type { ThinkingFields } from '../../../shared/effort'
+import { isClaude5Plus } from '../../../shared/effort-profiles'
+import type { ToolDeclaration } from '../../../shared/tool'
+import { jsonIn } from './responses'
 
 /** Puts our messages, which follow chat completions, into the Messages format. */
 
@@ -203,12 +204,6 @@ function dataIn(url: string): { type: 'base64'; media_type: string; data: string
 
 /** The format wants the arguments of a call as an object, whatever the model wrote. */
 export function objectIn(json: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(json || '{}')
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : {}
-  } catch {
-    return {}
-  }
+  const value = jsonIn(json)
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
 }

@@ -1,9 +1,9 @@
-import type { ContentPart, ProviderMessage } from '../../shared/chat'
-import { isClaude, isClaude5Plus } from '../../shared/effort-profiles'
-import { isLocalServer } from '../../shared/endpoints'
-import { isMediaModel } from '../../shared/model-kinds'
-import type { ModelCall } from './model-call'
-import { noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from './refusals'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { isClaude, isClaude5Plus } from '../../../shared/effort-profiles'
+import { isLocalServer } from '../../../shared/endpoints'
+import { isMediaModel } from '../../../shared/model-kinds'
+import type { ModelCall } from '../model-call'
+import { noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../refusals'
 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
