@@ -35,6 +35,7 @@ export class BrowserHiddenPages implements HiddenPages {
   private readonly known = new Set<BrowserHiddenPage>()
   private run: Promise<Run> | null = null
   private idle: NodeJS.Timeout | undefined
+  private dark = false
 
   constructor(private readonly services: HiddenServices) {}
 
@@ -49,12 +50,18 @@ export class BrowserHiddenPages implements HiddenPages {
     const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
     await browser.tools.root.send('Target.createTarget', target)
     await page.prepared
+    page.setDark(this.dark)
     if (options.address) page.load(options.address).catch(() => {}) // told as "loadFailed"
     return page
   }
 
   profile(options: ProfileOptions): Profile {
     return { clear: () => this.clear(options) }
+  }
+
+  setDark(dark: boolean): void {
+    this.dark = dark
+    for (const page of this.known) page.setDark(dark)
   }
 
   pages(): BrowserHiddenPage[] {

@@ -118,8 +118,10 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   })
   app.on('quitting', ({ wait }) => wait(hidden.close()))
   const services = await starting
-  appWindows.setDark(services.theme.dark)
-  services.theme.on('changed', dark => appWindows.setDark(dark))
+  for (const pages of [appWindows, hidden]) {
+    pages.setDark(services.theme.dark)
+    services.theme.on('changed', dark => pages.setDark(dark))
+  }
   return {
     ...missing,
     ...services,

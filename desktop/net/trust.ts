@@ -1,8 +1,13 @@
 import { readFileSync } from 'node:fs'
 import * as tls from 'node:tls'
 
-// Where the Linux distributions keep the certificates that the system trusts.
-const bundles = ['/etc/ssl/certs/ca-certificates.crt', '/etc/pki/tls/certs/ca-bundle.crt', '/etc/ssl/ca-bundle.pem']
+// Where the Linux distributions keep the certificates that the system trusts. The variable names another place.
+const bundles = [
+  process.env.SSL_CERT_FILE ?? '',
+  '/etc/ssl/certs/ca-certificates.crt',
+  '/etc/pki/tls/certs/ca-bundle.crt',
+  '/etc/ssl/ca-bundle.pem',
+]
 
 let context: tls.SecureContext | undefined
 
@@ -16,8 +21,8 @@ export function trust(): tls.SecureContext {
 }
 
 function systemCertificates(): string[] | undefined {
-  const ask = (tls as { getCACertificates?(kind: 'system'): string[] }).getCACertificates // from Node 22.15 on
-  if (ask) return ask('system')
+  const ask = (tls as { getCACertificates?(kind: 'default' | 'system'): string[] }).getCACertificates // Node 22.15
+  if (ask) return [...ask('default'), ...ask('system')] // Windows fetches its own when it first needs them
   for (const path of bundles) {
     try {
       return [readFileSync(path, 'utf8')]
