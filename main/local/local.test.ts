@@ -6,6 +6,7 @@ import type { TurnEvent } from '../../shared/chat'
 import type { HardwareInfo } from '../../shared/local-models'
 import { type PracticeOllama, startOllama } from '../../tests/services/ollama'
 import type { ModelCall } from '../chat'
+import { startChat, textIn } from '../chat/engine.fixture'
 import { callWith, toolsNamed } from '../chat/model-call.fixture'
 import { fitContext } from './context-fit'
 import { measureHardware } from './hardware'
@@ -222,4 +223,16 @@ test('a turn tells that its model is being loaded, and that it is ready', async 
   await vi.waitFor(() => expect(watch.loading).toBe(false), 3000)
   expect(events).toMatchObject([{ stage: 'load', eta: 7000 }, { stage: 'ready' }])
   expect(marks).toEqual([true, false])
+})
+
+test('a whole turn runs in Ollama, with the context that fits', async () => {
+  const models = await startOllama([{ name: 'qwen3:latest', facts }])
+  const fit = { makeRoomForOllama: async () => {}, fitLocalContext: async () => 6144, keepLoaded: () => {} }
+  const ollama = new Ollama(net)
+  const local = { ...fit, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }
+  const chat = await startChat({ local: { ...local, ollamaModelInfo: (...model) => ollama.modelInfo(...model) } })
+  const request = { baseURL: `${models.origin}/v1`, preset: 'ollama', model: 'qwen3' }
+  expect(textIn(await chat.ask('#say 你好', request))).toBe('你好')
+  expect(models.requests.at(-1)).toMatchObject({ path: '/api/chat', body: { options: { num_ctx: 6144 } } })
+  models.stop()
 })

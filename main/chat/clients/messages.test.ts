@@ -3,6 +3,7 @@ import type { ChatRequest, ProviderMessage } from '../../../shared/chat'
 import { effortRequestFields } from '../../../shared/effort'
 import { effortProfileFor } from '../../../shared/effort-profiles'
 import { type ModelService, startModelService } from '../../../tests/services/model'
+import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ModelCall } from '../model-call'
 import { callWith, toolsNamed } from '../model-call.fixture'
 import { completeMessages, streamMessages } from './messages'
@@ -252,4 +253,19 @@ test('one question gets one answer', async () => {
     text: 'Hi',
     usage: { output: 1 },
   })
+})
+
+test('a whole turn with tools runs in the Messages format', async () => {
+  const chat = await startChat({
+    families: [familyOf({ look: () => ({ ok: true, text: '三只猫', meta: { kind: 'other' } }) })],
+  })
+  const [provider] = chat.service.settings.providers
+  chat.program.settings.replace({
+    ...chat.program.settings.current,
+    providers: provider ? [{ ...provider, format: 'anthropic' }] : [],
+  })
+  const events = await chat.ask('#think 看 #call look {} #then #say 三只')
+  expect(textIn(events)).toBe('三只')
+  expect(chat.service.requests.map(({ path }) => path)).toEqual(['/v1/messages', '/v1/messages'])
+  expect(JSON.stringify(chat.service.requests[1]?.body.messages)).toMatch(/"signature":"signed".*"tool_result".*三只猫/)
 })
