@@ -4,13 +4,13 @@ import type { Rect } from './api'
 export interface Frame {
   /** On Linux the id of the X11 window; null until there is one. */
   readonly handle: bigint | null
-  /** The page has been drawn for the first time: the window may leave the place where it started. */
+  /** The window leaves the place where it started unseen, and waits to be shown. */
   settle(): void
   show(o: { maximised: boolean }): void
   hide(): void
   raise(): void
-  /** Gives the keyboard to an overlay, which no window manager looks after. */
-  takeKeyboard(): void
+  /** Brings the window forward and gives it the keyboard. */
+  focus(): void
   setMouse(mouse: 'take' | 'pass'): void
   /** In pixels, faster than the browser and to any size. Answers false where only the browser can do it. */
   place(bounds: Rect): boolean
@@ -37,7 +37,7 @@ export const plainFrames: Frames = {
     show: () => {},
     hide: () => {},
     raise: () => {},
-    takeKeyboard: () => {},
+    focus: () => {},
     setMouse: () => {},
     place: () => false,
   }),

@@ -21,6 +21,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private readonly frame: Frame
   private readonly drawnFrame: DrawnFrame | null = null
   private readonly overlay: WindowOptions['overlay']
+  private settled = false
   private state: State = 'normal'
   private id: Promise<number> | null = null
   private refreshing: NodeJS.Timeout | null = null
@@ -68,13 +69,13 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   /** The page has been drawn for the first time. */
-  settle(): void {
-    this.frame.settle()
-    this.setBounds(this.bounds)
+  markReady(): void {
+    this.settle()
     this.emit('ready')
   }
 
   show(o: { focus?: boolean; maximise?: boolean } = {}): void {
+    this.settle() // an empty window is better than none
     if (o.maximise) this.state = 'maximized'
     if (!this.visible) {
       this.visible = true
@@ -94,8 +95,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   focus(): void {
-    if (this.overlay?.focusable) this.frame.takeKeyboard()
-    else if (!this.overlay) this.page.bringToFront()
+    if (this.overlay && !this.overlay.focusable) return
+    this.frame.focus()
+    if (!this.overlay) this.page.bringToFront() // also when minimised
     if (this.services.headless) this.setFocused(true)
   }
 
@@ -164,6 +166,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = false
     this.focused = false
     this.emit('closed')
+  }
+
+  /** Until now the window stood outside the screen, as it cannot be drawn elsewhere without being seen. */
+  private settle(): void {
+    if (this.settled) return
+    this.settled = true
+    this.frame.settle()
+    this.setBounds(this.bounds)
   }
 
   private changeBounds({ x, y, width, height }: Rect): void {

@@ -38,6 +38,11 @@ afterAll(async () => {
 const act = async (...args: (string | number)[]) => (await run('xdotool', args.map(String))).stdout
 const seen = () => act('search', '--onlyvisible', '--name', '^Desk$').catch(() => '')
 const click = (x: number, y: number, ...more: string[]) => act('mousemove', x, y, 'click', ...more, 1)
+const drag = async (from: [number, number], to: [number, number]) => {
+  await act('mousemove', ...from, 'mousedown', 1)
+  await act('mousemove', ...to)
+  await act('mouseup', 1)
+}
 const eventually = (check: () => unknown) => expect.poll(check, { timeout: 10_000 })
 
 test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
@@ -78,9 +83,9 @@ test('the program decides whether a window closes, however the user asks', async
 test('the title bar moves the window, the edges resize it', async () => {
   window.show()
   await eventually(() => window.focused).toBe(true)
-  await act('mousemove', 400, 120, 'mousedown', 1, 'mousemove', 420, 130, 'mousemove', 450, 160, 'mouseup', 1)
+  await drag([400, 120], [450, 160])
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 800, height: 600 })
-  await act('mousemove', 1049, 400, 'mousedown', 1, 'mousemove', 1080, 400, 'mousemove', 1149, 400, 'mouseup', 1)
+  await drag([1049, 400], [1149, 400])
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 900, height: 600 })
 })
 

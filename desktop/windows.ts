@@ -46,7 +46,8 @@ export class BrowserWindows implements Windows {
     const window = new BrowserWindow(page, services, options)
     this.launches.set(page.id, { window, options })
     this.windows.add(window)
-    void page.ended.then(() => {
+    const gone = Promise.race([page.ended, services.browser.ended])
+    void gone.then(() => {
       this.windows.delete(window)
       this.launches.delete(page.id)
       window.end()
@@ -57,9 +58,12 @@ export class BrowserWindows implements Windows {
     const scriptsRan = page.line.next('@scripts-ran')
     const painted = page.line.next('@painted-first')
     await services.open(launchAddress(page.id))
-    await Promise.race([scriptsRan, page.ended, services.browser.ended])
-    if (window.destroyed) throw new Error('The window closed before its page was there')
-    void painted.then(() => setImmediate(() => window.settle())) // not before the caller can listen
+    const failed = Promise.race([page.next('gone'), gone]).then(() => true)
+    if (await Promise.race([failed, scriptsRan])) {
+      window.destroy()
+      throw new Error('The window went before its page was there')
+    }
+    void painted.then(() => setImmediate(() => window.markReady())) // not before the caller can listen
     return window
   }
 

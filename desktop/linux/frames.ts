@@ -7,6 +7,11 @@ const away = { x: -30_000, y: 0 }
 /** Flags of `_MOTIF_WM_HINTS`: of the values that follow, only the one for decorations counts. It says none. */
 const noDecorations = [2, 0, 0, 0, 0]
 
+/** Where the focus goes when its window goes. */
+const toParent = 2
+/** The kind of program that speaks for its user, who has just asked for the window. */
+const pager = 2
+
 /**
  * The browser cannot open a window unseen. But about 85 ms lie between a window's creation and its appearance: time to
  * take it from the window manager and to move it away, until its page has been drawn.
@@ -61,7 +66,6 @@ function hold(x11: X11, window: number): void {
 
 class X11Frame implements Frame {
   private window: number | null = null
-  private settled = false
   private shown = false
 
   constructor(
@@ -80,16 +84,14 @@ class X11Frame implements Frame {
   }
 
   settle(): void {
-    if (this.window === null || this.settled) return
-    this.settled = true
+    if (this.window === null) return
     this.x11.client.UnmapWindow(this.window)
     if (!this.options.overlay) this.x11.client.ChangeWindowAttributes(this.window, { overrideRedirect: false })
-    if (this.shown) this.show({ maximised: false })
   }
 
   show({ maximised }: { maximised: boolean }): void {
     this.shown = true
-    if (this.window === null || !this.settled) return
+    if (this.window === null) return
     const { client, atom } = this.x11
     if (maximised) {
       // Hidden windows forget it. Said before the window appears, it never shows in the smaller size.
@@ -102,7 +104,7 @@ class X11Frame implements Frame {
 
   hide(): void {
     this.shown = false
-    if (this.window === null || !this.settled) return
+    if (this.window === null) return
     const { client, root, mask } = this.x11
     client.UnmapWindow(this.window)
     // A minimised window is unmapped already. Window managers then learn from this message that it has gone for good.
@@ -114,8 +116,12 @@ class X11Frame implements Frame {
     if (this.window !== null) this.x11.client.ConfigureWindow(this.window, { stackMode: 0 })
   }
 
-  takeKeyboard(): void {
-    if (this.window !== null) this.x11.client.SetInputFocus(this.window, 1)
+  focus(): void {
+    const { client, root, atom } = this.x11
+    if (this.window === null) return
+    // No window manager looks after overlays. It moves the focus of all other windows, for a pager without asking back.
+    if (this.options.overlay) client.SetInputFocus(this.window, toParent)
+    else client.SendClientMessage(root, this.window, atom._NET_ACTIVE_WINDOW, 32, [pager, 0, 0])
   }
 
   async setMouse(mouse: 'take' | 'pass'): Promise<void> {

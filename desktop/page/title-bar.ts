@@ -113,7 +113,8 @@ function follow(
       actions.drag({ grip, start: false, x, y })
     }
     target.setPointerCapture(event.pointerId)
-    target.addEventListener('pointermove', step, { signal: away.signal })
+    // A quick flick may have no move between press and release.
+    for (const name of ['pointermove', 'pointerup']) target.addEventListener(name, step, { signal: away.signal })
     for (const end of ['pointerup', 'pointercancel', 'lostpointercapture'])
       target.addEventListener(end, () => away.abort(), { signal: away.signal })
   })
