@@ -1,107 +1,106 @@
-import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { Collapse } from '../kit/Collapse'
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { isVideoModelEntry } from '../../shared/model-kinds'
 import { classNames } from '../kit/class-names'
-import { animateUnlessReduced } from '../kit/motion'
 import { useStore, warmLocalModel } from '../state'
-import { AttachmentChip } from './AttachmentChip'
-import { addFiles, removeAttachment } from './attachments'
+import { AttachmentRow } from './AttachmentRow'
+import { addFiles } from './attachments'
 import { ComposerBar } from './ComposerBar'
 import { ComposerWarning } from './ComposerWarning'
 import { changeDraft, draftKeyOf, useDraft } from './drafts'
 import { useEmptyEscape } from './empty-escape'
-import { liftSentText } from './lift-sent-text'
+import { MarkedText } from './MarkedText'
 import { MessageField } from './MessageField'
+import { useMentionMenu } from './mention-menu'
+import { numberedMedia } from './mentions'
 import { useOutsideInput } from './outside-input'
 import { placeholderFor } from './placeholder'
 import { SendButton } from './SendButton'
 import { SteerQueue } from './SteerQueue'
 import { isRunning, sendActionOf, sendFromComposer } from './send'
-import { useUltracode } from './ultracode'
+import { useSlashMenu } from './slash-menu'
+import { UltracodeHint, useUltracode } from './ultracode'
 import { useModelChoice } from './use-model-choice'
 import './Composer.css'
 
 /** The message box. While an answer is written, what is sent goes into the running turn. */
 export function Composer({ empty }: { empty: boolean }) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const arrow = useRef<SVGSVGElement>(null)
   const key = useStore(draftKeyOf)
   const draft = useDraft(key)
+  const { text, chips } = draft
   const running = useStore(isRunning)
-  const sendKey = useStore(({ settings }) => settings?.sendKey)
   const project = useStore(({ settings, draftProject }) => settings?.projects.find(({ id }) => id === draftProject))
+  const withModifier = useStore(({ settings }) => settings?.sendKey === 'ctrlEnter')
   const choice = useModelChoice()
   const [focused, setFocused] = useState(false)
-  const ultracode = useUltracode(draft.text, choice)
+  const [caret, setCaret] = useState<number | null>(null)
+  const typedAt = focused ? caret : null
+  const makesVideos = choice !== undefined && isVideoModelEntry(choice.model)
+  const media = useMemo(() => (makesVideos ? numberedMedia(chips) : null), [makesVideos, chips])
+
+  const mentions = useMentionMenu({ field, text, caret: media && typedAt, items: media ?? [] })
+  const slash = useSlashMenu({ field, text, caret: typedAt })
+  const ultracode = useUltracode(text, choice)
   const emptyEscape = useEmptyEscape(draft)
   useOutsideInput(field)
 
-  const send = () => {
-    const onLeave = () => {
-      launchArrow(arrow.current)
-      liftSentText(field.current)
-    }
-    void sendFromComposer({ ultracode: ultracode.on, onLeave })
+  const send = () => field.current && sendFromComposer(field.current, ultracode.on)
+  const onInput = ({ currentTarget }: { currentTarget: HTMLTextAreaElement }) => {
+    const { value } = currentTarget
+    changeDraft(key, () => ({ text: value }))
+    setCaret(caretOf(currentTarget))
+    if (choice && value.trim()) void warmLocalModel(choice, 4000)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing || event.keyCode === 229) return // the key belongs to the input method
-    if (emptyEscape(event) || ultracode.onKeyDown(event)) return
-    if (event.key !== 'Enter' || !sends(event, sendKey === 'ctrlEnter')) return
+    const takers = [emptyEscape, ultracode.onKeyDown, slash.onKeyDown, mentions.onKeyDown]
+    if (takers.some(takes => takes(event)) || !isSendKey(event, withModifier)) return
     event.preventDefault()
-    send()
+    void send()
   }
-  const live = draft.chips.some(chip => !chip.leaving)
   return (
-    <div
-      className={classNames('composer', focused && 'focused')}
-      onMouseDown={event => keepWriting(event, field.current)}
-    >
+    <div className={classNames('composer', focused && 'focused')} onMouseDown={keepWriting}>
       <SteerQueue />
-      <Collapse open={live}>
-        <div className="composer-chips">
-          {draft.chips.map(chip => (
-            <AttachmentChip key={chip.id} chip={chip} onRemove={() => removeAttachment(chip.id)} onRefer={() => {}} />
-          ))}
-        </div>
-      </Collapse>
-      {choice && <ComposerWarning chips={draft.chips} model={choice.model} />}
-      <Collapse open={ultracode.on}>
-        <p className="ultracode-hint">
-          <b>ultracode</b>
-          {translate('这个任务交给工作流：派出许多子智能体一起做')}
-          <kbd>{translate('Alt+W 取消')}</kbd>
-        </p>
-      </Collapse>
+      <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
+      {choice && <ComposerWarning chips={chips} model={choice.model} />}
+      <UltracodeHint open={ultracode.on} />
+      {slash.menu}
+      {mentions.menu}
       <MessageField
         key={key}
         field={field}
-        text={draft.text}
-        placeholder={placeholderFor({ running, empty, project: project?.name, choice, chips: draft.chips })}
-        onInput={({ currentTarget: { value } }) => {
-          changeDraft(key, () => ({ text: value }))
-          if (choice && value.trim()) void warmLocalModel(choice, 4000)
-        }}
+        text={text}
+        backdrop={<MarkedText text={text} media={media} ultracode={ultracode.on} />}
+        placeholder={placeholderFor({ running, empty, project: project?.name, choice, chips })}
+        onInput={onInput}
+        onSelect={({ currentTarget }) => setCaret(caretOf(currentTarget))}
         onKeyDown={onKeyDown}
         onPaste={pasteFiles}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
       />
       <ComposerBar>
-        <SendButton action={sendActionOf(draft, running)} arrow={arrow} onSend={send} />
+        <SendButton action={sendActionOf(draft, running)} onSend={send} />
       </ComposerBar>
     </div>
   )
 }
 
-function sends({ shiftKey, ctrlKey, metaKey }: KeyboardEvent, withModifier: boolean): boolean {
+/** Null while something is selected. */
+function caretOf({ selectionStart, selectionEnd }: HTMLTextAreaElement): number | null {
+  return selectionStart === selectionEnd ? selectionEnd : null
+}
+
+function isSendKey({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent, withModifier: boolean): boolean {
+  if (key !== 'Enter') return false
   return withModifier ? ctrlKey || metaKey : !shiftKey && !ctrlKey && !metaKey
 }
 
 /** A press beside the text means the text. */
-function keepWriting(event: MouseEvent, field: HTMLTextAreaElement | null): void {
+function keepWriting(event: MouseEvent<HTMLElement>): void {
   if (event.target !== event.currentTarget) return
   event.preventDefault()
-  field?.focus()
+  event.currentTarget.querySelector('textarea')?.focus()
 }
 
 /** A picture copied from a web page comes with text, which is pasted as well. */
@@ -110,12 +109,4 @@ function pasteFiles(event: ClipboardEvent): void {
   if (files.length === 0) return
   if (!event.clipboardData.getData('text/plain')) event.preventDefault()
   addFiles(files)
-}
-
-function launchArrow(arrow: SVGSVGElement | null): void {
-  const at = (offset: number, y: number, opacity: number) => ({ offset, transform: `translateY(${y}px)`, opacity })
-  animateUnlessReduced(arrow, [at(0, 0, 1), at(0.4, -20, 0), at(0.41, 14, 0), at(1, 0, 1)], {
-    duration: 620,
-    easing: 'cubic-bezier(0.3, 0.7, 0.2, 1)',
-  })
 }

@@ -5,7 +5,7 @@ import './MessageField.css'
 interface MessageFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'value' | 'defaultValue'> {
   field: RefObject<HTMLTextAreaElement | null>
   text: string
-  /** Drawn behind the text. */
+  /** Drawn behind the text, and scrolled with it. */
   backdrop?: ReactNode
 }
 
@@ -35,7 +35,14 @@ export function MessageField({ field, text, backdrop, ...rest }: MessageFieldPro
   return (
     <div ref={frame} className="composer-field">
       {backdrop}
-      <textarea ref={field} className="composer-input" rows={1} spellCheck={false} {...rest} />
+      <textarea
+        ref={field}
+        className="composer-input"
+        rows={1}
+        spellCheck={false}
+        onScroll={({ currentTarget }) => frame.current?.style.setProperty('--scroll', `${-currentTarget.scrollTop}px`)}
+        {...rest}
+      />
     </div>
   )
 }

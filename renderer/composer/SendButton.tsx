@@ -1,4 +1,3 @@
-import type { RefObject } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
@@ -10,12 +9,11 @@ import './SendButton.css'
 
 interface SendButtonProps {
   action: SendAction
-  arrow: RefObject<SVGSVGElement | null>
   onSend(): void
 }
 
 /** Sends what is written or stops the task. While it adds to the task, a small button beside it stops. */
-export function SendButton({ action, arrow, onSend }: SendButtonProps) {
+export function SendButton({ action, onSend }: SendButtonProps) {
   const sendKey = useStore(({ settings }) => settings?.sendKey)
   const stops = action === 'stop'
   const { label, tip = label } = labelsOf(action, sendKey === 'ctrlEnter')
@@ -34,7 +32,7 @@ export function SendButton({ action, arrow, onSend }: SendButtonProps) {
         disabled={action === 'none'}
         onClick={() => (stops ? abortChat() : onSend())}
       >
-        <IconSwap on={stops} a={<SendIcon ref={arrow} weight="bold" />} b={<StopIcon weight="fill" />} />
+        <IconSwap on={stops} a={<SendIcon weight="bold" />} b={<StopIcon weight="fill" />} />
       </button>
     </>
   )

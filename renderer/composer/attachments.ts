@@ -1,8 +1,10 @@
 import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
+import type { Mention } from '../content/mention-words'
 import { attachmentKindOf, cleanIpcError, dropAttachment, getStoreState, processFile, showToast } from '../state'
 import { changeDraft, draftKeyOf, draftOf } from './drafts'
+import { renumberMentions } from './mentions'
 
 /** A file that goes along with the next message: a chip above the text. */
 export type PendingAttachment = {
@@ -18,6 +20,15 @@ export type PendingAttachment = {
 
 /** So long the stylesheet lets a chip fade. */
 const leaveMs = 190
+
+/** Lets the user choose files. */
+export function pickFiles(): void {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.multiple = true
+  input.addEventListener('change', () => addFiles([...(input.files ?? [])]))
+  input.click()
+}
 
 /** Adds the user's files to the message being written, and reads them. */
 export function addFiles(files: File[]): void {
@@ -73,11 +84,12 @@ export function attach(atts: Attachment[], replace?: string): void {
   release(key, replaced)
 }
 
-/** Lets a chip fade, and deletes its file when nothing else needs it. */
-export function removeAttachment(id: string): void {
+/** Lets a chip fade, and deletes its file when nothing else needs it. `mention` is how the text speaks of it. */
+export function removeAttachment(id: string, mention?: Mention): void {
   const key = draftKeyOf(getStoreState())
   const chip = draftOf(key).chips.find(entry => entry.id === id)
   if (!chip || chip.leaving) return
+  if (mention) changeDraft(key, ({ text }) => ({ text: renumberMentions(text, mention) }))
   replaceChip(key, id, [{ ...chip, leaving: true }])
   setTimeout(() => dropChip(key, chip), leaveMs)
 }

@@ -159,6 +159,56 @@ test('a file stays as long as a message shows it', () => {
   expect(main.callsOf('deleteAttachment')).toEqual([['aaaa.txt']])
 })
 
+test('the list of commands fills in what is typed, and lets a whole command go', async () => {
+  main.answers.cronLoop = () => ({ error: 'no' })
+  main.answers.workflowSaved = () => [{ name: 'look-around', description: '', source: 'project', file: '' }]
+  render(<Composer empty />)
+  const names = () => [...document.querySelectorAll('[role="option"] b')].map(({ textContent }) => textContent)
+  type('/lo')
+  await vi.waitFor(() => expect(names()).toEqual(['/loop', '/look-around', '/workflows']))
+  for (const key of ['ArrowUp', 'ArrowUp']) await press(key)
+  await press('Enter')
+  expect(box().value).toBe('/look-around ')
+  expect(names()).toEqual([])
+
+  type('/loop')
+  await press('Enter')
+  expect(main.callsOf('cronLoop')).toHaveLength(1)
+  type('/loop')
+  await press('Escape')
+  expect(names()).toEqual([])
+})
+
+test('videos are described with their material, whose names stay right', async () => {
+  const models = [{ id: 'some-video', enabled: true, vision: false }]
+  setStoreState(() => ({ settings: { ...settingsDefaults, providers: [{ ...provider, models }] } }))
+  render(<Composer empty />)
+  act(() => composerFilesBus.emit(['one.mp3', 'notes.txt', 'two.mp3'].map(name => new File(['x'], name))))
+  type('用@')
+  await press('ArrowDown')
+  await press('Enter')
+  expect(box().value).toBe('用@音频2 ')
+  fireEvent.click(screen.getByText('音频1'))
+  expect(box().value).toBe('用@音频2 @音频1 ')
+  fireEvent.click(screen.getAllByLabelText('移除')[0] as Element)
+  expect(box().value).toBe('用@音频1 ')
+})
+
+test('the word for a workflow counts until the user says that it is only a word', async () => {
+  render(<Composer empty />)
+  const sendWith = async (text: string, ...keys: object[]) => {
+    type(text)
+    for (const more of keys) await press('w', more)
+    await press('Enter')
+    const [message] = Object.values(getStoreState().cache).at(-1)?.messages ?? []
+    open(null)
+    return message?.role === 'user' && message.ultracode === true
+  }
+  expect(await sendWith('Ultracode, please')).toBe(true)
+  expect(await sendWith('ultracodes')).toBe(false)
+  expect(await sendWith('use ultracode', { altKey: true })).toBe(false)
+})
+
 test('Escape in an empty box stops a loop, and pressed twice goes back in the conversation', async () => {
   setStoreState(() => ({ currentId: 'a', crons: { a: { loop: { dynamic: true }, list: [] } as never } }))
   render(<Composer empty={false} />)

@@ -2,6 +2,7 @@ import { translate } from '../../shared/texts/translate'
 import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
 import { revokePreview } from './attachments'
 import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft } from './drafts'
+import { playSending } from './send-motion'
 
 /** What the send button does now: nothing, send, add to the running task, or stop it. */
 export type SendAction = 'none' | 'send' | 'steer' | 'stop'
@@ -18,16 +19,10 @@ export function isRunning({ currentId, streaming }: RendererState): boolean {
   return currentId !== null && currentId in streaming
 }
 
-interface SendOptions {
-  ultracode: boolean
-  /** Called just before the text leaves the box. */
-  onLeave(): void
-}
-
 let sending = false
 
 /** Sends what is written. What could not be sent is back in its draft, wherever the user is by then. */
-export async function sendFromComposer({ ultracode, onLeave }: SendOptions): Promise<void> {
+export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: boolean): Promise<void> {
   const state = getStoreState()
   const key = draftKeyOf(state)
   const draft = draftOf(key)
@@ -38,7 +33,7 @@ export async function sendFromComposer({ ultracode, onLeave }: SendOptions): Pro
   }
   if (action !== 'send' || sending) return
 
-  onLeave()
+  playSending(field)
   const taken = takeDraft(key)
   const attachments = taken.chips.flatMap(chip => (chip.status === 'ready' ? [chip.att] : []))
   let sent = false

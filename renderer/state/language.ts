@@ -1,6 +1,6 @@
 /** The page keeps one language from its start on. Another one means loading the page again. */
 import type { LanguageSetting } from '../../shared/settings'
-import { getLanguage, resolveLanguage, setLanguage } from '../../shared/texts/translate'
+import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../shared/texts/translate'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { ipcClient } from './ipc'
 import { getStoreState } from './renderer-store'
@@ -17,8 +17,9 @@ interface OpenBefore {
 /** The page was loaded again for another language, under a picture of the window as it was. */
 export const veiledStart = sessionStorage.getItem(resumeStorageKey) !== null
 
-export function startInLanguage(setting: LanguageSetting): Promise<void> {
-  return setLanguage(resolveLanguage(setting, navigator.language))
+export async function startInLanguage(setting: LanguageSetting): Promise<void> {
+  await setLanguage(resolveLanguage(setting, navigator.language))
+  document.documentElement.lang = localeTag() // decides which face draws quotes, dashes and ellipses
 }
 
 export function languageNeedsReload(setting: LanguageSetting): boolean {

@@ -1,8 +1,22 @@
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 
-/** Lets a copy of the text rise from the box and fade, while the box itself is free again. */
-export function liftSentText(field: HTMLTextAreaElement | null): void {
-  if (!field?.value.trim()) return
+/** The arrow flies off, and the text after it. */
+export function playSending(field: HTMLTextAreaElement): void {
+  launchArrow(field.closest('.composer')?.querySelector('.send-btn svg'))
+  liftSentText(field)
+}
+
+function launchArrow(arrow: Element | null | undefined): void {
+  const at = (offset: number, y: number, opacity: number) => ({ offset, transform: `translateY(${y}px)`, opacity })
+  animateUnlessReduced(arrow, [at(0, 0, 1), at(0.4, -20, 0), at(0.41, 14, 0), at(1, 0, 1)], {
+    duration: 620,
+    easing: 'cubic-bezier(0.3, 0.7, 0.2, 1)',
+  })
+}
+
+/** A copy of the text rises and fades, while the box itself is free again. */
+function liftSentText(field: HTMLTextAreaElement): void {
+  if (!field.value.trim()) return
   const ghost = document.createElement('div')
   const { left, top, width, height } = field.getBoundingClientRect()
   const { font, letterSpacing, padding, color } = getComputedStyle(field)

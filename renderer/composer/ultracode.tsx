@@ -1,16 +1,18 @@
 import { type KeyboardEvent, useState } from 'react'
 import { isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
 import type { ModelChoice } from '../../shared/providers'
+import { translate } from '../../shared/texts/translate'
+import { Collapse } from '../kit/Collapse'
 import { useStore } from '../state'
 
 /** The word that gives a task to a workflow. */
-export const ultracodePattern = /\bultracode\b/i
+export const ultracodeWord = /\b(ultracode)\b/i
 
 /** Whether the word in the text counts, and the keys by which the user says that it was only a word. */
 export function useUltracode(text: string, choice: ModelChoice | undefined) {
   const { workflows, ultracodeKeyword } = useStore(({ settings }) => settings?.agents) ?? {}
   const makesMedia = choice && (isVideoModelEntry(choice.model) || isPictureModel(choice.model.id))
-  const named = workflows !== false && ultracodeKeyword !== false && !makesMedia && ultracodePattern.test(text)
+  const named = workflows !== false && ultracodeKeyword !== false && !makesMedia && ultracodeWord.test(text)
   const [dismissed, setDismissed] = useState(false)
   if (dismissed && !named) setDismissed(false)
   const on = named && !dismissed
@@ -33,4 +35,17 @@ function isBackspaceBehindWord({ key, currentTarget }: KeyboardEvent<HTMLTextAre
   const { selectionStart, selectionEnd, value } = currentTarget
   const before = value.slice(0, selectionStart)
   return key === 'Backspace' && selectionStart === selectionEnd && /\bultracode$/i.test(before)
+}
+
+/** Says what the word does, while it does it. */
+export function UltracodeHint({ open }: { open: boolean }) {
+  return (
+    <Collapse open={open}>
+      <p className="ultracode-hint">
+        <b>ultracode</b>
+        {translate('这个任务交给工作流：派出许多子智能体一起做')}
+        <kbd>{translate('Alt+W 取消')}</kbd>
+      </p>
+    </Collapse>
+  )
 }

@@ -1,0 +1,34 @@
+import { mediaMentionLabel } from '../content/mention-words'
+import { Collapse } from '../kit/Collapse'
+import { AttachmentChip } from './AttachmentChip'
+import { type PendingAttachment, removeAttachment } from './attachments'
+import type { MentionItem } from './mentions'
+
+interface AttachmentRowProps {
+  chips: PendingAttachment[]
+  /** Those that the text can name. */
+  media: MentionItem[]
+  onRefer(item: MentionItem): void
+}
+
+/** What goes along with the message. */
+export function AttachmentRow({ chips, media, onRefer }: AttachmentRowProps) {
+  return (
+    <Collapse open={chips.some(chip => !chip.leaving)}>
+      <div className="composer-chips">
+        {chips.map(chip => {
+          const item = media.find(entry => entry.chip === chip)
+          return (
+            <AttachmentChip
+              key={chip.id}
+              chip={chip}
+              label={item && mediaMentionLabel(item)}
+              onRemove={() => removeAttachment(chip.id, item)}
+              onRefer={() => item && onRefer(item)}
+            />
+          )
+        })}
+      </div>
+    </Collapse>
+  )
+}

@@ -1,0 +1,112 @@
+import { type RefObject, useEffect, useState } from 'react'
+import type { SavedWorkflow } from '../../shared/agents'
+import { translate } from '../../shared/texts/translate'
+import { currentFolders, getStoreState, ipcClient, openWorkflows, useStore } from '../state'
+import { changeDraft, draftKeyOf } from './drafts'
+import { TypedMenu } from './TypedMenu'
+import { useTypedList } from './typed-list'
+import { focusText, writeText } from './write-text'
+import './slash-menu.css'
+
+/** Something that a message can begin with. */
+export interface SlashItem {
+  name: string
+  desc: string
+  /** Where a workflow comes from; commands have none. */
+  source?: SavedWorkflow['source']
+}
+
+interface SlashMenuOptions {
+  field: RefObject<HTMLTextAreaElement | null>
+  text: string
+  /** Null while the field has no focus or something is selected. */
+  caret: number | null
+}
+
+/** After a "/" at the start of the text the commands, and the workflows that can be run by name. */
+export function useSlashMenu({ field, text, caret }: SlashMenuOptions) {
+  const workflowsOn = useStore(({ settings }) => settings?.agents?.workflows !== false)
+  const [dismissed, setDismissed] = useState(false)
+  const starts = text.startsWith('/')
+  if (!starts && dismissed) setDismissed(false)
+  const typed = starts && !dismissed && caret ? text.slice(1, caret) : null
+  const open = typed !== null && !/\s/.test(typed)
+  const workflows = useSavedWorkflows(workflowsOn, open)
+  const rows = open ? slashItems(typed, workflowsOn, workflows) : []
+
+  const pick = ({ name, source }: SlashItem) => {
+    if (name === 'workflows' && !source) {
+      changeDraft(draftKeyOf(getStoreState()), () => ({ text: '' }))
+      openWorkflows()
+    } else if (field.current) {
+      focusText(field.current)
+      writeText(field.current, `/${name} `)
+      focusText(field.current)
+    }
+  }
+  const list = useTypedList({
+    place: open ? 0 : null,
+    rows,
+    onPick: pick,
+    onDismiss: () => setDismissed(true),
+    leavesEnter: ({ name }) => text === `/${name}`, // complete: it is sent instead of filled in again
+  })
+  const menu = open && (
+    <TypedMenu
+      className="slash-menu"
+      field={field}
+      at={0}
+      label={translate('命令')}
+      head={translate('命令和工作流')}
+      foot={translate('↑↓ 选择 · Enter 填入 · Esc 关闭')}
+      rows={rows}
+      list={list}
+      onPick={pick}
+      none={<p className="typed-none">{translate('没有对得上的命令')}</p>}
+    >
+      {({ name, desc, source }) => (
+        <>
+          <span className="slash-text">
+            <b>/{name}</b>
+            <small className="ell">{desc}</small>
+          </span>
+          {source && <span className="tag">{translate(sourceNames[source])}</span>}
+        </>
+      )}
+    </TypedMenu>
+  )
+  return { menu, onKeyDown: list.onKeyDown }
+}
+
+const sourceNames: Record<SavedWorkflow['source'], string> = {
+  bundled: '自带',
+  project: '项目',
+  claude: 'Claude Code',
+  tavrin: '我的',
+}
+
+/** Those whose name begins with what is typed come before those that only hold it. */
+export function slashItems(typed: string, workflowsOn: boolean, workflows: SavedWorkflow[]): SlashItem[] {
+  const all: SlashItem[] = [
+    ...(workflowsOn ? [{ name: 'workflows', desc: translate('工作流的运行和进度') }] : []),
+    { name: 'loop', desc: translate('按间隔重复一个提示，比如 /loop 5m 看看构建') },
+    ...(workflowsOn ? workflows : []).map(({ name, shown, description, source }) => ({
+      name,
+      desc: shown || description,
+      source,
+    })),
+  ]
+  const wanted = typed.toLowerCase()
+  const at = (item: SlashItem) => item.name.toLowerCase().indexOf(wanted)
+  return [...all.filter(item => at(item) === 0), ...all.filter(item => at(item) > 0)]
+}
+
+/** The workflows of the open folders and the user's own, read again whenever the menu opens. */
+function useSavedWorkflows(on: boolean, open: boolean): SavedWorkflow[] {
+  const [workflows, setWorkflows] = useState<SavedWorkflow[]>([])
+  useEffect(() => {
+    if (!on || !open) return
+    ipcClient.workflowSaved(currentFolders(getStoreState())).then(setWorkflows, () => {}) // the last list stays
+  }, [on, open])
+  return workflows
+}
