@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { runnerImport } from 'vite'
+import { bundled } from './bundled.mjs'
 
 const root = join(import.meta.dirname, '..')
 
@@ -10,6 +11,7 @@ export async function run(file, args = []) {
     root,
     configFile: false,
     logLevel: 'warn',
+    plugins: [bundled()],
   })
   await module.main(args)
 }

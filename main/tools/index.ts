@@ -1,5 +1,8 @@
 export { readTaskOutput } from './commands/read-task-output'
 export type { TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
+export { lineDiff } from './files/line-diff'
+export { createWorktree, settleWorktree, type Worktree, worktreeNote, worktreePath } from './git/worktrees'
 export { setup } from './setup'
+export { decodeTextBytes } from './text-encoding'
 export { monitorTools, workspaceTools } from './tools'

@@ -12,15 +12,19 @@ export interface DecodedText {
 
 const byteOrderMark = Buffer.from([0xef, 0xbb, 0xbf])
 
+const strict = { fatal: true, ignoreBOM: true }
+const utf8 = new TextDecoder('utf-8', strict)
+const gb18030 = new TextDecoder('gb18030', strict)
+
 export function decodeWithEncoding(bytes: Uint8Array): DecodedText {
   const marked = byteOrderMark.equals(bytes.subarray(0, 3))
   const content = marked ? bytes.subarray(3) : bytes
-  const utf8 = decodeStrictly('utf-8', content)
-  if (utf8 !== null) return { text: utf8, enc: marked ? 'utf8bom' : 'utf8', lossy: false }
-  if (marked)
-    return { text: new TextDecoder('utf-8', { ignoreBOM: true }).decode(content), enc: 'utf8bom', lossy: true }
-  const gbk = decodeStrictly('gb18030', content)
-  return { text: gbk ?? new TextDecoder('gb18030').decode(content), enc: 'gbk', lossy: gbk === null }
+  const text = decodeStrictly(utf8, content)
+  if (text !== null) return { text, enc: marked ? 'utf8bom' : 'utf8', lossy: false }
+  const gbk = marked ? null : decodeStrictly(gb18030, content)
+  if (gbk !== null) return { text: gbk, enc: 'gbk', lossy: false }
+  const [enc, label] = marked ? (['utf8bom', 'utf-8'] as const) : (['gbk', 'gb18030'] as const)
+  return { text: new TextDecoder(label, { ignoreBOM: true }).decode(content), enc, lossy: true }
 }
 
 /** For reading only. What is neither UTF-8 nor GB18030 still gives some text. */
@@ -39,9 +43,9 @@ export function looksBinary(bytes: Uint8Array): boolean {
   return bytes.subarray(0, 8000).includes(0)
 }
 
-function decodeStrictly(encoding: string, bytes: Uint8Array): string | null {
+function decodeStrictly(decoder: typeof utf8, bytes: Uint8Array): string | null {
   try {
-    return new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes)
+    return decoder.decode(bytes)
   } catch {
     return null
   }

@@ -10,7 +10,7 @@ const mostPairs = 2_500_000
 /** How one list of lines becomes another, from the first to the last line. What is removed comes before what is added. */
 export function lineRuns(before: readonly string[], after: readonly string[]): LineRun[] {
   const comparison = new Comparison()
-  comparison.compare(comparison.numbersOf(before), comparison.numbersOf(after))
+  comparison.compare(before, after)
   return comparison.runs
 }
 
@@ -19,23 +19,30 @@ class Comparison {
   /** Equal lines have the same number. */
   private readonly numbers = new Map<string, number>()
 
-  numbersOf(lines: readonly string[]): Int32Array {
-    return Int32Array.from(lines, line => {
-      const number = this.numbers.get(line) ?? this.numbers.size
-      this.numbers.set(line, number)
-      return number
-    })
-  }
-
-  compare(before: Int32Array, after: Int32Array): void {
+  /** Most of a long text lies before or after all changes, and needs no more than a look. */
+  compare<Lines extends readonly string[] | Int32Array>(before: Lines, after: Lines): void {
     const shorter = Math.min(before.length, after.length)
     let start = 0
     while (start < shorter && before[start] === after[start]) start++
     let end = 0
     while (end < shorter - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end++
     this.add(' ', start)
-    this.compareMiddle(before.subarray(start, before.length - end), after.subarray(start, after.length - end))
+    this.compareMiddle(
+      this.numbersOf(before.slice(start, before.length - end)),
+      this.numbersOf(after.slice(start, after.length - end)),
+    )
     this.add(' ', end)
+  }
+
+  private numbersOf(lines: readonly string[] | Int32Array): Int32Array {
+    if (lines instanceof Int32Array) return lines
+    const numbered = new Int32Array(lines.length)
+    for (const [i, line] of lines.entries()) {
+      const known = this.numbers.get(line)
+      numbered[i] = known ?? this.numbers.size
+      if (known === undefined) this.numbers.set(line, this.numbers.size)
+    }
+    return numbered
   }
 
   private add(t: LineRun['t'], count: number): void {
@@ -58,6 +65,7 @@ class Comparison {
     }
     let [i, j] = [0, 0]
     for (const [nextI, nextJ] of common) {
+      for (; i < nextI && j < nextJ && before[i] === after[j]; i++, j++) this.add(' ', 1)
       if (nextI > i || nextJ > j) this.compare(before.subarray(i, nextI), after.subarray(j, nextJ))
       this.add(' ', 1)
       i = nextI + 1
@@ -121,7 +129,8 @@ function longestRise(pairs: [number, number][]): [number, number][] {
   const previous = new Int32Array(pairs.length)
   const firstOf = (index: number | undefined) => pairs[index as number]?.[0] as number
   for (const [index, [first]] of pairs.entries()) {
-    let [low, high] = [0, ends.length]
+    const isHighest = ends.length === 0 || firstOf(ends.at(-1)) < first // nearly always
+    let [low, high] = [isHighest ? ends.length : 0, ends.length]
     while (low < high) {
       const middle = (low + high) >> 1
       if (firstOf(ends[middle]) < first) low = middle + 1

@@ -1,0 +1,103 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { isAbsolute, join, relative, resolve } from 'node:path'
+import { log } from '../../shell'
+import { isThere } from '../is-there'
+import { failureText } from '../tool-failure'
+import { type GitResult, runGit } from './run-git'
+
+/** A second checkout of a repository, in which an agent works by itself. */
+export interface Worktree {
+  /** The repository's top folder. */
+  top: string
+  dir: string
+  /** Its own. */
+  branch: string
+  /** The commit on which the branch begins. */
+  base: string
+}
+
+export interface Settlement {
+  /** False: nothing had changed, so it is gone. */
+  kept: boolean
+  /** Changes that are not committed, as paths in the worktree. */
+  files: string[]
+  /** Since `base`. */
+  commits: number
+}
+
+/** Makes one for the repository that the folder belongs to. Errors are for the model to read. */
+export async function createWorktree(folder: string, name: string): Promise<Worktree | { error: string }> {
+  const found = await runGit(['rev-parse', '--show-toplevel'], folder)
+  if (found.missing) return { error: 'git is not installed (or not on PATH) on this computer' }
+  if (!found.ok) return { error: `"${folder}" is not inside a git repository` }
+  const top = resolve(found.out.trim())
+  const head = await runGit(['rev-parse', 'HEAD'], top)
+  const base = head.out.trim()
+  if (!head.ok || !base) return { error: 'the repository has no commits yet' }
+
+  const parent = join(top, '.claude', 'worktrees')
+  try {
+    await prepareParent(parent)
+  } catch (error) {
+    return { error: `can't make ${parent}: ${failureText(error)}` }
+  }
+  const free = await freeName(parent, name)
+  const worktree: Worktree = { top, dir: join(parent, free), branch: `tavrin/${free}`, base }
+  const added = await runGit(['worktree', 'add', '-b', worktree.branch, worktree.dir, base], top, 120_000)
+  if (!added.ok) return { error: `git worktree add failed: ${lastLine(added) || 'unknown error'}` }
+  log(`worktree: made ${worktree.dir} on ${worktree.branch}`)
+  return worktree
+}
+
+/** Removes it when its agent has changed nothing. Whenever that is not certain it stays. */
+export async function settleWorktree({ top, dir, branch, base }: Worktree): Promise<Settlement> {
+  if (!(await isThere(dir))) return { kept: false, files: [], commits: 0 }
+  const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
+  const count = await runGit(['rev-list', '--count', `${base}..HEAD`], dir)
+  const files = status.out
+    .split('\n')
+    .map(line => line.slice(3).trim())
+    .filter(path => path !== '')
+  const commits = /^\d+\s*$/.test(count.out) ? Number(count.out) : null
+  if (status.ok && count.ok && files.length === 0 && commits === 0) {
+    await runGit(['worktree', 'remove', '--force', dir], top, 60_000)
+    await runGit(['branch', '-D', branch], top)
+    log(`worktree: nothing changed, removed ${dir}`)
+    return { kept: false, files, commits }
+  }
+  log(`worktree: kept ${dir} (${files.length} file(s) changed, ${commits ?? '?'} commit(s))`)
+  return { kept: true, files, commits: commits ?? 0 }
+}
+
+/** Tells the model where the work is. */
+export function worktreeNote({ dir, branch, base }: Worktree, { files, commits }: Settlement): string {
+  const named = files.slice(0, 12).join(', ') + (files.length > 12 ? ', …' : '')
+  const summary = [
+    ...(files.length > 0 ? [`${files.length} changed file(s) not committed: ${named}`] : []),
+    ...(commits > 0 ? [`${commits} commit(s)`] : []),
+  ].join('; ')
+  return `[It worked in an isolated git worktree: ${dir} (branch ${branch}, from ${base.slice(0, 7)}). Its changes are there, not in the user's files: ${summary}. Review them, then merge them in (commit there and git merge ${branch}, or copy the files over) — or leave them; the worktree stays until it's removed (git worktree remove).]`
+}
+
+/** The same place in the worktree. What lies outside the repository stays as it is. */
+export function worktreePath({ top, dir }: Pick<Worktree, 'top' | 'dir'>, path: string): string {
+  const inside = relative(top, resolve(path))
+  return /^\.\.(?:[\\/]|$)/.test(inside) || isAbsolute(inside) ? path : join(dir, inside)
+}
+
+/** The worktrees must not show up as new files of the repository. */
+async function prepareParent(parent: string): Promise<void> {
+  await mkdir(parent, { recursive: true })
+  const ignored = join(parent, '.gitignore')
+  if (!(await isThere(ignored))) await writeFile(ignored, '*\n')
+}
+
+async function freeName(parent: string, name: string): Promise<string> {
+  let free = name
+  for (let n = 2; await isThere(join(parent, free)); n++) free = `${name}-${n}`
+  return free
+}
+
+function lastLine({ err }: GitResult): string {
+  return err.trim().split('\n').at(-1) ?? ''
+}
