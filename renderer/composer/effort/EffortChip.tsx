@@ -1,0 +1,87 @@
+import { memo, useState } from 'react'
+import { isMediaModel } from '../../../shared/model-kinds'
+import { effectivePowerMode } from '../../../shared/power'
+import type { ModelChoice } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { EffortMeter } from '../../content/EffortTag'
+import { classNames } from '../../kit/class-names'
+import { Popover } from '../../kit/Popover'
+import {
+  cachedLocalStatus,
+  currentPowerMode,
+  effortLabels,
+  effortProfileOfChoice,
+  isEffortRejected,
+  modelEffort,
+  setModelEffort,
+  updateSettings,
+  useStore,
+} from '../../state'
+import { useModelChoice } from '../use-model-choice'
+import { EffortPanel } from './EffortPanel'
+import './EffortChip.css'
+
+/** How deep the next answer will think. Absent for models that make media, and until a local model is known. */
+export const EffortChip = memo(function EffortChip() {
+  const choice = useModelChoice()
+  const settings = useStore(state => state.settings)
+  const status = useStore(state => choice && cachedLocalStatus(choice, state))
+  if (!choice || !settings || isMediaModel(choice.model.id) || status === null) return null
+  return <Chip choice={choice} settings={settings} />
+})
+
+function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings }) {
+  const [open, setOpen] = useState(false)
+  const [button, setButton] = useState<HTMLButtonElement | null>(null)
+  const mode = useStore(currentPowerMode)
+  const profile = effortProfileOfChoice(choice)
+  const rejected = isEffortRejected(settings, choice)
+  const effort = modelEffort(settings, choice, profile)
+  const off = profile.kind === 'none' || rejected
+  const always = profile.kind === 'always' && !off
+  const level = off ? 'none' : always ? 'max' : effort
+  const label = translate(always ? '总会思考' : effortLabels[level])
+  const full = effectivePowerMode(settings, mode ?? undefined, choice.provider) === 'full'
+  const tip = [tipFor(rejected, profile.kind, label), full && translate('全力')].filter(Boolean).join(' · ')
+  return (
+    <>
+      <button
+        ref={setButton}
+        type="button"
+        className={classNames('effort-chip', open && 'open', off && 'off', level === 'max' && !always && 'max')}
+        aria-label={tip}
+        aria-expanded={open}
+        data-tip={open ? undefined : tip}
+        onClick={() => setOpen(!open)}
+      >
+        <EffortMeter effort={level} />
+        <span key={label} className="effort-label">
+          {label}
+        </span>
+      </button>
+      <Popover
+        anchor={button}
+        open={open}
+        onClose={() => setOpen(false)}
+        placement="top-end"
+        offset={10}
+        className="effort-pop"
+      >
+        <EffortPanel
+          choice={choice}
+          profile={profile}
+          effort={effort}
+          onPick={picked => updateSettings(now => setModelEffort(now, choice, profile, picked))}
+        />
+      </Popover>
+    </>
+  )
+}
+
+function tipFor(rejected: boolean, kind: string, level: string): string {
+  if (rejected) return translate('服务商不接受思考设置')
+  if (kind === 'none') return translate('这个模型不会深度思考')
+  if (kind === 'always') return translate('这个模型每次都会先思考')
+  return translate('思考强度：{0}', level)
+}
