@@ -26,3 +26,14 @@ declare module 'openai' {
     chat: { completions: { create(request: object): Promise<AsyncIterable<Chunk>> } }
   }
 }
+declare module 'diff' {
+  export function structuredPatch(
+    oldName: string,
+    newName: string,
+    before: string,
+    after: string,
+    oldHeader: string,
+    newHeader: string,
+    options: { context: number },
+  ): unknown
+}
