@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
+import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
 import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state'
 import { CommandPalette } from './CommandPalette'
@@ -41,6 +42,7 @@ export function App() {
         <TopBar />
         <Stage />
       </main>
+      <SettingsModal />
       <CommandPalette />
       <ConfirmDialog />
       <ToastList />

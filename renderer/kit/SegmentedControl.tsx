@@ -5,20 +5,26 @@ import { GlideHighlight } from './GlideHighlight'
 import { SettingLabel } from './setting-label'
 import './SegmentedControl.css'
 
-interface SegmentOption {
-  value: string
+interface SegmentOption<Value> {
+  value: Value
   label: ReactNode
 }
 
-interface SegmentedControlProps {
-  value: string
-  options: SegmentOption[]
-  onChange(value: string): void
+interface SegmentedControlProps<Value> {
+  /** One that is no option leaves all of them unchosen. */
+  value: Value
+  options: SegmentOption<Value>[]
+  onChange(value: Value): void
   className?: string
 }
 
 /** One of a few values. The Tab key leads to the chosen one, arrow keys to the others. */
-export function SegmentedControl({ value, options, onChange, className }: SegmentedControlProps) {
+export function SegmentedControl<Value extends string>({
+  value,
+  options,
+  onChange,
+  className,
+}: SegmentedControlProps<Value>) {
   const reachable = options.some(option => option.value === value) ? value : options[0]?.value
   return (
     <div

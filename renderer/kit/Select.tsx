@@ -8,27 +8,27 @@ import { Popover } from './Popover'
 import { SettingLabel } from './setting-label'
 import './Select.css'
 
-export interface SelectOption {
-  value: string
+export interface SelectOption<Value = string> {
+  value: Value
   label: string
   /** A small second line. */
   desc?: string
 }
 
-interface SelectProps {
-  value: string
-  options: SelectOption[]
-  onChange(value: string): void
+interface SelectProps<Value> {
+  value: Value
+  options: SelectOption<Value>[]
+  onChange(value: Value): void
   className?: string
 }
 
-export function Select({ value, options, onChange, className }: SelectProps) {
+export function Select<Value extends string>({ value, options, onChange, className }: SelectProps<Value>) {
   const [open, setOpen] = useState(false)
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const id = useId()
   const label = use(SettingLabel)
   const chosen = options.find(option => option.value === value)
-  const choose = (option: SelectOption) => {
+  const choose = (option: SelectOption<Value>) => {
     setOpen(false)
     onChange(option.value)
   }

@@ -11,6 +11,7 @@ import { refreshLocalStatus } from './local-models'
 import { backgroundJobs } from './media/background-jobs'
 import { handleBackgroundGenEvent } from './media/follow-background-jobs'
 import { probeVideoFacts } from './media/probe-video-facts'
+import { offerLocalSpeech } from './offer-local-speech'
 import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
@@ -32,6 +33,7 @@ export async function bootRenderer(): Promise<void> {
   setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
   followMainProcess()
   saveOnLeaving()
+  void offerLocalSpeech()
   await reattachLiveRequests()
   void resumeInterruptedTasks()
   ipcClient.scheduleReady().catch(() => {}) // without it nothing on a timer reaches this page

@@ -3,13 +3,19 @@ import { ask, tell } from './row'
 /** What was said; null when no speech model is there ("model") or it failed. */
 export type HeardSpeech = { text: string } | { text: null; why: 'model' | 'failed' }
 
+/** The offline recogniser: whether its program is there, and the models that are ready. */
+export interface SttState {
+  engine: boolean
+  models: { id: string; name: string }[]
+}
+
 /** Spoken words: the microphone, speech models, the sound of videos and their subtitles. */
 export const speechRequests = {
   micAccess: ask('voice:access'),
   transcribe: ask('voice:transcribe'),
   voicePrepare: ask('voice:prepare'),
   voiceTest: ask('voice:test'),
-  sttState: ask('stt:state', null),
+  sttState: ask<[], SttState | null>('stt:state', null),
   sttDownload: ask('stt:download'),
   sttCancel: ask('stt:cancel'),
   sttRemove: ask('stt:remove'),
@@ -21,5 +27,5 @@ export const speechRequests = {
 }
 
 export const speechNews = {
-  onSttChanged: tell('stt:changed'),
+  onSttChanged: tell<SttState>('stt:changed'),
 }
