@@ -6,6 +6,17 @@ declare module 'write-file-atomic' {
   const writeFileAtomic: { sync(path: string, text: string): void }
   export default writeFileAtomic
 }
+declare module 'diff' {
+  export function structuredPatch(
+    oldName: string,
+    newName: string,
+    before: string,
+    after: string,
+    oldHeader: string,
+    newHeader: string,
+    options: { context: number },
+  ): object
+}
 declare module 'mammoth' {
   const mammoth: { extractRawText(document: { buffer: Buffer }): Promise<{ value: string }> }
   export default mammoth
