@@ -91,20 +91,22 @@ export class BrowserWindows implements Windows {
     const launch = this.launches.get(launchedId(info.url) ?? '')
     if (!launch) return turnAwayPopup(session, handOn)
     const { window, options } = launch
-    await window.page.attach(session, info)
-    window.page.setBackground(options.background)
-    window.page.setDark(this.dark)
+    const { page } = window
     const hearFrame = (report: FrameReport, frame: Session) => {
       if ('open' in report) handOn(report.open)
-      else window.page.askForMenu(report.menu, frame)
+      else page.askForMenu(report.menu, frame)
     }
-    await guardFrames(session, hearFrame)
-    await guardPage(session, {
+    // All at once, as the user waits for the window. The browser keeps the order.
+    const attached = page.attach(session, info)
+    page.setBackground(options.background)
+    page.setDark(this.dark)
+    const guarded = guardPage(session, {
       mainFrame: info.targetId,
       stays: address => address.startsWith(`${appOrigin}/`) || address.startsWith('blob:') || address === 'about:blank',
       handOn,
       mayClose: () => window.mayClose(),
       unattended: headless,
     })
+    await Promise.all([attached, guarded, guardFrames(session, hearFrame)])
   }
 }
