@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import type { MessageVariant } from '../../shared/conversation'
 import { isPictureModel, isVideoModel } from '../../shared/model-kinds'
 import { modelLabel } from '../../shared/model-labels'
@@ -14,6 +13,7 @@ import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon, LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/SparkLogo'
 import { answerText, regenerateReply, switchVariant } from '../state'
+import { completedSteps, latestPlan } from './plan'
 import { TokenTag } from './TokenTag'
 
 /** Under an answer: what happens while it is written, afterwards what can be done with it and how it was made. */
@@ -23,7 +23,7 @@ export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone:
     <footer className={classNames('msg-foot', streaming && 'live')}>
       <LogoIcon size={streaming ? 24 : 22} spin={streaming} />
       {streaming ? (
-        variant.parts.length === 0 && <WaitStatus variant={variant} />
+        <LiveStatus variant={variant} />
       ) : (
         <>
           <div className={classNames('foot-actions', justDone && 'enter')}>
@@ -36,15 +36,22 @@ export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone:
   )
 }
 
-/** Says why nothing is to be seen yet. */
-function WaitStatus({ variant }: { variant: MessageVariant }): ReactNode {
-  const { progress, model } = variant
-  const now = useClock(progress?.since !== undefined)
-  if (progress && loadingStages.has(progress.stage)) return null // a card of its own shows the model getting ready
-  return <span className="shimmer num">{progress ? progressText(progress, now) : firstWords(model)}</span>
+/** The step of the plan that is worked on, or why nothing is to be seen yet. */
+function LiveStatus({ variant }: { variant: MessageVariant }) {
+  const plan = latestPlan(variant)
+  const current =
+    plan?.find(({ status }) => status === 'in_progress') ?? plan?.find(({ status }) => status === 'pending')
+  if (plan && current) {
+    const number = Math.min(plan.length, completedSteps(plan) + 1)
+    return <span className="ell num">{translate('第 {0}/{1} 步 · {2}', number, plan.length, current.step)}</span>
+  }
+  return variant.parts.length === 0 && <WaitStatus variant={variant} />
 }
 
-const loadingStages = new Set<string | undefined>(['load', 'ready', 'kilnor-start', 'kilnor-load'])
+function WaitStatus({ variant: { progress, model } }: { variant: MessageVariant }) {
+  const now = useClock(progress?.since !== undefined)
+  return <span className="shimmer num">{progress ? progressText(progress, now) : firstWords(model)}</span>
+}
 
 function progressText({ label, pct, since }: NonNullable<MessageVariant['progress']>, now: number): string {
   if (pct) return `${label} · ${Math.round(pct)}%`

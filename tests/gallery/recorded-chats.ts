@@ -11,7 +11,7 @@ import type { Language } from '../../shared/texts/translate'
 /** Chats as they lie on disk, one for each thing that can be looked at. */
 export function recordedChats(language: Language): Conversation[] {
   const say = (zh: string, en: string) => (language === 'en' ? en : zh)
-  return [stepsChat(say), answerChat(say), planChat(say), errorChat(say), longChat(say), bigChat(say)]
+  return [mediaChat(say), stepsChat(say), answerChat(say), planChat(say), errorChat(say), longChat(say), bigChat(say)]
 }
 
 type Say = (zh: string, en: string) => string
@@ -155,6 +155,48 @@ def update(x, P, z, H, R):
           `## 要注意的几点\n\n1. 初值 $P_0$ 不要取零。\n2. **观测噪声**不能低估。\n   - 用残差检验\n   - 或者用 \`chi2\` 检验\n3. 时间步长要一致：\n   \`\`\`sh\n   make check STEP=0.01\n   \`\`\`\n\n> 稳定性比精度更重要。\n\n- [x] 改写更新\n- [ ] 补一条回归测试\n\n### 延伸阅读\n\n见[这篇综述](https://example.edu/c)，或 https://example.org/kalman。另外，$5 和 $6 都不是公式。`,
           `## A few things to mind\n\n1. Don’t start with $P_0 = 0$.\n2. Never underrate the **measurement noise**.\n   - test the residuals\n   - or run a \`chi2\` test\n3. Keep the time step:\n   \`\`\`sh\n   make check STEP=0.01\n   \`\`\`\n\n> Stability matters more than precision.\n\n- [x] rewrite the update\n- [ ] add a regression test\n\n### Further reading\n\nSee [this review](https://example.edu/c) or https://example.org/kalman. Neither $5 nor $6 is a formula.`,
         ),
+      ),
+    ]),
+  ])
+}
+
+const picture = (from: string, to: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="640" height="420"><linearGradient id="a" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="640" height="420" fill="url(#a)"/></svg>`)}`
+
+function mediaChat(say: Say): Conversation {
+  const long = say('一段很长的话，用来看看气泡怎样收起来。', 'A long text, to see how the bubble folds. ').repeat(60)
+  return chat('media', say('图片、声音和长文字', 'Pictures, sounds and long texts'), [
+    sent(long),
+    answer([text(say('收到。', 'Got it.'))]),
+    sent(say('把这几个文件看一下', 'Have a look at these files'), {
+      attachments: [
+        {
+          id: '1',
+          kind: 'file',
+          name: 'report.pdf',
+          mime: 'application/pdf',
+          size: 1_840_000,
+          file: 'a.pdf',
+          text: 'x',
+          pages: 24,
+        },
+        {
+          id: '2',
+          kind: 'file',
+          name: 'budget-2025-final-final.xlsx',
+          mime: '',
+          size: 48_000,
+          file: 'a.xlsx',
+          text: 'x',
+          truncated: true,
+        },
+        { id: '3', kind: 'file', name: 'filter.py', mime: '', size: 820, file: 'a.py', text: 'x' },
+      ],
+    }),
+    answer([
+      thought(say('先看报告。', 'The report first.'), 3),
+      text(
+        `${say('画好了', 'Here it is')}：\n\n![${say('晚霞', 'Evening sky')}](${picture('#e8b45c', '#7a3b5b')})\n\n${say('还有一段录音和一个老格式的视频', 'Also a recording, and a video in an old format')}：\n\n[${say('录音', 'recording')}](https://example.org/a.mp3)\n\n![${say('旧视频', 'old clip')}.avi](zivel-file://att/old.avi)`,
       ),
     ]),
   ])

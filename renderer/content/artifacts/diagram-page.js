@@ -31,10 +31,37 @@
     zoom(whole < 0.35 ? toWidth : whole) // a tall diagram is read from top to bottom
   }
 
+  /** The paper and ink of the window around it. */
+  const colors = (fill, edge, line, text, ground) => ({
+    mainBkg: fill,
+    nodeBorder: edge,
+    primaryColor: fill,
+    primaryBorderColor: edge,
+    primaryTextColor: text,
+    lineColor: line,
+    arrowheadColor: line,
+    textColor: text,
+    nodeTextColor: text,
+    edgeLabelBackground: ground,
+    clusterBkg: ground,
+    clusterBorder: edge,
+    actorBkg: fill,
+    actorBorder: edge,
+    actorTextColor: text,
+    signalColor: line,
+    signalTextColor: text,
+    noteBkgColor: fill,
+    noteBorderColor: edge,
+    noteTextColor: text,
+  })
+
   try {
     mermaid.initialize({
       startOnLoad: false,
       theme: settings.dark ? 'dark' : 'neutral',
+      themeVariables: settings.dark
+        ? colors('#34322e', '#86837a', '#a8a499', '#eceae3', '#262624')
+        : colors('#f4f2eb', '#8b867a', '#6b675d', '#1f1e1b', '#ffffff'),
       securityLevel: 'strict',
       fontFamily: 'system-ui, sans-serif',
       flowchart: { useMaxWidth: false },
@@ -52,6 +79,7 @@
     return
   }
 
+  stage.classList.add('drawn')
   const diagram = stage.querySelector('svg')
   const { width, height } = diagram.viewBox.baseVal ?? {}
   natural = width && height ? { width, height } : diagram.getBoundingClientRect()

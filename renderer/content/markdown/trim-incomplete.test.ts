@@ -23,6 +23,7 @@ test.each([
   // Signs that begin a block.
   ['Points:\n-', 'Points:\n'],
   ['Points:\n- a\n2', 'Points:\n- a\n'],
+  ['Code:\n\n``', 'Code:\n\n'],
   ['| a | b |\n| --', ''],
   ['| a | b |\n| -- | -- |\n', '| a | b |\n| -- | -- |\n'],
   ['| a | b |\n| -- | -- |\n| 1', '| a | b |\n| -- | -- |\n| 1'],

@@ -20,7 +20,7 @@ export function trimIncompleteMarkdown(text: string): string {
 
 /** `masked` is the line with its code blanked out, character for character. */
 function trimLine(line: string, masked: string): string {
-  if (blockMark.test(masked)) return ''
+  if (blockMark.test(line)) return ''
   if (count(masked, /\\\(/g) > count(masked, /\\\)/g)) return line.slice(0, masked.lastIndexOf('\\('))
   const link = masked.search(openLink)
   if (link >= 0) return line.slice(0, link)
