@@ -50,9 +50,11 @@ export const dialogs: Dialogs = {
   },
 }
 
-function zenity(over: AppWindow | null, args: string[]) {
-  const attached = over?.nativeHandle ? ['--modal', `--attach=${over.nativeHandle}`] : []
-  return run('zenity', [...args, ...attached])
+async function zenity(over: AppWindow | null, args: string[]) {
+  const all = over?.nativeHandle ? [...args, '--modal', `--attach=${over.nativeHandle}`] : args
+  const outcome = await run('zenity', all)
+  // Where the user's locale is not installed, it takes no letters beyond ASCII and shows nothing.
+  return outcome.code === 255 ? run('zenity', all, { env: { LC_ALL: 'C.UTF-8' } }) : outcome
 }
 
 async function choosePaths(over: AppWindow | null, args: string[]): Promise<string[]> {
