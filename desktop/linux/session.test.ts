@@ -38,6 +38,8 @@ it('a notice tells when it was clicked', async () => {
 
 it('what was sealed opens in the next run, and only with its key', async () => {
   session.start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], 'password')
+  // Asking earlier would start another keyring, without a password.
+  await vi.waitUntil(async () => bus.connection.nameHasOwner('org.freedesktop.secrets'), patiently)
   const open = async () => {
     const keyring = await openKeyring(bus, program)
     return keyring && createSecrets(keyring, console.error)
@@ -89,6 +91,12 @@ it('an icon in the panel has a menu that follows the program', async () => {
   expect(await layout()).toMatch(/Open.*submenu.*Recent.*separator.*Quit__now/)
   await panel.call(list, 'Event', 'isvu', 4, 'clicked', ['s', ''], 0)
   expect(quit).toHaveBeenCalledOnce()
+  await panel.call(list, 'EventGroup', 'a(isvu)', [[4, 'clicked', ['s', ''], 0]])
+  expect(quit).toHaveBeenCalledTimes(2)
+  const properties = await panel.call(list, 'GetGroupProperties', 'aias', [4], [])
+  expect(properties).toEqual([[4, { label: 'Quit__now', enabled: true }]])
+  expect(await panel.call(list, 'AboutToShow', 'i', 0)).toBe(false)
+  expect(await panel.call(list, 'AboutToShowGroup', 'ai', [0])).toEqual([[], []])
   shown?.set({ menu, tooltip: 'Desk: 2 tasks' })
   shown?.set({ menu: [{ label: '2 tasks', enabled: false }] })
   await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce(), patiently)

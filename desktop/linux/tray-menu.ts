@@ -23,14 +23,26 @@ export class TrayMenu {
         out: { properties: 'a(ia{sv})' },
         handler: ({ ids }: { ids: number[] }) => {
           const entries = ids.length === 0 ? this.known : ids.flatMap(id => this.known[id] ?? [])
-          return { properties: entries.map(entry => [entry.id, propertiesOf(entry)]) }
+          return entries.map(entry => [entry.id, propertiesOf(entry)])
         },
       },
-      AboutToShow: { in: { id: 'i' }, out: { changed: 'b' }, handler: () => ({ changed: false }) },
+      AboutToShow: { in: { id: 'i' }, out: { changed: 'b' }, handler: () => false },
+      AboutToShowGroup: {
+        in: { ids: 'ai' },
+        out: { changed: 'ai', unknown: 'ai' },
+        handler: () => ({ changed: [], unknown: [] }),
+      },
       Event: {
         in: { id: 'i', event: 's', data: 'v', time: 'u' },
-        handler: ({ id, event }) => {
-          if (event === 'clicked') this.known[id]?.item.click?.()
+        handler: ({ id, event }) => this.hear(id, event),
+      },
+      // Some panels send what happened in bundles.
+      EventGroup: {
+        in: { events: 'a(isvu)' },
+        out: { unknown: 'ai' },
+        handler: ({ events }: { events: [number, string][] }) => {
+          for (const [id, event] of events) this.hear(id, event)
+          return []
         },
       },
     },
@@ -58,6 +70,10 @@ export class TrayMenu {
     this.shown = shown
     this.revision++
     if (this.exported) this.remote.emit.LayoutUpdated?.(this.revision, 0)
+  }
+
+  private hear(id: number, event: string): void {
+    if (event === 'clicked') this.known[id]?.item.click?.()
   }
 
   private number(item: MenuItem): Entry {
