@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon } from '../kit/icons'
 import { pickFiles } from './attachments'
+import { ContextUsageRing } from './context/ContextUsageRing'
 import { EffortChip } from './effort/EffortChip'
 import { ModelMenu } from './ModelMenu'
 import { SearchToggles } from './SearchToggles'
@@ -19,6 +20,7 @@ export function ComposerBar({ children }: { children: ReactNode }) {
         <SearchToggles />
       </div>
       <div className="bar-right">
+        <ContextUsageRing />
         <ModelMenu />
         <EffortChip />
         {children}
