@@ -40,7 +40,7 @@ export async function main(): Promise<void> {
 /** Runs in the page: from the click to the frame that shows the last answer. */
 function timeToRead(): Promise<number> {
   const start = performance.now()
-  document.querySelector<HTMLElement>('.sidebar [data-flip="long"]')?.click()
+  document.querySelector<HTMLElement>('.sidebar [data-flip="long"] .conv-open')?.click()
   return new Promise(resolve => {
     const look = () => {
       if (document.querySelector('.thread')?.textContent?.includes('The end.')) resolve(performance.now() - start)

@@ -48,7 +48,7 @@ test('a chat works in a folder, asks before it writes, and is still there after 
 
     await program.stop()
     program = await startProgram({ root })
-    await program.page.locator('.sidebar [data-flip]').first().click()
+    await program.page.locator('.sidebar .conv-open').first().click()
     await thread().getByText('Written.', { exact: true }).waitFor()
   } finally {
     await program.stop()

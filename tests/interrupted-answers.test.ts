@@ -34,7 +34,7 @@ async function send(page: Page, text: string): Promise<void> {
 
 /** The answer in the conversation that is first in the list. */
 async function openNewest(page: Page): Promise<void> {
-  await page.locator('.sidebar [data-flip]').first().click()
+  await page.locator('.sidebar .conv-open').first().click()
 }
 
 const answer = (page: Page) => page.locator('.thread').innerText()

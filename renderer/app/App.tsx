@@ -7,6 +7,7 @@ import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
 import { DropZone } from './DropZone'
+import { useNarrowWindow, useQuietSidebar } from './narrow-window'
 import { Stage } from './Stage'
 import { useShortcuts } from './shortcuts'
 import { ToastList } from './ToastList'
@@ -23,6 +24,7 @@ export function App() {
   const artifactOpen = useStore(state => state.artifactId !== null)
   const entering = useEntrance()
   useShortcuts()
+  useNarrowWindow()
   useQuietSidebar()
   return (
     <div
@@ -61,16 +63,4 @@ function useEntrance(): boolean {
     return () => clearTimeout(timer)
   }, [])
   return entering
-}
-
-/** A sidebar that floats over the chat goes away once a chat was chosen in it. */
-function useQuietSidebar(): void {
-  const currentId = useStore(state => state.currentId)
-  const [shownId, setShownId] = useState(currentId)
-  const covers = useStore(({ narrowPanel, sidebarOpen }) => narrowPanel && sidebarOpen)
-  useEffect(() => {
-    if (shownId === currentId) return
-    setShownId(currentId)
-    if (covers) hideSidebar()
-  }, [currentId, shownId, covers])
 }

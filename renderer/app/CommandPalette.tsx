@@ -1,11 +1,12 @@
-import { type CSSProperties, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { EnterKeyIcon, SearchIcon } from '../kit/icons'
+import { LongList } from '../kit/LongList'
 import { Modal } from '../kit/Modal'
-import { setPaletteOpen, useStore } from '../state'
-import { type PaletteItem, paletteGroups } from './palette-items'
+import { currentConversation, setPaletteOpen, useStore } from '../state'
+import { type PaletteItem, paletteRows } from './palette-items'
 import './CommandPalette.css'
 
 /** Finds a conversation or an action by a few letters. */
@@ -22,11 +23,17 @@ function PaletteSearch({ open }: { open: boolean }) {
   const [query, setQuery] = useState('')
   const [selected, setSelected] = useState(0)
   const input = useRef<HTMLInputElement>(null)
-  const groups = paletteGroups(
-    query,
-    useStore(state => state),
+  const list = useRef<HTMLDivElement>(null)
+  const convs = useStore(state => state.convs)
+  const hasMessages = useStore(state => Boolean(currentConversation(state)?.messages.length))
+  const settings = useStore(state => state.settings)
+  const dark = useStore(state => state.dark)
+  const rows = useMemo(
+    () => paletteRows(query, { convs, hasMessages, settings, dark }),
+    [query, convs, hasMessages, settings, dark],
   )
-  const items = groups.flatMap(group => group.items)
+  const items = useMemo(() => rows.filter(row => typeof row !== 'string'), [rows])
+  const chosen = items[selected]
 
   useEffect(() => {
     if (!open) return
@@ -45,7 +52,7 @@ function PaletteSearch({ open }: { open: boolean }) {
     const keys: Record<string, () => void> = {
       ArrowDown: () => setSelected(Math.min(selected + 1, items.length - 1)),
       ArrowUp: () => setSelected(Math.max(selected - 1, 0)),
-      Enter: () => run(items[selected]),
+      Enter: () => run(chosen),
     }
     const act = keys[event.key]
     if (!act) return
@@ -62,42 +69,50 @@ function PaletteSearch({ open }: { open: boolean }) {
           role="combobox"
           aria-expanded
           aria-controls="palette-list"
-          aria-activedescendant={items.length > 0 ? `palette-${selected}` : undefined}
+          aria-activedescendant={chosen && `palette-${chosen.id}`}
           aria-label={translate('搜索对话或操作…')}
           placeholder={translate('搜索对话或操作…')}
           value={query}
           onChange={event => {
             setQuery(event.target.value)
             setSelected(0)
+            list.current?.scrollTo(0, 0)
           }}
           onKeyDown={onKeyDown}
         />
       </label>
-      <div className="palette-list" id="palette-list" role="listbox" aria-label={translate('操作')}>
+      <div
+        ref={list}
+        className="palette-list"
+        id="palette-list"
+        role="listbox"
+        aria-label={translate('操作')}
+        onScroll={({ currentTarget }) => currentTarget.classList.add('scrolled')}
+      >
         {items.length === 0 && <p className="palette-empty">{translate('没有找到匹配的内容')}</p>}
-        {groups.map(group => (
-          <div key={group.title} className="palette-group">
-            <h3>{group.title}</h3>
-            {group.items.map(item => {
-              const index = items.indexOf(item)
-              return (
-                <PaletteRow
-                  key={item.id}
-                  item={item}
-                  index={index}
-                  on={index === selected}
-                  onPoint={() => setSelected(index)}
-                  onRun={() => run(item)}
-                />
-              )
-            })}
-          </div>
-        ))}
+        <LongList items={rows} keyOf={keyOf} heightOf={heightOf} keep={chosen?.id}>
+          {(row, index) =>
+            typeof row === 'string' ? (
+              <h3>{row}</h3>
+            ) : (
+              <PaletteRow
+                item={row}
+                index={index}
+                on={row === chosen}
+                onPoint={() => setSelected(items.indexOf(row))}
+                onRun={() => run(row)}
+              />
+            )
+          }
+        </LongList>
         <GlideHighlight item=".palette-item" active=".palette-item.on" hover={false} />
       </div>
     </>
   )
 }
+
+const keyOf = (row: string | PaletteItem) => (typeof row === 'string' ? row : row.id)
+const heightOf = (row: string | PaletteItem) => (typeof row === 'string' ? 30 : 38)
 
 interface PaletteRowProps {
   item: PaletteItem
@@ -107,7 +122,7 @@ interface PaletteRowProps {
   onRun(): void
 }
 
-function PaletteRow({ item: { icon: ItemIcon, label, hint }, index, on, onPoint, onRun }: PaletteRowProps) {
+function PaletteRow({ item: { id, icon: ItemIcon, label, hint }, index, on, onPoint, onRun }: PaletteRowProps) {
   const row = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (on) row.current?.scrollIntoView({ block: 'nearest' })
@@ -117,17 +132,17 @@ function PaletteRow({ item: { icon: ItemIcon, label, hint }, index, on, onPoint,
       ref={row}
       type="button"
       role="option"
-      id={`palette-${index}`}
+      id={`palette-${id}`}
       aria-selected={on}
       tabIndex={-1}
       className={classNames('palette-item', on && 'on')}
       style={{ '--i': index } as CSSProperties}
-      onMouseMove={onPoint}
+      onMouseMove={on ? undefined : onPoint}
       onClick={onRun}
     >
       <ItemIcon />
       <span className="ell">{label}</span>
-      {hint && <small>{hint}</small>}
+      {hint && <small>{hint()}</small>}
       {on && <EnterKeyIcon />}
     </button>
   )

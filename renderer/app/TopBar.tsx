@@ -1,26 +1,53 @@
 import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
-import { NewChatIcon, SidebarIcon } from '../kit/icons'
-import { currentConversation, modKeyLabel, newChat, toggleSidebar, useStore } from '../state'
+import { NewChatIcon, RightIcon, SidebarIcon } from '../kit/icons'
+import { ProjectIcon } from '../projects'
+import { currentConversation, modKeyLabel, startChat, toggleSidebar, useStore } from '../state'
+import { ConversationTitle } from './ConversationTitle'
+import { IncognitoToggle } from './IncognitoToggle'
 import './TopBar.css'
 
-/** The head of the sheet: the chat's name, and the way back to the sidebar. The window moves with it. */
+/** The head of the sheet: where the chat belongs and what it is called. The window moves with it. */
 export function TopBar() {
-  const title = useStore(state => currentConversation(state)?.title)
   const closed = useStore(({ sidebarOpen, narrowPanel }) => !sidebarOpen || narrowPanel)
+  const titled = useStore(state => (currentConversation(state)?.messages.length ? state.currentId : null))
   return (
     <header className="topbar drag">
       {closed && (
         <>
-          <IconButton tip={translate('展开侧栏  {0}+B', modKeyLabel())} onClick={() => toggleSidebar()}>
+          <IconButton tip={translate('展开侧栏  {0}+B', modKeyLabel())} onClick={() => toggleSidebar(true)}>
             <SidebarIcon />
           </IconButton>
-          <IconButton tip={translate('新对话')} onClick={() => newChat()}>
+          <IconButton tip={translate('新对话  {0}+N', modKeyLabel())} onClick={() => startChat()}>
             <NewChatIcon />
           </IconButton>
         </>
       )}
-      <span className="topbar-title ell">{title}</span>
+      <ProjectCrumb />
+      {titled && <ConversationTitle key={titled} id={titled} />}
+      <IncognitoToggle />
     </header>
+  )
+}
+
+/** The project of the chat, and the way back to it. */
+function ProjectCrumb() {
+  const id = useStore(state => (state.currentId === null ? state.draftProject : currentConversation(state)?.projectId))
+  const project = useStore(({ settings }) => settings?.projects.find(entry => entry.id === id))
+  const inChat = useStore(state => Boolean(currentConversation(state)?.messages.length))
+  if (!project) return null
+  return (
+    <>
+      <button
+        type="button"
+        className="crumb"
+        data-tip={translate('回到项目主页')}
+        onClick={() => startChat(project.id)}
+      >
+        <ProjectIcon color={project.color} size={14} />
+        <span className="ell">{project.name}</span>
+      </button>
+      {inChat && <RightIcon className="crumb-end" weight="bold" />}
+    </>
   )
 }

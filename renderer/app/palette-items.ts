@@ -1,14 +1,15 @@
+import type { ConversationIndexEntry } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/view-transition'
 import {
-  newChat,
   openConversation,
   openRewind,
   openSettings,
   openWorkflows,
   type RendererState,
+  startChat,
   updateSettings,
 } from '../state'
 
@@ -16,57 +17,59 @@ export interface PaletteItem {
   id: string
   icon: Icon
   label: string
-  hint?: string
+  /** Asked only when the item is drawn. */
+  hint?(): string
   run(): void
 }
 
-export interface PaletteGroup {
-  title: string
-  items: PaletteItem[]
+interface Known extends Pick<RendererState, 'convs' | 'settings' | 'dark'> {
+  /** The open conversation has some. */
+  hasMessages: boolean
 }
 
-type Known = Pick<RendererState, 'convs' | 'cache' | 'currentId' | 'settings' | 'dark'>
-
-/** The newest conversations and every action; with a query, all conversations and the actions that hold it. */
-export function paletteGroups(query: string, known: Known): PaletteGroup[] {
+/**
+ * Headings with what stands under them: the newest conversations and every action; with a query, all conversations and
+ * the actions that hold it.
+ */
+export function paletteRows(query: string, known: Known): (string | PaletteItem)[] {
   const wanted = query.trim().toLowerCase()
-  const matches = ({ label }: { label: string }) => label.toLowerCase().includes(wanted)
-  const conversations = conversationItems(known).filter(matches)
+  const conversations = wanted
+    ? known.convs.filter(({ title }) => title.toLowerCase().includes(wanted))
+    : known.convs.slice(0, 8)
+  const actions = actionItems(known).filter(({ label }) => label.toLowerCase().includes(wanted))
   return [
-    {
-      title: wanted ? translate('对话') : translate('最近对话'),
-      items: wanted ? conversations : conversations.slice(0, 8),
-    },
-    { title: translate('操作'), items: actionItems(known).filter(matches) },
-  ].filter(group => group.items.length > 0)
+    ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
+    ...conversations.map(conversationItem),
+    ...(actions.length > 0 ? [translate('操作')] : []),
+    ...actions,
+  ]
 }
 
-function conversationItems({ convs }: Known): PaletteItem[] {
-  return convs.map(({ id, title, updatedAt }) => ({
+function conversationItem({ id, title, updatedAt }: ConversationIndexEntry): PaletteItem {
+  return {
     id,
     icon: ChatIcon,
     label: title,
-    hint: dateGroupLabel(updatedAt),
+    hint: () => dateGroupLabel(updatedAt),
     run: () => void openConversation(id),
-  }))
+  }
 }
 
-function actionItems({ cache, currentId, settings, dark }: Known): PaletteItem[] {
-  const hasMessages = currentId !== null && (cache[currentId]?.messages.length ?? 0) > 0
+function actionItems({ hasMessages, settings, dark }: Known): PaletteItem[] {
   const actions: (PaletteItem | false)[] = [
-    { id: 'new', icon: NewChatIcon, label: translate('新对话'), run: () => newChat() },
+    { id: 'new', icon: NewChatIcon, label: translate('新对话'), run: () => startChat() },
     hasMessages && {
       id: 'rewind',
       icon: UndoIcon,
       label: translate('回到之前的消息…'),
-      hint: 'Esc Esc',
+      hint: () => 'Esc Esc',
       run: () => openRewind(),
     },
     settings?.agents?.workflows !== false && {
       id: 'workflows',
       icon: PlanIcon,
       label: translate('工作流的进度'),
-      hint: '/workflows',
+      hint: () => '/workflows',
       run: () => openWorkflows(),
     },
     { id: 'settings', icon: SettingsIcon, label: translate('打开设置'), run: () => openSettings() },

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { composerTextBus, getStoreState, isMac, newChat, openSettings, setPaletteOpen, toggleSidebar } from '../state'
+import { composerTextBus, getStoreState, isMac, openSettings, setPaletteOpen, startChat, toggleSidebar } from '../state'
 
 /** The keys that work everywhere in the window. */
 export function useShortcuts(): void {
@@ -11,17 +11,12 @@ export function useShortcuts(): void {
 
 /** Held with Ctrl, or Command on a Mac. `shift` absent: with and without it. */
 const shortcuts: { key: string; shift?: boolean; run(): void }[] = [
-  { key: 'n', shift: false, run: startChat },
-  { key: 'o', shift: true, run: startChat },
+  { key: 'n', shift: false, run: () => startChat() },
+  { key: 'o', shift: true, run: () => startChat() },
   { key: 'k', run: () => setPaletteOpen(!getStoreState().paletteOpen) },
   { key: 'b', run: () => toggleSidebar() },
   { key: ',', run: () => openSettings() },
 ]
-
-function startChat(): void {
-  newChat()
-  composerTextBus.emit()
-}
 
 function onKeyDown(event: KeyboardEvent): void {
   const held = isMac() ? event.metaKey : event.ctrlKey

@@ -6,15 +6,30 @@ const day = 86_400_000
 
 /** The group of a list that a time belongs to. */
 export function dateGroupLabel(time: number, now = Date.now()): string {
-  const today = startOfDay(now)
-  if (time >= today) return translate('今天')
-  if (time >= today - day) return translate('昨天')
-  if (time >= today - 7 * day) return translate('过去 7 天')
-  if (time >= today - 30 * day) return translate('过去 30 天')
-  const year = new Date(time).getFullYear()
-  if (year !== new Date(now).getFullYear()) return translate('{0} 年', year)
-  return new Date(time).toLocaleDateString(localeTag(), { month: 'long' })
+  return dateGroup(time, now).label
 }
+
+/** The same with the group's earliest time, so that long lists need to ask only once for each group. */
+export function dateGroup(time: number, now: number): { label: string; from: number } {
+  const today = startOfDay(now)
+  const recent = recentGroups.find(({ days }) => time >= today - days * day)
+  if (recent) return { label: translate(recent.label), from: today - recent.days * day }
+  const date = new Date(time)
+  const year = date.getFullYear()
+  if (year !== new Date(now).getFullYear()) return { label: translate('{0} 年', year), from: +new Date(year, 0) }
+  return {
+    label: date.toLocaleDateString(localeTag(), { month: 'long' }),
+    from: +new Date(year, date.getMonth()),
+  }
+}
+
+/** How many days before today each begins. */
+const recentGroups = [
+  { days: 0, label: '今天' },
+  { days: 1, label: '昨天' },
+  { days: 7, label: '过去 7 天' },
+  { days: 30, label: '过去 30 天' },
+]
 
 export function relativeTime(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000))

@@ -4,14 +4,15 @@ const tag = 'flip'
 
 /**
  * Lets the items of a list slide to their new places and new ones fade in. Items carry a key in `data-flip`. Call the
- * returned function after every drawing of the list; the first call only remembers where everything is.
+ * returned function after every drawing of the list; the first call only remembers where everything is, and so does one
+ * with "still", for items that only scrolled into the page.
  */
-export function createFlipAnimator(): (list: HTMLElement | null) => void {
+export function createFlipAnimator(): (list: HTMLElement | null, how?: 'still') => void {
   let tops: Map<string, number> | undefined
-  return list => {
+  return (list, how) => {
     if (!list) return
     const before = tops
-    const still = !before || isReducedMotion()
+    const still = !before || how === 'still' || isReducedMotion()
     tops = new Map()
     for (const item of list.querySelectorAll<HTMLElement>('[data-flip]')) {
       const key = item.dataset.flip ?? ''

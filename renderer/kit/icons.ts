@@ -56,6 +56,7 @@ export { FileZipIcon as ArchiveIcon } from '@phosphor-icons/react/dist/csr/FileZ
 export { FilmStripIcon as VideoIcon } from '@phosphor-icons/react/dist/csr/FilmStrip'
 export { FloppyDiskIcon as SaveIcon } from '@phosphor-icons/react/dist/csr/FloppyDisk'
 export { FolderIcon as ProjectIcon } from '@phosphor-icons/react/dist/csr/Folder'
+export { FolderMinusIcon as LeaveProjectIcon } from '@phosphor-icons/react/dist/csr/FolderMinus'
 export { FolderOpenIcon as ProjectOpenIcon } from '@phosphor-icons/react/dist/csr/FolderOpen'
 export { FolderPlusIcon as NewProjectIcon } from '@phosphor-icons/react/dist/csr/FolderPlus'
 export { FolderSimpleIcon as FolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimple'

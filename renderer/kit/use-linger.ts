@@ -8,9 +8,10 @@ export function useLinger(flag: boolean, milliseconds = 200): boolean {
       setLate(true)
       return
     }
+    if (!late) return // never set a timer for nothing: long lists have many of these
     const timer = setTimeout(() => setLate(false), milliseconds)
     return () => clearTimeout(timer)
-  }, [flag, milliseconds])
+  }, [flag, late, milliseconds])
   return flag || late
 }
 

@@ -1,83 +1,46 @@
-import type { ConversationIndexEntry } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
-import { dateGroupLabel } from '../content/time-labels'
-import { classNames } from '../kit/class-names'
+import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
-import { NewChatIcon, SettingsIcon, SidebarIcon } from '../kit/icons'
+import { type Icon, NewChatIcon, ScheduleIcon, SearchIcon, SidebarIcon } from '../kit/icons'
 import { SparkLogo } from '../kit/SparkLogo'
-import {
-  composerTextBus,
-  modKeyLabel,
-  newChat,
-  openConversation,
-  openSettings,
-  toggleSidebar,
-  useStore,
-} from '../state'
+import { modKeyLabel, openSchedules, setPaletteOpen, startChat, toggleSidebar, useStore } from '../state'
+import { SidebarFoot } from './SidebarFoot'
+import { SidebarList } from './SidebarList'
 import './Sidebar.css'
 
-/** The list of chats, and the way to a new one. */
+/** The desk beside the chat: the ways to a new one, to every earlier one, and to the settings. */
 export function Sidebar() {
-  const convs = useStore(state => state.convs)
-  const currentId = useStore(state => state.currentId)
   const open = useStore(state => state.sidebarOpen)
   return (
     <aside className="sidebar" inert={!open}>
       <div className="sb-head drag">
-        <SparkLogo size={22} hover />
-        <span className="brand-name">Tavrin</span>
-        <IconButton tip={translate('收起侧栏  {0}+B', modKeyLabel())} onClick={() => toggleSidebar()}>
+        <span className="brand">
+          <SparkLogo size={22} hover className="brand-logo" />
+          <span className="brand-name">Tavrin</span>
+        </span>
+        <IconButton tip={translate('收起侧栏  {0}+B', modKeyLabel())} onClick={() => toggleSidebar(false)}>
           <SidebarIcon />
         </IconButton>
       </div>
-      <button type="button" className="sb-item" onClick={startChat}>
-        <NewChatIcon />
-        {translate('新对话')}
-      </button>
-      <nav className="sb-list">
-        {byDate(convs).map(([label, entries]) => (
-          <section key={label}>
-            <h4>{label}</h4>
-            {entries.map(({ id, title }) => (
-              <SidebarItem key={id} id={id} title={title} active={id === currentId} />
-            ))}
-          </section>
+      <div className="sb-nav">
+        {entries.map(({ icon: EntryIcon, label, key, open: openEntry }) => (
+          <button key={label} type="button" className="sb-item" onClick={openEntry}>
+            <EntryIcon />
+            <span className="ell">{translate(label)}</span>
+            {key && <small aria-hidden>{`${modKeyLabel()} ${key}`}</small>}
+          </button>
         ))}
-      </nav>
-      <div className="sb-foot">
-        <IconButton tip={translate('设置')} onClick={() => openSettings()}>
-          <SettingsIcon />
-        </IconButton>
+        <GlideHighlight item=".sb-item" />
       </div>
+      <SidebarList />
+      <SidebarFoot />
     </aside>
   )
 }
 
-function byDate(convs: ConversationIndexEntry[]): [label: string, entries: ConversationIndexEntry[]][] {
-  const groups = new Map<string, ConversationIndexEntry[]>()
-  for (const entry of convs) {
-    const label = dateGroupLabel(entry.updatedAt)
-    groups.set(label, [...(groups.get(label) ?? []), entry])
-  }
-  return [...groups]
-}
-
-function startChat(): void {
-  newChat()
-  composerTextBus.emit()
-}
-
-function SidebarItem({ id, title, active }: { id: string; title: string; active: boolean }) {
-  const busy = useStore(({ streaming }) => id in streaming)
-  return (
-    <button
-      type="button"
-      className={classNames('conv', active && 'active')}
-      data-flip={id}
-      onClick={() => openConversation(id)}
-    >
-      <span className="ell">{title}</span>
-      {busy && <span className="spin" />}
-    </button>
-  )
-}
+/** `key` is a shortcut that works everywhere in the window. */
+const entries: { icon: Icon; label: string; key?: string; open(): void }[] = [
+  { icon: NewChatIcon, label: '新对话', key: 'N', open: () => startChat() },
+  { icon: SearchIcon, label: '搜索对话', key: 'K', open: () => setPaletteOpen(true) },
+  { icon: ScheduleIcon, label: '定时任务', open: () => openSchedules() },
+]

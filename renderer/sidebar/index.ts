@@ -1,1 +1,2 @@
+export { ConversationMenu } from './ConversationMenu'
 export { Sidebar } from './Sidebar'

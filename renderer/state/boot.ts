@@ -20,6 +20,7 @@ import { reattachLiveRequests } from './turns/reattach'
 import { resumeInterruptedTasks } from './turns/resume'
 import { loadCrons, loadSchedules } from './turns/schedules'
 import { cronFired, runScheduledTask, wakeForAgentNews } from './turns/unasked-turns'
+import { followUpdates } from './updates'
 
 /** Loads what the window shows first and joins in what goes on. Resolves when the page can be drawn. */
 export async function bootRenderer(): Promise<void> {
@@ -57,6 +58,7 @@ function draftOf(settings: Settings) {
 
 /** The subscriptions hold as long as the page. */
 function followMainProcess(): void {
+  followUpdates()
   ipcClient.onChatEvent(handleChatEvent)
   ipcClient.onAgentsState(({ convId, list }) =>
     setStoreState(({ agentsLive }) => ({ agentsLive: { ...agentsLive, [convId]: list } })),

@@ -1,5 +1,6 @@
 /** What is open over and beside the thread. */
 import type { Message } from '../../shared/conversation'
+import { freezeThreadColumn } from './freeze-thread-column'
 import type { ComposerFill, ConfirmQuestion, PictureToEdit, PreviewTarget } from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'
 
@@ -28,8 +29,12 @@ export function closeProjectEditor(): void {
   setStoreState(() => ({ projectEditor: null }))
 }
 
-/** `remember` is off for changes that the program makes by itself in a narrow window. */
-export function toggleSidebar(open = !getStoreState().sidebarOpen, remember = true): void {
+/** In a narrow window it floats, and comes and goes without being remembered. */
+export function toggleSidebar(open = !getStoreState().sidebarOpen, remember = !getStoreState().narrowPanel): void {
+  if (open && remember) {
+    const panel = document.querySelector<HTMLElement>('.panel')?.offsetWidth ?? 0
+    freezeThreadColumn(window.innerWidth - 268 - panel, 580)
+  }
   setStoreState(() => ({ sidebarOpen: open }))
   if (remember) localStorage.setItem('zivel.sidebar', open ? '1' : '0')
 }

@@ -9,6 +9,7 @@ import type { PowerMode } from '../../shared/power'
 import type { ModelRef } from '../../shared/providers'
 import type { ConversationCrons, ScheduledTask } from '../../shared/schedule'
 import type { Settings } from '../../shared/settings'
+import type { UpdateState } from '../../shared/updates'
 import type { Toast } from './toasts'
 
 /** By conversation id, unless a comment says otherwise. */
@@ -60,6 +61,7 @@ export interface RendererState {
   mcp: Record<string, McpServerState>
   /** By address of the service and model; see `cachedLocalStatus`. */
   localModels: Record<string, LocalModelStatus>
+  update: UpdateState | null
 
   /** Raised whenever memory files may have changed. */
   memoryRev: number
@@ -166,6 +168,7 @@ export function initialState(): RendererState {
     schedTasks: null,
     mcp: {},
     localModels: {},
+    update: null,
     memoryRev: 0,
     learnRev: 0,
     learning: {},

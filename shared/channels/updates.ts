@@ -1,13 +1,14 @@
+import type { UpdateState } from '../updates'
 import { ask, tell } from './row'
 
 export const updateRequests = {
-  updateState: ask('update:state', null),
-  updateCheck: ask('update:check'),
-  updateInstall: ask('update:install'),
-  updatePage: ask('update:page'),
-  updateSeen: ask('update:seen'),
+  updateState: ask<[], UpdateState | null>('update:state', null),
+  updateCheck: ask<[], UpdateState>('update:check'),
+  updateInstall: ask<[], { ok: boolean; error?: string }>('update:install'),
+  updatePage: ask<[], void>('update:page'),
+  updateSeen: ask<[], void>('update:seen'),
 }
 
 export const updateNews = {
-  onUpdateChanged: tell('update:changed'),
+  onUpdateChanged: tell<UpdateState>('update:changed'),
 }

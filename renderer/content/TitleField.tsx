@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { renameConversation } from '../state'
+
+interface TitleFieldProps {
+  convId: string
+  title: string
+  className?: string
+  /** `byKey`: the field had the focus until now, and someone should take it. */
+  onEnd(byKey: boolean): void
+}
+
+/** Where a conversation gets another title. Enter and leaving it keep what was typed, Escape doesn't. */
+export function TitleField({ convId, title, className, onEnd }: TitleFieldProps) {
+  const [text, setText] = useState(title)
+  const field = useRef<HTMLInputElement>(null)
+  const ended = useRef(false) // taking the field away makes it lose the focus once more
+
+  useEffect(() => field.current?.select(), [])
+
+  const end = (keep: boolean, byKey: boolean) => {
+    if (ended.current) return
+    ended.current = true
+    const wanted = text.trim()
+    if (keep && wanted && wanted !== title) void renameConversation(convId, wanted)
+    onEnd(byKey)
+  }
+  return (
+    <input
+      ref={field}
+      className={className}
+      aria-label={translate('重命名')}
+      spellCheck={false}
+      value={text}
+      onChange={event => setText(event.target.value)}
+      onBlur={() => end(true, false)}
+      onKeyDown={event => {
+        event.stopPropagation() // arrows and Escape mean the text here
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter') end(true, true)
+        if (event.key === 'Escape') end(false, true)
+      }}
+    />
+  )
+}

@@ -1,0 +1,2 @@
+export { MoveToProjectMenu } from './MoveToProjectMenu'
+export { ProjectIcon } from './ProjectIcon'

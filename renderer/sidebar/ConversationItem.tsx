@@ -1,0 +1,83 @@
+import { memo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { TitleField } from '../content/TitleField'
+import { classNames } from '../kit/class-names'
+import { MoreIcon, TimeIcon } from '../kit/icons'
+import { useLinger } from '../kit/use-linger'
+import { openConversation, useStore } from '../state'
+import { ConversationMenu } from './ConversationMenu'
+import './ConversationItem.css'
+
+/** One conversation. It is drawn again only when something of its own changes, however long the list is. */
+export const ConversationItem = memo(function ConversationItem({
+  conversation,
+}: {
+  conversation: ConversationIndexEntry
+}) {
+  const { id, title, scheduled } = conversation
+  const active = useStore(({ currentId }) => currentId === id)
+  const busy = useStore(({ streaming }) => id in streaming)
+  const [menuOpen, setMenuOpen] = useState(false)
+  const [renaming, setRenaming] = useState(false)
+  const [more, setMore] = useState<HTMLButtonElement | null>(null)
+  const row = useRef<HTMLButtonElement>(null)
+  const withMenu = useLinger(menuOpen)
+  const [firstTitle] = useState(title)
+
+  return (
+    <div className={classNames('conv', active && 'active', menuOpen && 'menu-open')} data-flip={id}>
+      {scheduled && <TimeIcon />}
+      {renaming ? (
+        <TitleField
+          convId={id}
+          title={title}
+          onEnd={byKey => {
+            flushSync(() => setRenaming(false))
+            if (byKey) row.current?.focus()
+          }}
+        />
+      ) : (
+        <>
+          <button
+            ref={row}
+            type="button"
+            className="conv-open"
+            data-row
+            tabIndex={-1}
+            aria-current={active ? 'page' : undefined}
+            onClick={() => void openConversation(id)}
+            onDoubleClick={() => setRenaming(true)}
+          >
+            {/* Another title is another element, so that it fades in. */}
+            <span key={title} className={classNames('ell', title !== firstTitle && 'fresh')}>
+              {title}
+            </span>
+          </button>
+          {busy && <span className="spin" />}
+          <button
+            ref={setMore}
+            type="button"
+            className="row-act"
+            aria-label={translate('更多')}
+            aria-haspopup="menu"
+            aria-expanded={menuOpen}
+            onClick={() => setMenuOpen(!menuOpen)}
+          >
+            <MoreIcon weight="bold" />
+          </button>
+        </>
+      )}
+      {withMenu && (
+        <ConversationMenu
+          conversation={conversation}
+          anchor={more}
+          open={menuOpen}
+          onOpen={setMenuOpen}
+          onRename={() => setRenaming(true)}
+        />
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import type { ConversationIndexEntry } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { DeleteIcon, EditIcon, FolderIcon, PinIcon, UnpinIcon } from '../kit/icons'
+import { type MenuEntry, MenuPopover } from '../kit/Menu'
+import { MoveToProjectMenu } from '../projects'
+import { deleteConversation, togglePin } from '../state'
+
+interface ConversationMenuProps {
+  conversation: Pick<ConversationIndexEntry, 'id' | 'pinned' | 'projectId'>
+  anchor: Element | null
+  open: boolean
+  /** Also told while the list of projects is open in its place. */
+  onOpen(open: boolean): void
+  onRename(): void
+  /** Where the menu stands for more than a row. */
+  more?: MenuEntry[]
+  deleteLabel?: string
+}
+
+/** What can be done with a whole conversation. */
+export function ConversationMenu({
+  conversation,
+  anchor,
+  open,
+  onOpen,
+  onRename,
+  more = [],
+  deleteLabel = translate('删除'),
+}: ConversationMenuProps) {
+  const { id, pinned, projectId } = conversation
+  const [moving, setMoving] = useState(false)
+  const items: MenuEntry[] = [
+    { label: translate('重命名'), icon: <EditIcon />, onClick: onRename },
+    {
+      label: translate(pinned ? '取消置顶' : '置顶'),
+      icon: pinned ? <UnpinIcon /> : <PinIcon />,
+      onClick: () => void togglePin(id),
+    },
+    ...more,
+    {
+      label: translate(projectId ? '移到其他项目…' : '移到项目…'),
+      icon: <FolderIcon />,
+      onClick() {
+        setMoving(true)
+        onOpen(true)
+      },
+    },
+    { divider: true },
+    { label: deleteLabel, icon: <DeleteIcon />, danger: true, onClick: () => void deleteConversation(id) },
+  ]
+  const close = () => {
+    setMoving(false)
+    onOpen(false)
+  }
+  return (
+    <>
+      <MenuPopover anchor={anchor} open={open && !moving} onClose={() => onOpen(false)} items={items} />
+      <MoveToProjectMenu anchor={anchor} open={open && moving} onClose={close} convId={id} current={projectId} />
+    </>
+  )
+}

@@ -1,0 +1,15 @@
+import { dayKey, formatCompact } from '../../shared/format'
+import { translate } from '../../shared/texts/translate'
+import { sumUsage, totalTokens, useUsageStats } from '../state'
+
+/** What was used today; it moves with every answer. */
+export function TodayTokens() {
+  const book = useUsageStats()
+  if (!book) return null
+  const tokens = totalTokens(sumUsage(book, [dayKey(Date.now())]).all)
+  return (
+    <small className="num ell">
+      {tokens > 0 ? translate('今日 {0} tokens', formatCompact(tokens)) : translate('今天还没用过')}
+    </small>
+  )
+}

@@ -1,0 +1,104 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Conversation, ConversationIndexEntry, Project } from '../../shared/conversation'
+import { settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../state'
+import { Sidebar } from './Sidebar'
+
+let saved: Conversation[]
+
+beforeEach(() => {
+  localStorage.clear()
+  saved = []
+  fakeBridge({ saveConv: (conversation: Conversation) => saved.push(conversation) })
+})
+afterEach(cleanup)
+
+const entry = (id: string, projectId?: string) =>
+  ({ id, title: `Chat ${id}`, createdAt: 0, updatedAt: Date.now(), projectId }) as ConversationIndexEntry
+
+function show(convs: ConversationIndexEntry[], projects: string[] = []) {
+  setStoreState(() => ({
+    convs,
+    cache: Object.fromEntries(convs.map(conv => [conv.id, { ...conv, messages: [], folders: [] } as never])),
+    currentId: null,
+    streaming: {},
+    settings: {
+      ...settingsDefaults,
+      projects: projects.map(
+        id => ({ id, name: `Project ${id}`, color: '#c4633f', folders: [] as string[] }) as Project,
+      ),
+    },
+  }))
+  render(<Sidebar />)
+}
+
+const titles = () => [...document.querySelectorAll('.conv-open, .conv input')].map(row => row.textContent)
+
+test('a new title counts when Enter or leaving ends the typing, not after Escape and not when it is empty', async () => {
+  const cases: [typed: string, end: (field: HTMLElement) => void, title: string][] = [
+    [' Garden ', field => fireEvent.keyDown(field, { key: 'Enter' }), 'Garden'],
+    ['Kitchen', field => fireEvent.keyDown(field, { key: 'Escape' }), 'Garden'],
+    ['Kitchen', field => fireEvent.keyDown(field, { key: 'Enter', isComposing: true }), 'Garden'],
+    ['   ', field => fireEvent.blur(field), 'Garden'],
+    ['Kitchen', field => fireEvent.blur(field), 'Kitchen'],
+  ]
+  show([entry('a')])
+  for (const [typed, end, title] of cases) {
+    fireEvent.doubleClick(document.querySelector('.conv-open') as Element)
+    const field = screen.getByLabelText('重命名')
+    fireEvent.change(field, { target: { value: typed } })
+    await act(async () => end(field))
+    if (field.isConnected) fireEvent.keyDown(field, { key: 'Escape' })
+    await waitFor(() => expect(titles()).toEqual([title]))
+  }
+  expect(saved.map(({ title, titleLocked }) => [title, titleLocked])).toEqual([
+    ['Garden', true],
+    ['Kitchen', true],
+  ])
+})
+
+test('a project shows its first five conversations, opens with its conversation and stays open', () => {
+  localStorage.setItem('zivel.projects.open', '"no list"')
+  show([...Array.from({ length: 6 }, (_, i) => entry(String(i), 'p')), entry('loose')], ['p', 'q'])
+  const open = () => screen.getByText('Project p').closest('button')?.getAttribute('aria-expanded')
+  expect(open()).toBe('false')
+  act(() => setStoreState(() => ({ currentId: '5' })))
+  expect(open()).toBe('true')
+  expect(localStorage.getItem('zivel.projects.open')).toBe('["p"]')
+  expect(titles()).toHaveLength(6)
+  fireEvent.click(screen.getByText('显示全部 6 个'))
+  expect(titles()).toHaveLength(7)
+})
+
+test('what the list says when it has nothing to show by date', () => {
+  show([])
+  screen.getByText('还没有对话')
+  screen.getByText('新建项目，绑定一个文件夹')
+  act(() => setStoreState(({ settings }) => ({ convs: [entry('a', 'p')], settings })))
+  cleanup()
+  show([entry('a', 'p')], ['p'])
+  screen.getByText('其他对话都在项目里')
+})
+
+test('one Tab stop leads to the list, where arrow keys walk and Enter is a click', () => {
+  show([entry('a'), entry('b', 'p'), entry('c')], ['p'])
+  const list = screen.getByRole('navigation')
+  const focused = () => document.activeElement?.textContent
+  expect(list.tabIndex).toBe(0)
+  act(() => list.focus())
+  expect([focused(), list.tabIndex]).toEqual(['Project p', -1])
+  const press = (key: string) => fireEvent.keyDown(document.activeElement as Element, { key })
+  press('ArrowDown')
+  expect(focused()).toBe('Chat a')
+  press('ArrowUp')
+  press('ArrowRight')
+  press('ArrowDown')
+  expect(focused()).toBe('Chat b')
+  press('ArrowDown')
+  press('ArrowDown')
+  press('ArrowDown')
+  expect(focused()).toBe('Chat c')
+  expect(getStoreState().currentId).toBe(null)
+})
