@@ -7,7 +7,8 @@ export interface Frame {
   /** The window leaves the place where it started unseen, and waits to be shown. */
   settle(): void
   show(o: { maximised: boolean }): void
-  hide(): void
+  /** Answers false where a window can only be minimised. */
+  hide(): boolean
   raise(): void
   /** Brings the window forward and gives it the keyboard. */
   focus(): void
@@ -35,7 +36,7 @@ export const plainFrames: Frames = {
     handle: null,
     settle: () => {},
     show: () => {},
-    hide: () => {},
+    hide: () => false,
     raise: () => {},
     focus: () => {},
     setMouse: () => {},

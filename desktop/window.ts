@@ -80,6 +80,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (!this.visible) {
       this.visible = true
       this.frame.show({ maximised: this.maximised })
+      if (this.minimised) this.restore()
       if (this.maximised) this.maximise()
       this.emit('shown')
     }
@@ -89,7 +90,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   hide(): void {
     if (!this.visible) return
     this.visible = false
-    this.frame.hide()
+    if (!this.frame.hide() && !this.services.headless) this.change({ windowState: 'minimized' })
     this.setFocused(false)
     this.emit('hidden')
   }

@@ -102,14 +102,15 @@ class X11Frame implements Frame {
     if (this.options.overlay) this.raise()
   }
 
-  hide(): void {
+  hide(): boolean {
     this.shown = false
-    if (this.window === null) return
+    if (this.window === null) return true
     const { client, root, mask } = this.x11
     client.UnmapWindow(this.window)
     // A minimised window is unmapped already. Window managers then learn from this message that it has gone for good.
     const event = { name: 'UnmapNotify', event: root, wid: this.window, fromConfigure: false }
     client.SendEvent(root, false, mask.SubstructureRedirect | mask.SubstructureNotify, event)
+    return true
   }
 
   raise(): void {
