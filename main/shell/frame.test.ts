@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { facts } from '../../desktop'
 import { FakePlatform } from '../../desktop/fake'
 import type { Conversation } from '../../shared/conversation'
 import { openFrame } from './frame'
@@ -15,7 +16,10 @@ beforeEach(() => {
   mkdirSync(join(dir, 'icons'))
   writeFileSync(join(dir, 'icons/tray.png'), 'png 64x64')
 })
-afterEach(() => rmSync(dir, { recursive: true, force: true }))
+afterEach(() => {
+  facts.platform = 'linux'
+  rmSync(dir, { recursive: true, force: true })
+})
 
 async function start(...args: string[]) {
   const platform = new FakePlatform()
@@ -55,6 +59,30 @@ test('quitting asks while tasks run, and writes everything', async () => {
   window.close()
   await expect.poll(() => platform.app.exited).toBe(0)
   expect(existsSync(join(dir, 'data/usage.json'))).toBe(true)
+})
+
+test('on macOS the program goes on without a window, which only hides while tasks are planned', async () => {
+  facts.platform = 'darwin'
+  const { platform, program, window } = await start()
+  expect(platform.app.menu?.map(item => item.role ?? item.label)).toEqual(['appMenu', 'editMenu', '视图', 'windowMenu'])
+  let planned = 1
+  program.work.add({ scheduled: () => planned })
+  window.close()
+  expect([window.visible, window.destroyed, platform.tray.icon]).toEqual([false, false, null])
+  planned = 0
+  window.close()
+  await expect.poll(() => program.mainWindow()).toBeNull()
+  platform.app.emit('activated')
+  await expect.poll(() => program.mainWindow()?.visible).toBe(true)
+  expect(platform.app.exited).toBeNull()
+})
+
+test('on Windows the icon stays in the tray for as long as the user wants it', async () => {
+  facts.platform = 'win32'
+  const { platform, program, window } = await start()
+  await expect.poll(() => platform.tray.icon).not.toBeNull()
+  program.settings.replace({ ...program.settings.current, background: { tray: false } })
+  expect([platform.tray.icon, window.visible]).toEqual([null, true])
 })
 
 test('the window opens as it was left, and hidden when asked to', async () => {

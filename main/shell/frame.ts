@@ -64,6 +64,7 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   answerFiles(program, media)
   answerUsage(program)
   keepAwake(program)
+  tray.refresh()
   const comeForward = () => {
     if (window.current) window.show()
     else window.open().catch(error => log('window: not opened', error))

@@ -33,7 +33,6 @@ export interface MainWindowServices {
   media: MediaSources
   /** Script text that gives the page its bridge. */
   bridge: string
-  os?: typeof facts.platform
 }
 
 const crashesForgiven = 3
@@ -43,14 +42,12 @@ export class MainWindow {
   /** Null while it is closed. */
   current: AppWindow | null = null
   readonly closed = new Signal<[]>()
-  private readonly os: typeof facts.platform
   private opening: Promise<void> | null = null
   private readonly crashes: number[] = []
   /** It was started hidden and had been left maximised. */
   private maximiseLater = false
 
   constructor(private readonly services: MainWindowServices) {
-    this.os = services.os ?? facts.platform
     services.platform.app.on('quitAsked', () => {
       if (this.current) this.saveState(this.current)
     })
@@ -103,7 +100,8 @@ export class MainWindow {
   private placeFor(state: WindowState, args: string[]): { bounds: Partial<Rect>; handoff: string | null } {
     const { screen } = this.services.platform
     const bounds = windowBounds(state, screen.displays(), screen.primary())
-    if (this.os !== 'win32' || !args.some(arg => arg.startsWith('--from-setup='))) return { bounds, handoff: null }
+    if (facts.platform !== 'win32' || !args.some(arg => arg.startsWith('--from-setup=')))
+      return { bounds, handoff: null }
     const known = bounds.x === undefined ? centred(bounds, screen.primary()) : bounds
     return { bounds: known, handoff: handoffFrom(args, known, screen) }
   }
@@ -132,7 +130,7 @@ export class MainWindow {
   /** What closing the window does instead of closing it, if anything. */
   private staysOpen(window: AppWindow): boolean {
     const { quitting, tray, notices, work, settings } = this.services
-    if (this.os === 'darwin') {
+    if (facts.platform === 'darwin') {
       // The program goes on without a window there. Only scheduled tasks need the page.
       const planned = work.count('scheduled') + work.count('wakeUps') > 0
       const stays = planned && settings.current.background?.tray !== false

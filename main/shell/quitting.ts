@@ -19,7 +19,6 @@ export class Quitting {
     private readonly platform: Pick<Platform, 'app' | 'dialogs'>,
     private readonly work: Work,
     private readonly mainWindow: () => AppWindow | null,
-    os = facts.platform,
   ) {
     const { app } = platform
     app.on('quitAsked', event => {
@@ -30,7 +29,7 @@ export class Quitting {
     })
     app.on('systemEnding', () => this.quit('shutdown'))
     app.on('allWindowsClosed', () => {
-      if (os !== 'darwin') this.quit()
+      if (facts.platform !== 'darwin') this.quit()
     })
   }
 

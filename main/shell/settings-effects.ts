@@ -46,8 +46,8 @@ function applyProxy({ net }: Platform, { mode, url }: ProxySettings): void {
 }
 
 /** Only macOS shows a menu bar. */
-function applyMenu({ app }: Platform, os = facts.platform): void {
-  if (os !== 'darwin') return
+function applyMenu({ app }: Platform): void {
+  if (facts.platform !== 'darwin') return
   const roles = (...names: string[]): MenuItem[] => names.map(role => (role ? { role } : { separator: true }))
   const view = roles('reload', 'toggleDevTools', '', 'resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen')
   app.setMenu([...roles('appMenu', 'editMenu'), { label: translate('视图'), items: view }, ...roles('windowMenu')])

@@ -16,7 +16,6 @@ interface TrayServices {
   icon: string
   /** Brings the main window back. */
   open(): void
-  os?: typeof facts.platform
 }
 
 const idleAfter = Number(process.env.TAVRIN_TRAY_UPDATE_MS) || 300_000
@@ -33,10 +32,8 @@ export class Tray {
   private icon: TrayIcon | null = null
   private making = false
   private timer: NodeJS.Timeout | null = null
-  private readonly os: typeof facts.platform
 
   constructor(private readonly services: TrayServices) {
-    this.os = services.os ?? facts.platform
     services.settings.onChange(() => this.refresh())
     services.platform.app.on('quitAsked', () => this.refresh())
     setInterval(() => this.lookForIdle(), Math.min(60_000, idleAfter)).unref()
@@ -74,7 +71,7 @@ export class Tray {
   private needed(): boolean {
     if (this.services.quitting.begun) return false
     if (this.hiddenSince !== null) return true
-    const always = this.os === 'win32' || (this.os === 'linux' && process.env.TAVRIN_TRAY_ALWAYS === '1')
+    const always = facts.platform === 'win32' || (facts.platform === 'linux' && process.env.TAVRIN_TRAY_ALWAYS === '1')
     return always && this.staysOnClose
   }
 
@@ -103,7 +100,7 @@ export class Tray {
   }
 
   private async sized(picture: Picture): Promise<Picture> {
-    const width = { win32: 0, darwin: 16, linux: 22 }[this.os]
+    const width = { win32: 0, darwin: 16, linux: 22 }[facts.platform]
     return picture.empty || width === 0 ? picture : picture.resize({ width })
   }
 
