@@ -45,11 +45,16 @@ export class BrowserHiddenPages implements HiddenPages {
     const page = new BrowserHiddenPage(services, options)
     this.known.add(page)
     void page.ended.then(() => this.forget(page))
-    const browserContextId = await profiles.use(options.profile)
-    // Only pages with a window of their own get frames.
-    const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
-    await browser.tools.root.send('Target.createTarget', target)
-    await page.prepared
+    try {
+      const browserContextId = await profiles.use(options.profile)
+      // Only pages with a window of their own get frames.
+      const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
+      await browser.tools.root.send('Target.createTarget', target)
+      await page.prepared
+    } catch (error) {
+      page.destroy()
+      throw error
+    }
     page.setDark(this.dark)
     if (options.address) page.load(options.address).catch(() => {}) // told as "loadFailed"
     return page

@@ -77,6 +77,7 @@ export class LivePicture {
         if (input.cut) this.page.edit('cut')
     }
   }
+
   private async showCursor(viewer: BrowserPage, x: number, y: number): Promise<void> {
     if (Date.now() - this.cursorAsked < cursorEvery) return
     this.cursorAsked = Date.now()

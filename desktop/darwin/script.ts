@@ -16,7 +16,7 @@ export async function runScript(body: string, values: object): Promise<string> {
   return out.replace(/\n$/, '')
 }
 
-export const scriptOf = (body: string): string => `function run(given) {
+const scriptOf = (body: string): string => `function run(given) {
   const values = JSON.parse(given[0])
   const app = Application.currentApplication()
   app.includeStandardAdditions = true

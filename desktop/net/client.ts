@@ -121,7 +121,7 @@ const redirectOf = (response: { status: number; headers: { get(name: string): st
 const harmless = /^(accept|accept-language|cache-control|content-type|if-.*|range|user-agent)$/i
 
 /** The next request after a redirect, as browsers make it. */
-export function redirected(step: Step, status: number, elsewhere: boolean): Step {
+function redirected(step: Step, status: number, elsewhere: boolean): Step {
   const method = step.method?.toUpperCase() ?? 'GET'
   const asGet = status === 303 ? method !== 'HEAD' : status < 303 && method === 'POST'
   if (!asGet && step.body instanceof ReadableStream) throw new NetError('ERR_UPLOAD_STREAM_REWIND_NOT_SUPPORTED')
