@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isVideoModelEntry } from '../../shared/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon } from '../kit/icons'
@@ -7,17 +8,20 @@ import { ContextUsageRing } from './context/ContextUsageRing'
 import { EffortChip } from './effort/EffortChip'
 import { ModelMenu } from './ModelMenu'
 import { SearchToggles } from './SearchToggles'
+import { useModelChoice } from './use-model-choice'
+import { VideoParamChips } from './video/VideoParamChips'
 import './ComposerBar.css'
 
 /** Under the text: what goes along with it at the left, who answers and how at the right. */
 export function ComposerBar({ children }: { children: ReactNode }) {
+  const choice = useModelChoice()
   return (
     <div className="composer-bar">
       <div className="bar-left">
         <IconButton tip={translate('添加图片或文件')} onClick={pickFiles}>
           <AddIcon />
         </IconButton>
-        <SearchToggles />
+        {choice && isVideoModelEntry(choice.model) ? <VideoParamChips choice={choice} /> : <SearchToggles />}
       </div>
       <div className="bar-right">
         <ContextUsageRing />
