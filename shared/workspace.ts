@@ -147,7 +147,6 @@ export interface ShellRequest {
 export interface ShellContext {
   /** The request's id when there is no conversation. */
   convId: string
-  callId: string
   /** The running sub-agent; null for the main assistant. */
   parent: string | null
   /** Nesting depth of the caller. */

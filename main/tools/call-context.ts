@@ -32,7 +32,6 @@ export function shellContextOf({ convId, request, sub, signal }: Turn, call: Too
   const at = request.target ?? agent?.at
   return {
     convId,
-    callId: call.id,
     parent: agent?.id ?? null,
     depth: agent?.depth ?? 0,
     replyTo: agent?.id ?? 'main',

@@ -22,7 +22,6 @@ export class CommandTurn {
   }
   readonly context: ShellContext = {
     convId: 'conversation',
-    callId: 'call',
     parent: null,
     depth: 0,
     replyTo: 'main',

@@ -4,9 +4,10 @@ import { translate } from '../../../shared/texts/translate'
 export function editMissHint(text: string, wanted: string): string {
   const lines = text.split('\n')
   const wantedLines = wanted.split('\n')
+  const passage: Passage = { lines, file: normalised(lines), wanted: normalised(wantedLines) }
   return (
-    hintOfSpaces(lines, wantedLines) ??
-    hintOfPlace(lines, wantedLines) ??
+    hintOfSpaces(passage) ??
+    hintOfPlace(passage, wantedLines.length) ??
     translate(
       '没在文件里找到 old_string，文件里也没有相近的内容（文件共 {0} 行）。请先用 read_file 或 search_files 找到要改的那段的准确原文。',
       lines.length,
@@ -21,10 +22,16 @@ interface Line {
   text: string
 }
 
+interface Passage {
+  /** Of the file, as they are. */
+  lines: string[]
+  /** Lines that say something. */
+  file: Line[]
+  wanted: Line[]
+}
+
 /** Only white space differs. */
-function hintOfSpaces(lines: string[], wantedLines: string[]): string | null {
-  const file = normalised(lines, 1)
-  const wanted = normalised(wantedLines, 1)
+function hintOfSpaces({ lines, file, wanted }: Passage): string | null {
   if (wanted.length === 0) return null
   const last = wanted.length - 1
   const fits = (line: string, part: string, i: number) => {
@@ -47,17 +54,17 @@ function hintOfSpaces(lines: string[], wantedLines: string[]): string | null {
 /** Repeated lines, such as closing brackets, would vote for every place. */
 const mostPlaces = 50
 /** Shorter lines say nothing about a place. */
-const tellingLength = 3
+const isTelling = ({ text }: Line) => text.length >= 3
 
 /** The passage has changed: most of its lines that are still there stand at the same distance from each other. */
-function hintOfPlace(lines: string[], wantedLines: string[]): string | null {
+function hintOfPlace({ lines, file, wanted: all }: Passage, length: number): string | null {
   const places = new Map<string, number[]>()
-  for (const { text, index } of normalised(lines, tellingLength)) {
+  for (const { text, index } of file.filter(isTelling)) {
     const known = places.get(text)
     if (!known) places.set(text, [index])
     else if (known.length < mostPlaces) known.push(index)
   }
-  const wanted = normalised(wantedLines, tellingLength)
+  const wanted = all.filter(isTelling)
   const votes = new Map<number, number>()
   for (const { text, index } of wanted) {
     for (const place of places.get(text) ?? []) votes.set(place - index, (votes.get(place - index) ?? 0) + 1)
@@ -65,7 +72,7 @@ function hintOfPlace(lines: string[], wantedLines: string[]): string | null {
   const [best] = [...votes].sort(([, a], [, b]) => b - a)
   if (!best) return null
   const [offset, count] = best
-  const found = excerpt(lines, offset - 2, offset + wantedLines.length + 2)
+  const found = excerpt(lines, offset - 2, offset + length + 2)
   return translate(
     '没在文件里找到 old_string（需要逐字一致）。它的 {0} 行里有 {1} 行出现在文件{2}附近，文件现在的内容是：\n{3}\n\n可能是这段已经改过了，或者 old_string 里有几行和文件不一样。请按上面的原文重新写 old_string。',
     wanted.length,
@@ -75,10 +82,10 @@ function hintOfPlace(lines: string[], wantedLines: string[]): string | null {
   )
 }
 
-function normalised(lines: string[], shortest: number): Line[] {
+function normalised(lines: string[]): Line[] {
   return lines
-    .map((line, index) => ({ index, text: line.replace(/\s+/g, ' ').trim() }))
-    .filter(({ text }) => text.length >= shortest)
+    .map((line, index) => ({ index, text: (/\s\s|[^\S ]/.test(line) ? line.replace(/\s+/g, ' ') : line).trim() }))
+    .filter(({ text }) => text !== '')
 }
 
 const longestExcerpt = 3000
