@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { facts } from '../../desktop'
 import { FakePlatform } from '../../desktop/fake'
 import type { Conversation } from '../../shared/conversation'
+import { openStores } from './data/stores'
 import { openFrame } from './frame'
-import { openStores } from './stores'
 
 let dir: string
 beforeEach(() => {

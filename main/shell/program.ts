@@ -1,7 +1,7 @@
 import type { AppWindow, Platform } from '../../desktop'
 import type { DesktopNote } from '../../shared/channels/application'
-import type { CapturePictures } from './capture-pictures'
-import type { Stores } from './stores'
+import type { Stores } from './data/stores'
+import type { CapturePictures } from './pages/capture-pictures'
 import type { Work } from './work'
 
 /** Why the program ends. Answers that it cuts off keep the reason. */

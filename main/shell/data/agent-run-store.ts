@@ -1,0 +1,88 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SavedAgentRun } from '../../../shared/agents'
+import { log } from '../log'
+import { dropPicturesForRestart } from './checkpoint-messages'
+import { checkpointTrimSize } from './checkpoint-store'
+import { conversationIdPattern } from './conversation-store'
+import { readJsonFile, writeFileAtomic } from './files'
+import { LatestWriter } from './latest-writer'
+
+/** What sub-agents did, so that a message can wake one after a restart. They stay as long as their conversation. */
+export class AgentRunStore {
+  private readonly dir: string
+  private readonly writer = new LatestWriter<SavedAgentRun>(run => this.write(run))
+
+  constructor(
+    dataDir: string,
+    private readonly isDeleted: (convId: string) => boolean,
+  ) {
+    this.dir = join(dataDir, 'tasks/agents')
+  }
+
+  /** Written within 1.5 s, or at once. */
+  save(run: SavedAgentRun, now = false): void {
+    if (!this.isDeleted(run.convId)) this.writer.save(run.id, run, now)
+  }
+
+  flush(): void {
+    this.writer.flush()
+  }
+
+  /** Without their histories, newest first. */
+  list(convId: string): SavedAgentRun[] {
+    const folder = this.folderOf(convId)
+    if (!folder) return []
+    return namesIn(folder)
+      .filter(name => name.endsWith('.meta.json'))
+      .map(name => readJsonFile(join(folder, name)) as SavedAgentRun | null)
+      .filter(run => run !== null)
+      .sort((a, b) => b.startedAt - a.startedAt)
+  }
+
+  /** By its id, name, label or the call that started it. Without a history when that cannot be read. */
+  find(convId: string, key: string): SavedAgentRun | null {
+    const wanted = key.trim().toLowerCase()
+    const runs = wanted ? this.list(convId) : []
+    const found = (['id', 'name', 'label', 'call'] as const)
+      .map(field => runs.find(run => run[field]?.toLowerCase() === wanted))
+      .find(run => run !== undefined)
+    if (!found) return null
+    const whole = readJsonFile(join(this.folderOf(convId) ?? '', `${found.id}.json`)) as SavedAgentRun | null
+    return whole ?? { ...found, history: null }
+  }
+
+  drop(convId: string): void {
+    const folder = this.folderOf(convId)
+    if (folder) rmSync(folder, { recursive: true, force: true })
+  }
+
+  private write(run: SavedAgentRun): void {
+    const folder = this.folderOf(run.convId)
+    if (!folder || this.isDeleted(run.convId)) return
+    const { history, ...meta } = run
+    let text = JSON.stringify(run)
+    if (history && text.length > checkpointTrimSize) {
+      text = JSON.stringify({ ...run, history: dropPicturesForRestart(history) })
+    }
+    try {
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+      writeFileAtomic(join(folder, `${run.id}.json`), text)
+      writeFileAtomic(join(folder, `${run.id}.meta.json`), JSON.stringify(meta))
+    } catch (error) {
+      log('agent run: write failed', error)
+    }
+  }
+
+  private folderOf(convId: string): string | null {
+    return conversationIdPattern.test(convId) ? join(this.dir, convId) : null
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return [] // no agent has worked there
+  }
+}

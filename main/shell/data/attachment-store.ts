@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto'
+import { constants, mkdirSync, rmSync } from 'node:fs'
+import { copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { attachmentUrl } from '../../../shared/conversation'
+import { writeFileAtomic } from './files'
+
+/** Stored names become paths. */
+export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
+
+/**
+ * Files that messages, tools and generated media refer to as `zivel-file://att/<stored name>`. A stored name always
+ * holds the same bytes.
+ */
+export class AttachmentStore {
+  private readonly dir: string
+
+  constructor(dataDir: string) {
+    this.dir = join(dataDir, 'attachments')
+    mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+  }
+
+  /** Answers the stored name. Of the given one only the extension is kept. */
+  async saveAttachment(name: string, bytes: Uint8Array): Promise<string> {
+    const stored = newName(extname(name).slice(1))
+    await this.whole(stored, path => writeFile(path, bytes, { mode: 0o600 }))
+    return stored
+  }
+
+  /** For media inside a text that is shown at once. Large files would hold up the program. */
+  saveAttachmentSync(name: string, bytes: Uint8Array): string {
+    const stored = newName(extname(name).slice(1))
+    writeFileAtomic(join(this.dir, stored), bytes)
+    return stored
+  }
+
+  /** The same bytes under a name of their own. */
+  async copyAttachment(storedName: string): Promise<string> {
+    const from = this.attachmentPath(storedName)
+    if (!from) throw new Error(`no stored name: ${storedName}`)
+    const copy = newName(extname(storedName).slice(1))
+    await this.whole(copy, path => copyFile(from, path, constants.COPYFILE_FICLONE))
+    return copy
+  }
+
+  /** Files that an earlier run, ended in the middle, has not written to their ends. */
+  async removeUnfinished(): Promise<void> {
+    const started = Date.now() - process.uptime() * 1000
+    for (const name of await readdir(this.dir)) {
+      const path = join(this.dir, name)
+      if (name.endsWith('.tmp') && (await stat(path)).mtimeMs < started) await rm(path, { force: true })
+    }
+  }
+
+  /** Null for anything but a stored name; the file itself may be gone. */
+  attachmentPath(storedName: string): string | null {
+    return attachmentNamePattern.test(storedName) ? join(this.dir, storedName) : null
+  }
+
+  deleteAttachment(storedName: string): void {
+    const path = this.attachmentPath(storedName)
+    if (!path) return
+    try {
+      rmSync(path, { force: true })
+    } catch {
+      // Windows holds files that are being shown. One that stays behind is in nobody's way.
+    }
+  }
+
+  /** A file appears under its name only when all of it is there: the disk may be full, or the program be ended. */
+  private async whole(storedName: string, write: (path: string) => Promise<void>): Promise<void> {
+    const path = join(this.dir, storedName)
+    const temporary = `${path}.tmp`
+    try {
+      await write(temporary)
+      await rename(temporary, path)
+    } catch (error) {
+      await rm(temporary, { force: true })
+      throw error
+    }
+  }
+}
+
+/** The stored names of all attachments that a text refers to. */
+export function attachmentsIn(text: string): string[] {
+  return [...text.matchAll(references)].map(([, name = '']) => name)
+}
+
+export function renameAttachments(text: string, newNameOf: (storedName: string) => string): string {
+  return text.replace(references, (_, name: string) => attachmentUrl(newNameOf(name)))
+}
+
+const references = new RegExp(`${attachmentUrl('')}([\\w-]{4,64}\\.[a-z0-9]{1,8})`, 'g')
+
+function newName(extension: string): string {
+  const known = extension.toLowerCase().replace(/[^a-z0-9]/g, '')
+  return `${randomUUID().replaceAll('-', '')}.${known.slice(0, 8) || 'bin'}`
+}

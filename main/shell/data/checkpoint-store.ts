@@ -1,0 +1,135 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
+import { log } from '../log'
+import type { QuitReason } from '../program'
+import { dropPicturesForRestart } from './checkpoint-messages'
+import { readJsonFile, writeFileAtomic } from './files'
+import { LatestWriter } from './latest-writer'
+
+/** All that a turn needs to go on from where it was, after the program has ended in the middle of it. */
+export interface TurnCheckpoint {
+  v: 1
+  requestId: string
+  convId: string
+  /** The answer being written. */
+  target: ReplyTarget
+  messages: ProviderMessage[]
+  /** The step to run next. */
+  step: number
+  /** Where the current task begins in `messages`. */
+  taskStart: number
+  model: string
+  /** What the user asked, at most 200 characters. */
+  ask: string
+  updatedAt: number
+  /** How often the task was taken up again. */
+  resumed?: number
+  /** Why the program ended meanwhile. Absent after a crash. */
+  left?: QuitReason
+}
+
+/** A checkpoint without its messages; `size` is the length of the stored text. */
+export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number }
+
+/** Longer texts are written without their older pictures. */
+export const checkpointTrimSize = 24 * 1024 * 1024
+const keptFor = 7 * 24 * 3_600_000
+
+/** The progress of running turns, one file for each request. */
+export class CheckpointStore {
+  /** The program ends: what is here stays for the next start. */
+  closed = false
+  private readonly dir: string
+  private readonly writer = new LatestWriter<TurnCheckpoint>(checkpoint => this.write(checkpoint))
+
+  constructor(
+    dataDir: string,
+    private readonly isDeleted: (convId: string) => boolean,
+    private readonly trimSize = checkpointTrimSize,
+  ) {
+    this.dir = join(dataDir, 'tasks')
+    mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+  }
+
+  /** Written within 1.5 s. */
+  save(checkpoint: TurnCheckpoint): void {
+    if (!this.closed && !this.isDeleted(checkpoint.convId)) this.writer.save(checkpoint.requestId, checkpoint)
+  }
+
+  /** The turn has ended, or nobody wants to go on with it. */
+  drop(requestId: string): void {
+    if (this.closed) return
+    this.writer.forget(requestId)
+    rmSync(this.fileOf(requestId), { force: true })
+  }
+
+  load(requestId: string): TurnCheckpoint | null {
+    const checkpoint = readJsonFile(this.fileOf(requestId)) as Partial<TurnCheckpoint> | null
+    return checkpoint?.v === 1 && Array.isArray(checkpoint.messages) ? (checkpoint as TurnCheckpoint) : null
+  }
+
+  /** Newest first. */
+  list(): ListedCheckpoint[] {
+    return readdirSync(this.dir)
+      .filter(name => name.endsWith('.json'))
+      .flatMap(name => listed(join(this.dir, name)))
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+  }
+
+  /** The task is taken up again. */
+  taken(requestId: string): void {
+    const checkpoint = this.load(requestId)
+    if (checkpoint) this.write({ ...checkpoint, resumed: (checkpoint.resumed ?? 0) + 1 })
+  }
+
+  /** After a week nobody comes back to a task. */
+  prune(now = Date.now()): void {
+    for (const { requestId, updatedAt } of this.list()) if (updatedAt < now - keptFor) this.drop(requestId)
+  }
+
+  dropConversation(convId: string): void {
+    for (const checkpoint of this.list()) if (checkpoint.convId === convId) this.drop(checkpoint.requestId)
+  }
+
+  /** The program ends. The reason is noted where none is yet. */
+  closeAll(reason?: QuitReason): void {
+    this.writer.flush()
+    this.closed = true
+    if (!reason) return
+    for (const { requestId, left } of this.list()) {
+      const checkpoint = left ? null : this.load(requestId)
+      if (checkpoint) this.write({ ...checkpoint, left: reason })
+    }
+  }
+
+  private write(checkpoint: TurnCheckpoint): void {
+    let text = JSON.stringify(checkpoint)
+    if (text.length > this.trimSize) {
+      text = JSON.stringify({ ...checkpoint, messages: dropPicturesForRestart(checkpoint.messages) })
+    }
+    if (text.length > 2 * this.trimSize) {
+      log('checkpoint: too big to keep', checkpoint.requestId, text.length)
+      return
+    }
+    try {
+      writeFileAtomic(this.fileOf(checkpoint.requestId), text)
+    } catch (error) {
+      log('checkpoint: write failed', error)
+    }
+  }
+
+  private fileOf(requestId: string): string {
+    return join(this.dir, `${requestId.replace(/[^\w.-]/g, '_')}.json`)
+  }
+}
+
+function listed(path: string): ListedCheckpoint[] {
+  try {
+    const text = readFileSync(path, 'utf8')
+    const { messages: _, ...checkpoint } = JSON.parse(text) as TurnCheckpoint
+    return checkpoint.v === 1 && checkpoint.target ? [{ ...checkpoint, size: text.length }] : []
+  } catch {
+    return []
+  }
+}

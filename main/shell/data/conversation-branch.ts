@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto'
+import type { ConversationBranch } from '../../../shared/channels/conversations'
+import type { Conversation, Message } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import { type AttachmentStore, attachmentsIn, renameAttachments } from './attachment-store'
+import { filesSentWith } from './conversation-files'
+
+/**
+ * A new conversation with the messages before `before`, and that message's text and attachments to edit. It gets copies
+ * of all attachments, so that each of the two can be deleted without the other losing any.
+ */
+export async function branchOf(
+  conversation: Conversation,
+  before: string,
+  store: AttachmentStore,
+): Promise<ConversationBranch | null> {
+  const position = conversation.messages.findIndex(message => message.id === before)
+  if (position < 0) return null
+  const messages = await withOwnFiles(conversation.messages.slice(0, position + 1), store)
+  const edited = messages.pop()
+  const { text = '', attachments: atts = [] } = edited?.role === 'user' ? edited : {}
+  return { conv: goOnFrom(conversation, messages), text, atts }
+}
+
+function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
+  const { title, modelRef, systemPrompt, folders, projectId, noMemory, power, research } = conversation
+  const { summary, folds, learnedUpTo } = conversation
+  const kept = new Set(messages.map(message => message.id))
+  const now = Date.now()
+  return {
+    id: randomUUID().replaceAll('-', '').slice(0, 20),
+    title: translate('{0}（分支）', title),
+    createdAt: now,
+    updatedAt: now,
+    messages,
+    titleLocked: true,
+    titled: true,
+    ...{ modelRef, systemPrompt, folders, projectId, noMemory, power, research },
+    // A summary stands for messages up to one that may now lie behind the end.
+    ...(summary && kept.has(summary.upTo) && { summary }),
+    ...(folds && { folds: folds.filter(fold => kept.has(fold.from) && kept.has(fold.to)) }),
+    ...(learnedUpTo && kept.has(learnedUpTo) && { learnedUpTo }),
+  }
+}
+
+async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
+  const text = JSON.stringify(messages)
+  const copies = new Map<string, string>()
+  for (const name of [...attachmentsIn(text), ...messages.flatMap(filesSentWith)]) {
+    // One that is gone, or cannot be copied, stays named as it is.
+    if (!copies.has(name)) copies.set(name, await store.copyAttachment(name).catch(() => name))
+  }
+  const copyOf = (name: string) => copies.get(name) ?? name
+  return JSON.parse(text, (key, value) => {
+    if (typeof value !== 'string') return value
+    return key === 'file' || key === 'mask' ? copyOf(value) : renameAttachments(value, copyOf)
+  })
+}

@@ -1,0 +1,123 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { attachmentUrl, type Conversation, newAnswerMessage, newSentMessage } from '../../../shared/conversation'
+import { AttachmentStore } from './attachment-store'
+import { ConversationStore } from './conversation-store'
+import { openStores } from './stores'
+
+let dir: string
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), 'conversations-'))
+})
+afterEach(() => rmSync(dir, { recursive: true, force: true }))
+
+const open = () => {
+  const attachments = new AttachmentStore(dir)
+  return { attachments, store: new ConversationStore(dir, attachments) }
+}
+const conversation = (id: string, more: Partial<Conversation> = {}): Conversation => ({
+  id,
+  title: id,
+  createdAt: 1,
+  updatedAt: 1,
+  messages: [],
+  modelRef: { providerId: 'p', model: 'm' },
+  folders: [],
+  ...more,
+})
+const titles = (store: ConversationStore) => store.listConversations().map(entry => entry.title)
+
+test('the list survives a lost index, a program ended too early, and files that came or went by hand', () => {
+  const { store } = open()
+  for (const id of ['first', 'second', 'third']) store.saveConversation(conversation(id))
+  store.flushIndex()
+
+  // Saved, and ended before the index was written.
+  writeFileSync(join(dir, 'conversations/second.json'), JSON.stringify(conversation('second', { title: 'renamed' })))
+  utimesSync(join(dir, 'index.json'), 1, 1)
+  rmSync(join(dir, 'conversations/third.json'))
+  writeFileSync(join(dir, 'conversations/fourth.json'), JSON.stringify(conversation('fourth', { updatedAt: 2 })))
+  writeFileSync(join(dir, 'conversations/halved.json'), '{"id":"halved","title":"ha')
+  expect(titles(open().store)).toEqual(['fourth', 'first', 'renamed'])
+
+  rmSync(join(dir, 'index.json'))
+  expect(titles(open().store).sort()).toEqual(['first', 'fourth', 'renamed'])
+})
+
+test('a save that was cut short just before its end is finished, any other is dropped', () => {
+  const { conversations } = openStores(dir)
+  for (const id of ['whole', 'halved', 'deleted']) conversations.saveConversation(conversation(id))
+  conversations.flushIndex()
+  conversations.deleteConversation('deleted')
+  const unfinished = (id: string, text: string) => writeFileSync(join(dir, `conversations/${id}.json.12.34.tmp`), text)
+  for (const id of ['whole', 'deleted']) unfinished(id, JSON.stringify(conversation(id, { title: 'later' })))
+  unfinished('halved', '{"id":"halved","ti')
+  expect(titles(openStores(dir).conversations).sort()).toEqual(['halved', 'later'])
+  expect(readdirSync(join(dir, 'conversations')).sort()).toEqual(['halved.json', 'whole.json'])
+})
+
+test('no id leads out of the folder', () => {
+  const { store, attachments } = open()
+  for (const id of ['..', '../settings', 'abc', 'a/bcd']) {
+    expect(() => store.saveConversation(conversation(id))).toThrow('invalid id')
+    expect(store.getConversation(id)).toBeNull()
+  }
+  expect(attachments.attachmentPath('../settings.json')).toBeNull()
+})
+
+test('a deleted conversation takes its files along and does not come back with a late save', async () => {
+  const { store, attachments } = open()
+  const [sent, mask, shown, generated, kept] = await Promise.all(
+    ['a.PNG', 'b.png', 'c.png', 'd.tar.mp4', 'e'].map(name => attachments.saveAttachment(name, new Uint8Array(4))),
+  )
+  const answer = newAnswerMessage('m', 'p')
+  answer.variants[0]?.parts.push(
+    { type: 'text', text: `![](${attachmentUrl(shown ?? '')}). Done.` },
+    { type: 'tool', id: '1', name: 't', args: '', status: 'done', startedAt: 0, output: attachmentUrl(kept ?? '') },
+    {
+      type: 'tool',
+      id: '2',
+      name: 't',
+      args: '',
+      status: 'done',
+      startedAt: 0,
+      meta: { kind: 'gen', src: attachmentUrl(generated ?? '') },
+    },
+  )
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file: sent, mask } as const
+  const chat = conversation('chat', { messages: [newSentMessage({ text: '', attachments: [attachment] }), answer] })
+  store.saveConversation(chat)
+  const told: string[] = []
+  store.onDelete(id => told.push(id))
+
+  store.deleteConversation('chat')
+  store.saveConversation(chat)
+  expect([titles(store), store.getConversation('chat'), told]).toEqual([[], null, ['chat']])
+  expect(readdirSync(join(dir, 'attachments'))).toEqual([kept])
+
+  expect(store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
+  expect(titles(store)).toEqual(['chat'])
+})
+
+test('a branch ends before the message to edit and has copies of all files', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array([1, 2, 3]))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 3, file } as const
+  const messages = ['one', 'two', 'three'].map(text => newSentMessage({ text, attachments: [attachment] }))
+  const [one, two, three] = messages
+  const summaryTo = (message = one) => ({ upTo: message?.id ?? '', text: '', count: 1, at: 0, model: '' })
+  store.saveConversation(conversation('chat', { messages, pinned: true, summary: summaryTo(three) }))
+
+  const branch = await store.branchConversation('chat', two?.id ?? '')
+  store.deleteConversation('chat')
+  expect(branch?.text).toBe('two')
+  expect(branch?.conv).toMatchObject({ title: 'chat（分支）', titleLocked: true })
+  expect([branch?.conv.messages.length, branch?.conv.summary, branch?.conv.pinned]).toEqual([1, undefined, undefined])
+  const copy = branch?.atts[0]?.file ?? ''
+  expect([copy === file, existsSync(join(dir, 'attachments', file))]).toEqual([false, false])
+  expect(readFileSync(join(dir, 'attachments', copy))).toEqual(Buffer.from([1, 2, 3]))
+  expect(readdirSync(join(dir, 'attachments'))).toHaveLength(1)
+  expect(await store.branchConversation(branch?.conv.id ?? '', 'unknown')).toBeNull()
+})

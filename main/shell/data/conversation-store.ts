@@ -1,0 +1,139 @@
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ConversationBranch } from '../../../shared/channels/conversations'
+import {
+  type Conversation,
+  type ConversationIndexEntry,
+  type ConversationStats,
+  conversationSummaryOf,
+} from '../../../shared/conversation'
+import { Signal } from '../signal'
+import type { AttachmentStore } from './attachment-store'
+import { branchOf } from './conversation-branch'
+import { attachmentsOf } from './conversation-files'
+import { ConversationIndex } from './conversation-index'
+import { conversationStats } from './conversation-stats'
+import { readJsonFile, writeFileAtomic } from './files'
+
+/** Ids become names of files and folders. */
+export const conversationIdPattern = /^[\w-]{4,64}$/
+
+/** Conversations on disk: one JSON file each, and an index that can be made again from them. */
+export class ConversationStore {
+  private readonly dir: string
+  private readonly index: ConversationIndex
+  private readonly deleting = new Signal<[id: string]>()
+  private readonly deleted = new Set<string>()
+  private stats: { key: string; value: ConversationStats } | null = null
+
+  constructor(
+    dataDir: string,
+    private readonly attachments: AttachmentStore,
+  ) {
+    this.dir = join(dataDir, 'conversations')
+    mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+    this.index = new ConversationIndex(dataDir, this.dir, id => this.getConversation(id))
+  }
+
+  /** Newest first. */
+  listConversations(): ConversationIndexEntry[] {
+    return this.index.list()
+  }
+
+  /** Null when there is none, or its file is damaged. */
+  getConversation(id: string): Conversation | null {
+    return conversationIdPattern.test(id) ? (readJsonFile(this.fileOf(id)) as Conversation | null) : null
+  }
+
+  /** The file behind an unreadable conversation; null when there is none at all. */
+  damagedFile(id: string): string | null {
+    const damaged = conversationIdPattern.test(id) && existsSync(this.fileOf(id)) && !this.getConversation(id)
+    return damaged ? this.fileOf(id) : null
+  }
+
+  /** Saves at once, and throws when it could not. */
+  saveConversation(conversation: Conversation): void {
+    if (!conversationIdPattern.test(conversation.id)) throw new Error('invalid id')
+    if (this.isDeleted(conversation.id)) return // a late save must not bring a deleted chat back
+    writeFileAtomic(this.fileOf(conversation.id), JSON.stringify(conversation))
+    this.index.put(conversationSummaryOf(conversation))
+  }
+
+  /** Its attachments go too: each belongs to the one conversation that refers to it. */
+  deleteConversation(id: string): void {
+    if (!conversationIdPattern.test(id)) return
+    this.deleted.add(id)
+    this.deleting.emit(id)
+    const conversation = this.getConversation(id)
+    for (const name of conversation ? attachmentsOf(conversation) : []) this.attachments.deleteAttachment(name)
+    rmSync(this.fileOf(id), { force: true })
+    this.index.remove(id)
+  }
+
+  /** Damaged files too, which no list shows. */
+  deleteAll(): void {
+    for (const name of readdirSync(this.dir)) this.deleteConversation(name.replace(/\.json$/, ''))
+    this.index.flush()
+  }
+
+  /** Called before a conversation goes, for all that other areas keep for it. */
+  onDelete(listener: (id: string) => void): () => void {
+    return this.deleting.on(listener)
+  }
+
+  /** Deleted in this run. Whoever writes late must ask: its text would come back. */
+  isDeleted(id: string): boolean {
+    return this.deleted.has(id)
+  }
+
+  /** A new conversation with the messages before one, and that one's text and attachments to edit. */
+  async branchConversation(id: string, before: string): Promise<ConversationBranch | null> {
+    const conversation = this.getConversation(id)
+    const branch = conversation && (await branchOf(conversation, before, this.attachments))
+    if (branch) this.saveConversation(branch.conv)
+    return branch
+  }
+
+  /** Moves conversations into a project, or out of any. */
+  setProject(ids: string[], projectId?: string | null): void {
+    for (const id of ids) {
+      const conversation = this.getConversation(id)
+      if (!conversation) continue
+      const { projectId: _former, ...others } = conversation
+      this.saveConversation(projectId ? { ...others, projectId } : others)
+    }
+    this.index.flush()
+  }
+
+  /** Takes over conversations of an export. One with a known id takes that one's place. Answers how many it took. */
+  importAll(conversations: unknown[]): number {
+    const taken = conversations.filter(isConversation)
+    for (const conversation of taken) {
+      this.deleted.delete(conversation.id)
+      this.saveConversation(conversation)
+    }
+    this.index.flush()
+    return taken.length
+  }
+
+  /** Reads every conversation, unless nothing has changed since it last did. */
+  async summary(): Promise<ConversationStats> {
+    const list = this.listConversations()
+    const key = `${list.length}:${list[0]?.updatedAt ?? 0}`
+    if (this.stats?.key !== key) this.stats = { key, value: await conversationStats(list, id => this.fileOf(id)) }
+    return this.stats.value
+  }
+
+  flushIndex(): void {
+    this.index.flush()
+  }
+
+  private fileOf(id: string): string {
+    return join(this.dir, `${id}.json`)
+  }
+}
+
+function isConversation(value: unknown): value is Conversation {
+  const { id, messages } = (value ?? {}) as Partial<Conversation>
+  return typeof id === 'string' && conversationIdPattern.test(id) && Array.isArray(messages)
+}

@@ -1,0 +1,72 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { FakePlatform } from '../../../desktop/fake'
+import type { ProviderEntry } from '../../../shared/providers'
+import { SettingsStore } from './settings-store'
+
+let dir: string
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), 'settings-'))
+})
+afterEach(() => rmSync(dir, { recursive: true, force: true }))
+
+const onDisk = () => readFileSync(join(dir, 'settings.json'), 'utf8')
+const service = (id: string, apiKey: string): ProviderEntry => ({
+  id,
+  apiKey,
+  name: id,
+  preset: 'custom',
+  baseURL: 'https://models.example',
+  enabled: true,
+  models: [],
+})
+
+test('a change is written for nobody else to read, and told with what was before', () => {
+  const settings = new SettingsStore(dir)
+  const told: string[] = []
+  settings.onChange((next, previous) => told.push(`${previous.theme} > ${next.theme}`))
+  settings.replace({ ...settings.current, theme: 'dark' })
+  expect(told).toEqual(['system > dark'])
+  expect(new SettingsStore(dir).current.theme).toBe('dark')
+  expect(statSync(join(dir, 'settings.json')).mode & 0o777).toBe(0o600)
+})
+
+test('keys are sealed on disk, and stay so until they can be opened or are entered anew', () => {
+  const { secrets } = new FakePlatform()
+  const first = new SettingsStore(dir)
+  first.openKeys(secrets)
+  first.replace({ ...first.current, providers: [service('a', 'key-of-a'), service('b', 'key-of-b')] })
+  expect(onDisk()).not.toContain('key-of')
+
+  const elsewhere = new SettingsStore(dir)
+  secrets.open = () => {
+    throw new Error('another computer')
+  }
+  elsewhere.openKeys(secrets)
+  const [a, b] = elsewhere.current.providers
+  expect([a?.apiKey, b?.apiKey]).toEqual(['', ''])
+  elsewhere.replace({ ...elsewhere.current, providers: [service('b', ''), service('a', 'new-key')] })
+
+  const later = new SettingsStore(dir)
+  later.openKeys(new FakePlatform().secrets)
+  expect(later.current.providers.map(({ apiKey }) => apiKey)).toEqual(['key-of-b', 'new-key'])
+})
+
+test('a damaged file is kept as a copy, and one that cannot be read is never written', () => {
+  const broken = '{"theme": "dark", "providers": [{"id"'
+  writeFileSync(join(dir, 'settings.json'), broken)
+  const settings = new SettingsStore(dir)
+  expect(settings.found).toBe('damaged')
+  settings.replace({ ...settings.current, userName: 'Jin' })
+  const copy = readdirSync(dir).find(name => name.includes('damaged')) ?? ''
+  expect(readFileSync(join(dir, copy), 'utf8')).toBe(broken)
+
+  rmSync(join(dir, 'settings.json'))
+  mkdirSync(join(dir, 'settings.json')) // nobody can read a folder as a file, root included
+  const held = new SettingsStore(dir)
+  held.replace({ ...held.current, userName: 'Jin' })
+  expect([held.found, held.current.userName]).toEqual(['unreadable', 'Jin'])
+  expect(statSync(join(dir, 'settings.json')).isDirectory()).toBe(true)
+})

@@ -1,0 +1,106 @@
+import { join } from 'node:path'
+import type { Secrets } from '../../../desktop'
+import { mergeSettings } from '../../../shared/merge-settings'
+import { registerModelCaps } from '../../../shared/model-kinds'
+import type { Settings } from '../../../shared/settings'
+import { keepOutOfLog } from '../log'
+import { Signal } from '../signal'
+import { JsonFile } from './json-file'
+import { mapKeys } from './settings-keys'
+
+/**
+ * The user's settings. Pages replace the record whole; everybody else reads `current` at the moment of use and changes
+ * nothing in it.
+ */
+export class SettingsStore {
+  private readonly file: JsonFile
+  private readonly changed = new Signal<[next: Settings, previous: Settings]>()
+  private settings: Settings
+  private secrets: Secrets | null = null
+  /** Keys as they are sealed on disk, as long as nobody could open them. */
+  private readonly sealed = new Map<string, string>()
+
+  constructor(dataDir: string) {
+    this.file = new JsonFile(join(dataDir, 'settings.json'))
+    this.settings = mapKeys(mergeSettings(this.file.content), (key, place) => {
+      if (!key.startsWith(sealMark)) return key
+      this.sealed.set(place, key)
+      return ''
+    })
+    this.noteServices()
+  }
+
+  /** What was found on disk at the start. */
+  get found(): JsonFile['found'] {
+    return this.file.found
+  }
+
+  /** The same record until the next change. */
+  get current(): Settings {
+    return this.settings
+  }
+
+  /** Until now, keys that are sealed on disk read as empty. Those that cannot be opened stay so. */
+  openKeys(secrets: Secrets): void {
+    this.secrets = secrets
+    if (!secrets.available || this.sealed.size === 0) return
+    this.settings = mapKeys(this.settings, (key, place) => {
+      const sealed = this.sealed.get(place)
+      const opened = sealed && openKey(secrets, sealed)
+      if (!opened) return key
+      this.sealed.delete(place)
+      return opened
+    })
+    this.noteServices()
+  }
+
+  /** Holds at once. Throws when it could not be written. */
+  replace(next: Settings): void {
+    const previous = this.settings
+    this.settings = next
+    this.noteServices()
+    try {
+      this.write()
+    } finally {
+      this.changed.emit(next, previous)
+    }
+  }
+
+  onChange(listener: (next: Settings, previous: Settings) => void): () => void {
+    return this.changed.on(listener)
+  }
+
+  private write(): void {
+    const { secrets } = this
+    const onDisk = mapKeys(this.settings, (key, place) => {
+      if (key === '') return this.sealed.get(place) ?? key
+      this.sealed.delete(place) // the user has entered another one
+      return secrets?.available ? sealKey(secrets, key) : key
+    })
+    this.file.write(JSON.stringify(onDisk, null, 2))
+  }
+
+  private noteServices(): void {
+    registerModelCaps(this.settings.providers)
+    const keys: string[] = []
+    mapKeys(this.settings, (key, place) => {
+      if (place !== '/proxy/url') keys.push(key) // the log cuts logins from addresses
+      return key
+    })
+    keepOutOfLog(keys)
+  }
+}
+
+const sealMark = 'sealed:'
+
+function sealKey(secrets: Secrets, key: string): string {
+  return sealMark + Buffer.from(secrets.seal(key)).toString('base64')
+}
+
+function openKey(secrets: Secrets, sealed: string): string | null {
+  try {
+    return secrets.open(Buffer.from(sealed.slice(sealMark.length), 'base64'))
+  } catch {
+    return null // sealed on another computer, or the system's secret store was renewed
+  }
+}

@@ -1,0 +1,27 @@
+import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { log } from '../log'
+import { readJsonFile } from './files'
+
+/**
+ * A program that is ended in the middle of `writeFileAtomic` leaves the new content beside the file. When all of it is
+ * there it takes the file's place, as it was about to; else it goes. To be called before anybody reads the folder.
+ */
+export function finishWrites(dir: string): void {
+  for (const name of readdirSync(dir)) {
+    const target = /^(.+\.json)\.\d+\.\d+\.tmp$/.exec(name)?.[1]
+    if (!target) continue
+    const [unfinished, file] = [join(dir, name), join(dir, target)]
+    try {
+      if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) renameSync(unfinished, file)
+      else rmSync(unfinished)
+    } catch (error) {
+      log('unfinished write:', error)
+    }
+  }
+}
+
+/** Without the file itself there is nothing to go on with: it may have been deleted on purpose. */
+function isNewer(unfinished: string, file: string): boolean {
+  return existsSync(file) && statSync(unfinished).mtimeMs >= statSync(file).mtimeMs
+}

@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import {
+  accumulateUsage,
+  type NewUsageRecord,
+  type UsageRecord,
+  type UsageStats,
+  type UsageTask,
+  type UsageTotals,
+  usageModelKey,
+} from '../../../shared/usage'
+import { log } from '../log'
+import { Signal } from '../signal'
+import { JsonFile } from './json-file'
+import { localDate, localHour } from './local-time'
+
+const recordsKept = 400
+const tasksKept = 300
+const hoursKept = 72
+
+/** The book of what every model request used. */
+export class UsageStore {
+  private readonly file: JsonFile
+  private readonly recorded = new Signal<[UsageRecord]>()
+  private book: UsageStats
+  private timer: NodeJS.Timeout | null = null
+
+  constructor(dataDir: string) {
+    this.file = new JsonFile(join(dataDir, 'usage.json'))
+    this.book = bookOf(this.file.content)
+  }
+
+  /** The live book: for reading only. */
+  get(): UsageStats {
+    return this.book
+  }
+
+  onRecord(listener: (record: UsageRecord) => void): () => void {
+    return this.recorded.on(listener)
+  }
+
+  record(entry: NewUsageRecord): UsageRecord {
+    const record: UsageRecord = {
+      ...entry,
+      id: randomUUID().slice(0, 12),
+      t: entry.t ?? Date.now(),
+      input: count(entry.input),
+      output: count(entry.output),
+    }
+    const { book } = this
+    if (book.recent.length === 0 && Object.keys(book.days).length === 0) book.since = record.t
+    const model = usageModelKey(record)
+    book.models[model] = { provider: record.provider, model: record.model }
+    const date = localDate(record.t)
+    addTo((book.days[date] ??= {}), model, record)
+    addTo(book.hours, localHour(record.t), record)
+    addTo((book.features[date] ??= {}), record.feature ?? record.kind, record)
+    this.addToTask(record)
+    const oldestHour = localHour(record.t - hoursKept * 3_600_000)
+    for (const hour of Object.keys(book.hours)) if (hour < oldestHour) delete book.hours[hour]
+    book.recent = [...book.recent, record].slice(-recordsKept)
+    this.save()
+    this.recorded.emit(record)
+    return record
+  }
+
+  /** Opens the account of one chat turn. */
+  startTask(task: Pick<UsageTask, 'id' | 'convId' | 'title' | 'model' | 'provider' | 'mode'>): void {
+    if (this.task(task.id)) return
+    const now = Date.now()
+    const title = task.title.replace(/\s+/g, ' ').trim().slice(0, 80)
+    const sums = { steps: 0, input: 0, output: 0, cached: 0, reasoning: 0, tools: {}, helperPages: 0 }
+    this.book.tasks = [...this.book.tasks, { ...task, title, start: now, end: now, ...sums }].slice(-tasksKept)
+  }
+
+  taskTool(taskId: string, tool: string): void {
+    const task = this.task(taskId)
+    if (task) task.tools[tool] = (task.tools[tool] ?? 0) + 1
+  }
+
+  taskHelperPage(taskId: string): void {
+    const task = this.task(taskId)
+    if (task) task.helperPages++
+  }
+
+  clear(): void {
+    this.book = bookOf(null)
+    this.flush()
+  }
+
+  /** Within 800 ms, however many records follow. */
+  save(): void {
+    this.timer ??= setTimeout(() => this.flush(), 800)
+  }
+
+  flush(): void {
+    if (this.timer) clearTimeout(this.timer)
+    this.timer = null
+    try {
+      this.file.write(JSON.stringify(this.book))
+    } catch (error) {
+      log('usage: not written', error) // the next record tries again
+    }
+  }
+
+  private task(id: string | undefined): UsageTask | undefined {
+    return this.book.tasks.find(task => task.id === id)
+  }
+
+  private addToTask(record: UsageRecord): void {
+    const task = this.task(record.taskId)
+    if (!task) return
+    task.end = record.t
+    task.steps++
+    task.input += record.input
+    task.output += record.output
+    task.cached += record.cached ?? 0
+    task.reasoning += record.reasoning ?? 0
+  }
+}
+
+function addTo(buckets: Record<string, UsageTotals>, name: string, record: UsageRecord): void {
+  buckets[name] = accumulateUsage(buckets[name], record)
+}
+
+function count(tokens: number): number {
+  return Math.max(0, Math.round(tokens) || 0)
+}
+
+/** A stored book, or an empty one. Older versions knew no features and no tasks. */
+function bookOf(stored: unknown): UsageStats {
+  const { since, days, hours, models, recent, features, tasks } = (stored ?? {}) as Partial<UsageStats>
+  if (!days) return { since: Date.now(), days: {}, hours: {}, models: {}, recent: [], features: {}, tasks: [] }
+  return {
+    since: since ?? Date.now(),
+    days,
+    hours: hours ?? {},
+    models: models ?? {},
+    recent: Array.isArray(recent) ? recent : [],
+    features: features ?? {},
+    tasks: Array.isArray(tasks) ? tasks : [],
+  }
+}

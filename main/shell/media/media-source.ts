@@ -1,0 +1,104 @@
+import { statSync } from 'node:fs'
+import { copyFile, writeFile } from 'node:fs/promises'
+import { basename, extname, isAbsolute, join, resolve } from 'node:path'
+import { type AppWindow, FileBytes, facts, type Platform } from '../../../desktop'
+import { attachmentUrl } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { AttachmentStore } from '../data/attachment-store'
+import { fileTime } from '../data/local-time'
+import type { SettingsStore } from '../data/settings-store'
+import { isInsideFolders } from '../folders'
+import { decodeDataUrl, decodePercent } from './data-url'
+import { bodyWithin } from './limited-body'
+
+interface MediaServices {
+  platform: Pick<Platform, 'dialogs' | 'net' | 'shell'>
+  settings: SettingsStore
+  attachments: AttachmentStore
+  mainWindow(): AppWindow | null
+}
+
+/** A picture, video or file that a page shows, with its short extension. Local ones stay on the disk. */
+type Media = { path: string; extension: string } | { bytes: Uint8Array; extension: string }
+
+const largestPreview = 300 * 1024 * 1024
+
+/** What pages do with media: they name a stored file, a file in an allowed folder, a data URL or a web address. */
+export class MediaSources {
+  constructor(private readonly services: MediaServices) {}
+
+  /** Null for what cannot be had. */
+  async read(source: string): Promise<Uint8Array | FileBytes | null> {
+    const media = await this.find(source)
+    if (!media) return null
+    if ('bytes' in media) return media.bytes
+    if (statSync(media.path).size > largestPreview) throw tooLarge()
+    return new FileBytes(media.path)
+  }
+
+  /** Answers whether a file was written. */
+  async saveAs(source: string, name?: string): Promise<boolean> {
+    const media = await this.find(source)
+    if (!media) return false
+    const extension = media.extension || 'bin'
+    const path = await this.services.platform.dialogs.save(this.services.mainWindow(), {
+      title: translate('另存为'),
+      path: join(facts.downloads, name ? basename(name) : `Tavrin-${fileTime(Date.now())}.${extension}`),
+      filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+    })
+    if (!path) return false
+    await ('path' in media ? copyFile(media.path, path) : writeFile(path, media.bytes))
+    return true
+  }
+
+  /** With the program that the system has for it. */
+  async open(source: string): Promise<boolean> {
+    const { shell } = this.services.platform
+    const path = this.localPathOf(source)
+    if (path) return isFile(path) && (await shell.openPath(path)) === ''
+    return /^https?:/i.test(source) && shell.openAddress(source)
+  }
+
+  /** Pages reach only stored files and the folders that the user allowed. */
+  private localPathOf(source: string): string | null {
+    if (source.startsWith(attachmentUrl(''))) {
+      const name = source.slice(attachmentUrl('').length).replace(/[?#].*$/, '')
+      return this.services.attachments.attachmentPath(decodePercent(name))
+    }
+    const allowed = isAbsolute(source) && isInsideFolders(source, this.services.settings.current.workspace.folders)
+    return allowed ? resolve(source) : null
+  }
+
+  private async find(source: string): Promise<Media | null> {
+    const path = this.localPathOf(source)
+    if (path) return isFile(path) ? { path, extension: extname(path).slice(1) } : null
+    const data = decodeDataUrl(source)
+    if (data) return { bytes: data.bytes, extension: shortExtension(data.type.split('/')[1] ?? 'bin') }
+    return /^https?:/i.test(source) ? this.download(source) : null
+  }
+
+  private async download(address: string): Promise<Media | null> {
+    const response = await this.services.platform.net.fetch(address, { timeoutMs: 120_000 }).catch(() => null)
+    if (!response?.ok) return null
+    const bytes = await bodyWithin(largestPreview, response)
+    if (!bytes) throw tooLarge()
+    const type = response.headers.get('content-type')?.match(/^\w+\/([\w.+-]+)/)?.[1]
+    return { bytes, extension: shortExtension(extname(new URL(address).pathname).slice(1) || type || 'bin') }
+  }
+}
+
+function shortExtension(type: string): string {
+  return type
+    .toLowerCase()
+    .replace('jpeg', 'jpg')
+    .replace(/[^a-z0-9]/g, '')
+    .slice(0, 5)
+}
+
+function isFile(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
+}
+
+function tooLarge(): Error {
+  return new Error(translate('文件太大，无法预览'))
+}

@@ -1,0 +1,63 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { facts } from '../../../desktop'
+import { applicationRequests } from '../../../shared/channels/application'
+import { translate } from '../../../shared/texts/translate'
+import type { Program } from '../program'
+import { savePage } from '../window/save-page'
+import type { Artifacts } from './artifacts'
+import { answerRequests } from './requests'
+
+export function answerApplication(program: Program, artifacts: Artifacts): void {
+  const { platform, mainWindow } = program
+  answerRequests(platform.channels, applicationRequests, {
+    info: () => ({
+      platform: facts.platform,
+      version: program.version,
+      runtimeVersion: facts.runtime.version,
+      engineVersion: facts.engineVersion,
+      dataDir: program.dataDir,
+      learnIdleMs: Number(process.env.TAVRIN_MEMORY_IDLE_MS) || 120_000,
+      tidyDelayMs: Number(process.env.TAVRIN_MEMORY_TIDY_MS) || 30_000,
+    }),
+    notify: (_from, note) => program.notify(note),
+    async openExternal(_from, address) {
+      await platform.shell.openAddress(address)
+    },
+    openDataDir: () => platform.shell.openPath(program.dataDir),
+    setOverlay(from, { color, symbolColor, base }) {
+      from.window?.setTitleBar({ color, symbolColor, height: 48 })
+      if (base) from.window?.setBackground(base)
+    },
+    async reloadWindow(from) {
+      await savePage(from)
+      await from.reload({ veil: true })
+    },
+    setArtifact(_from, id, html) {
+      artifacts.set(id, html)
+      return true
+    },
+    async saveFile(_from, name, text) {
+      const extension = extname(name).slice(1) || 'txt'
+      const path = await platform.dialogs.save(mainWindow(), {
+        title: translate('保存文件'),
+        path: name,
+        filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+      })
+      if (path) await writeFile(path, text)
+      return path !== null
+    },
+    async openInBrowser(_from, name, html) {
+      const dir = join(facts.temp, 'zivel-preview')
+      await mkdir(dir, { recursive: true, mode: 0o700 })
+      const path = join(dir, `${plainName(name)}.html`)
+      await writeFile(path, html, { mode: 0o600 })
+      await platform.shell.openPath(path)
+      return true
+    },
+  })
+}
+
+function plainName(name: string): string {
+  return name.replace(/[^\w.\-\u4e00-\u9fa5]+/g, '_').slice(0, 60) || 'preview'
+}

@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises'
+import { conversationRequests } from '../../../shared/channels/conversations'
+import { translate } from '../../../shared/texts/translate'
+import { exportConversations } from '../data/conversation-export'
+import { fileDate } from '../data/local-time'
+import type { Program } from '../program'
+import { answerRequests } from './requests'
+import type { SaveTrouble } from './save-trouble'
+import { tellUser } from './tell-user'
+
+const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
+
+export function answerConversations(program: Program, trouble: SaveTrouble): void {
+  const { platform, conversations, attachments, mainWindow } = program
+  answerRequests(platform.channels, conversationRequests, {
+    listConvs: () => conversations.listConversations(),
+    getConv(_from, id) {
+      const conversation = conversations.getConversation(id)
+      const damaged = conversation ? null : conversations.damagedFile(id)
+      if (damaged) void tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))
+      return conversation
+    },
+    saveConv(_from, conversation) {
+      trouble.watch(() => conversations.saveConversation(conversation))
+      return true
+    },
+    deleteConv(_from, id) {
+      conversations.deleteConversation(id)
+      return true
+    },
+    deleteAll() {
+      conversations.deleteAll()
+      return true
+    },
+    setConvProject(_from, ids, projectId) {
+      conversations.setProject(ids, projectId)
+      return true
+    },
+    branchConv: (_from, { convId, before }) => conversations.branchConversation(convId, before),
+    saveAttachment: (_from, name, bytes) => attachments.saveAttachment(name, bytes),
+    deleteAttachment: (_from, storedName) => attachments.deleteAttachment(storedName),
+    async exportData() {
+      const path = await platform.dialogs.save(mainWindow(), {
+        title: translate('导出对话'),
+        path: `orva-conversations-${fileDate(Date.now())}.json`,
+        filters: jsonFiles,
+      })
+      return path ? exportConversations(conversations, path) : null
+    },
+    async importData() {
+      const [path] = await platform.dialogs.openFiles(mainWindow(), {
+        title: translate('导入对话'),
+        filters: jsonFiles,
+      })
+      return path ? conversations.importAll(conversationsIn(JSON.parse(await readFile(path, 'utf8')))) : null
+    },
+    statsSummary: () => conversations.summary(),
+  })
+}
+
+/** An export, or a bare list. */
+function conversationsIn(file: unknown): unknown[] {
+  const list = Array.isArray(file) ? file : (file as { conversations?: unknown } | null)?.conversations
+  return Array.isArray(list) ? list : []
+}

@@ -1,0 +1,57 @@
+import { extname, isAbsolute, join, relative } from 'node:path'
+import type { Answer, Platform } from '../../../desktop'
+import type { AttachmentStore } from '../data/attachment-store'
+import { contentTypeOf } from '../media/content-types'
+import { decodePercent } from '../media/data-url'
+import type { Artifacts } from './artifacts'
+import type { CapturePictures } from './capture-pictures'
+import type { SiteIcons } from './site-icons'
+
+interface SchemeServices {
+  platform: Pick<Platform, 'schemes'>
+  appDir: string
+  attachments: AttachmentStore
+  captures: CapturePictures
+  artifacts: Artifacts
+  siteIcons: SiteIcons
+}
+
+/** Answers what pages load: their own files, stored attachments, previews of model-written pages, icons of web sites. */
+export function serveSchemes({ platform, appDir, attachments, captures, artifacts, siteIcons }: SchemeServices): void {
+  const { schemes } = platform
+  schemes.handle('app', ({ url }) => {
+    const capture = url.pathname.match(/^\/__capture\/([\w-]+)$/)?.[1]
+    return capture ? captures.answer(capture) : fileIn(join(appDir, 'renderer'), url, '/index.html')
+  })
+  schemes.handle('zivel-file', ({ url }) => {
+    const path = attachments.attachmentPath(pathIn(url).replace(/^\/+/, ''))
+    // A stored name always holds the same bytes.
+    return path ? file(path, { 'Cache-Control': 'max-age=31536000' }) : forbidden
+  })
+  schemes.handle('zivel-preview', ({ url }) => {
+    if (url.host === 'artifact') return artifacts.answer(pathIn(url).replace(/^\/+/, ''))
+    if (url.host !== 'assets') return notFound
+    return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
+  })
+  schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))
+}
+
+const notFound: Answer = { status: 404, body: 'Not found' }
+const forbidden: Answer = { status: 403, body: 'Forbidden' }
+
+/** A file of the program. `index` is what the folder itself stands for. */
+function fileIn(folder: string, url: URL, index = '', headers: Record<string, string> = {}): Answer {
+  const path = pathIn(url)
+  const inside = relative(folder, join(folder, path === '/' ? index : path))
+  if (inside === '' || inside.startsWith('..') || isAbsolute(inside)) return forbidden
+  return file(join(folder, inside), headers)
+}
+
+function file(path: string, headers: Record<string, string>): Answer {
+  const type = contentTypeOf(extname(path).slice(1))
+  return { status: 200, headers: { 'Content-Type': type, ...headers }, body: { file: path } }
+}
+
+function pathIn(url: URL): string {
+  return decodePercent(url.pathname)
+}

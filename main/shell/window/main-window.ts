@@ -1,0 +1,195 @@
+import { type AppWindow, facts, type Platform, type Rect } from '../../../desktop'
+import { applicationNews } from '../../../shared/channels/application'
+import type { Settings } from '../../../shared/settings'
+import type { SettingsStore } from '../data/settings-store'
+import { log } from '../log'
+import type { MediaSources } from '../media/media-source'
+import { tellPage } from '../pages/requests'
+import { Signal } from '../signal'
+import type { Work } from '../work'
+import type { Notifier } from './notices'
+import { pageMenu } from './page-menu'
+import type { Quitting } from './quitting'
+import { savePage } from './save-page'
+import type { Tray } from './tray'
+import {
+  centred,
+  handoffFrom,
+  readWindowState,
+  smallestWindow,
+  type WindowState,
+  windowBounds,
+  writeWindowState,
+} from './window-state'
+
+export interface MainWindowServices {
+  platform: Platform
+  dataDir: string
+  settings: SettingsStore
+  work: Work
+  quitting: Quitting
+  tray: Tray
+  notices: Notifier
+  media: MediaSources
+  /** Script text that gives the page its bridge. */
+  bridge: string
+}
+
+const crashesForgiven = 3
+
+/** The one window that the user works in: where it opens, what closing it means, and how it comes back from a crash. */
+export class MainWindow {
+  /** Null while it is closed. */
+  current: AppWindow | null = null
+  readonly closed = new Signal<[]>()
+  private opening: Promise<void> | null = null
+  private readonly crashes: number[] = []
+  /** It was started hidden and had been left maximised. */
+  private maximiseLater = false
+
+  constructor(private readonly services: MainWindowServices) {
+    services.platform.app.on('quitAsked', () => {
+      if (this.current) this.saveState(this.current)
+    })
+  }
+
+  /** Resolves when the window is on the screen, or waits in the tray. `args` are those that the program started with. */
+  open(args: string[] = []): Promise<void> {
+    // A second start may ask for the window while it is still being made.
+    this.opening ??= this.create(args).finally(() => {
+      this.opening = null
+    })
+    return this.opening
+  }
+
+  /** Brings it back from wherever it is, and opens a conversation in it. */
+  show(convId?: string): void {
+    const window = this.current
+    if (!window) return
+    if (window.visible) window.focus()
+    else window.show({ maximise: this.maximiseLater })
+    this.maximiseLater = false
+    if (convId) tellPage(window.page, applicationNews.onOpenConv, convId)
+  }
+
+  private async create(args: string[]): Promise<void> {
+    const { platform, settings, dataDir, bridge, tray } = this.services
+    const state = readWindowState(dataDir)
+    const dark = isDark(settings.current.theme, platform)
+    const { bounds, handoff } = this.placeFor(state, args)
+    const query = [dark && 'dark=1', handoff && `handoff=${handoff}`].filter(Boolean).join('&')
+    const window = await platform.windows.create({
+      kind: 'main',
+      address: `app://zivel/index.html${query && `?${query}`}`,
+      bridge,
+      title: 'Tavrin',
+      background: dark ? '#262624' : '#FAF9F5',
+      bounds,
+      minSize: smallestWindow,
+    })
+    this.current = window
+    this.watch(window)
+    log(`show window: ${await readyToShow(window)}`)
+    if (window.visible) return // a second start was faster
+    if (args.includes('--tavrin-hidden') && platform.caps.tray) {
+      this.maximiseLater = state.maximized === true
+      tray.hide(window)
+    } else window.show({ maximise: state.maximized })
+  }
+
+  private placeFor(state: WindowState, args: string[]): { bounds: Partial<Rect>; handoff: string | null } {
+    const { screen } = this.services.platform
+    const bounds = windowBounds(state, screen.displays(), screen.primary())
+    if (facts.platform !== 'win32' || !args.some(arg => arg.startsWith('--from-setup=')))
+      return { bounds, handoff: null }
+    const known = bounds.x === undefined ? centred(bounds, screen.primary()) : bounds
+    return { bounds: known, handoff: handoffFrom(args, known, screen) }
+  }
+
+  private watch(window: AppWindow): void {
+    let saving: NodeJS.Timeout | undefined
+    const saveSoon = () => {
+      clearTimeout(saving)
+      saving = setTimeout(() => this.saveState(window), 500)
+    }
+    window.on('resize', saveSoon)
+    window.on('move', saveSoon)
+    window.on('close', event => {
+      event.preventDefault()
+      this.saveState(window)
+      if (!this.staysOpen(window)) void savePage(window.page).then(() => window.destroy())
+    })
+    window.on('closed', () => {
+      clearTimeout(saving)
+      if (this.current === window) this.current = null
+      this.closed.emit()
+    })
+    this.watchPage(window)
+  }
+
+  /** What closing the window does instead of closing it, if anything. */
+  private staysOpen(window: AppWindow): boolean {
+    const { quitting, tray, notices, work, settings } = this.services
+    if (facts.platform === 'darwin') {
+      // The program goes on without a window there. Only scheduled tasks need the page.
+      const planned = work.count('scheduled') + work.count('wakeUps') > 0
+      const stays = planned && settings.current.background?.tray !== false
+      if (stays) window.hide()
+      return stays
+    }
+    if (tray.staysOnClose) {
+      tray.hide(window)
+      notices.tellOfTray()
+      return true
+    }
+    if (work.count('running') === 0) return false
+    void quitting.ask()
+    return true
+  }
+
+  private watchPage(window: AppWindow): void {
+    const { page } = window
+    const { platform, media } = this.services
+    page.on('loadFailed', failure => log('page: not loaded', failure))
+    page.on('unresponsive', () => log('page: unresponsive'))
+    page.on('bridgeFailed', error => log('page: bridge failed', error))
+    page.on('console', ({ level, text, source, line }) => {
+      if (level !== 'info') log(`[renderer ${level}] ${text} (${source}:${line})`)
+    })
+    page.on('contextMenu', place => {
+      const items = pageMenu(page, place, { platform, media })
+      if (items.length > 0) page.popupMenu(items, place)
+    })
+    page.on('gone', ({ reason }) => {
+      log('page: gone', reason)
+      if (reason === 'clean' || !this.forgives(Date.now())) return
+      setTimeout(() => {
+        if (!window.destroyed) page.reload().catch(error => log('page: not reloaded', error))
+      }, 300)
+    })
+  }
+
+  /** A page that goes on crashing is left alone: within a minute it is brought back three times. */
+  private forgives(now: number): boolean {
+    this.crashes.push(now)
+    while ((this.crashes[0] ?? now) < now - 60_000) this.crashes.shift()
+    return this.crashes.length <= crashesForgiven
+  }
+
+  private saveState(window: AppWindow): void {
+    writeWindowState(this.services.dataDir, { ...window.normalBounds, maximized: window.maximised })
+  }
+}
+
+export function isDark(theme: Settings['theme'], { theme: system }: Pick<Platform, 'theme'>): boolean {
+  return theme === 'dark' || (theme === 'system' && system.systemDark)
+}
+
+/** An empty window is worse than a late one, but one that never shows is worst. Answers what was waited for. */
+function readyToShow(window: AppWindow): Promise<string> {
+  return new Promise(resolve => {
+    window.on('ready', () => resolve('ready'))
+    window.page.on('loaded', () => setTimeout(resolve, 300, 'loaded'))
+    setTimeout(resolve, 3000, 'waited long enough')
+  })
+}

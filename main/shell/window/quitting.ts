@@ -1,0 +1,75 @@
+import { type AppWindow, facts, type Platform } from '../../../desktop'
+import { translate } from '../../../shared/texts/translate'
+import type { QuitReason } from '../program'
+import type { Work } from '../work'
+import { savePage } from './save-page'
+
+/** How the program ends: what is asked before, and why it ends. */
+export class Quitting {
+  /** From now on nothing holds a window or the program back. */
+  begun = false
+  /** Absent when no work was cut short. */
+  reason: QuitReason | undefined
+  /** The page has written what it still held. */
+  private saved = false
+  private saving: Promise<void> | null = null
+  private question: Promise<boolean> | null = null
+
+  constructor(
+    private readonly platform: Pick<Platform, 'app' | 'dialogs'>,
+    private readonly work: Work,
+    private readonly mainWindow: () => AppWindow | null,
+  ) {
+    const { app } = platform
+    app.on('quitAsked', event => {
+      if (this.saved) return
+      event.preventDefault()
+      if (this.begun || this.work.count('running') === 0) this.saveAndQuit()
+      else void this.ask()
+    })
+    app.on('systemEnding', () => this.quit('shutdown'))
+    app.on('allWindowsClosed', () => {
+      if (facts.platform !== 'darwin') this.quit()
+    })
+  }
+
+  /** Without asking. */
+  quit(reason?: QuitReason): void {
+    this.begun = true
+    this.reason ??= reason
+    this.platform.app.quit()
+  }
+
+  /** Quits when the user wants it although tasks are running. */
+  async ask(): Promise<void> {
+    this.question ??= this.confirmed() // one dialog serves all who ask meanwhile
+    const quit = await this.question
+    this.question = null
+    if (quit) this.quit('quit')
+  }
+
+  private saveAndQuit(): void {
+    if (this.saving) return
+    this.begun = true
+    const window = this.mainWindow()
+    this.saving = (window ? savePage(window.page) : Promise.resolve()).then(() => {
+      this.saved = true
+      this.platform.app.quit()
+    })
+  }
+
+  private async confirmed(): Promise<boolean> {
+    const window = this.mainWindow()
+    const choice = await this.platform.dialogs.ask(window?.visible ? window : null, {
+      title: 'Tavrin',
+      message: translate('还有 {0} 个任务正在进行', this.work.count('running')),
+      detail: translate(
+        '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
+      ),
+      buttons: [translate('继续等待'), translate('仍然退出')],
+      default: 0,
+      cancel: 0,
+    })
+    return choice === 1
+  }
+}
