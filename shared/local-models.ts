@@ -60,6 +60,11 @@ export function localHelperCandidates(settings: Pick<Settings, 'providers'>): Mo
   )
 }
 
+/** The one to begin with: big enough to read well, small enough to be quick. */
+export function pickHelperModel(candidates: ModelChoice[]): ModelChoice | undefined {
+  return candidates.find(({ model }) => /(?<![\d.])[789]b\b/i.test(model.id)) ?? candidates[0]
+}
+
 /** The one that the user has set to work for a service. Models that run here anyway need no help. */
 export function activeHelperModel(
   settings: Pick<Settings, 'providers' | 'local'>,
