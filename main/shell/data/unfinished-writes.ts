@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../log'
 import { readJsonFile } from './files'
@@ -13,8 +13,10 @@ export function finishWrites(dir: string): void {
     if (!target) continue
     const [unfinished, file] = [join(dir, name), join(dir, target)]
     try {
-      if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) renameSync(unfinished, file)
-      else rmSync(unfinished)
+      if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) {
+        utimesSync(unfinished, new Date(), new Date()) // written only now, for all who compare times
+        renameSync(unfinished, file)
+      } else rmSync(unfinished)
     } catch (error) {
       log('unfinished write:', error)
     }
