@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
+import { ProjectEditorModal } from '../projects'
 import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
 import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state'
@@ -45,6 +46,7 @@ export function App() {
         <Stage />
       </main>
       <SettingsModal />
+      <ProjectEditorModal />
       <CommandPalette />
       <ConfirmDialog />
       <ToastList />

@@ -1,20 +1,23 @@
 import { useLayoutEffect, useRef } from 'react'
+import type { Project } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { Composer } from '../composer'
 import { classNames } from '../kit/class-names'
 import { animateUnlessReduced, easeOutDrawer } from '../kit/motion'
+import { ProjectConversations } from '../projects'
 import { useStore } from '../state'
 import { Suggestions } from './Suggestions'
 import './Dock.css'
 
 /** The message box, and what stands under it. */
-export function Dock({ empty }: { empty: boolean }) {
+export function Dock({ empty, project }: { empty: boolean; project?: Project }) {
   const dock = useRef<HTMLDivElement>(null)
   useMoveBetweenPlaces(dock, empty)
+  const ideas = project ? <ProjectConversations project={project} /> : <Suggestions />
   return (
     <div ref={dock} className={classNames('dock', empty && 'dock-empty')}>
       <Composer empty={empty} />
-      {empty ? <Suggestions /> : <DockHint />}
+      {empty ? ideas : <DockHint />}
     </div>
   )
 }

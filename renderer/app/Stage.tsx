@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Thread } from '../conversation'
 import { classNames } from '../kit/class-names'
+import { ProjectHome } from '../projects'
 import { useStore } from '../state'
 import { Dock } from './Dock'
 import { Welcome } from './Welcome'
@@ -26,8 +27,9 @@ export function Stage() {
         withPet && 'with-pet',
       )}
     >
-      {empty ? <Welcome /> : <Thread conv={conversation} />}
-      <Dock empty={empty} />
+      {empty && (project ? <ProjectHome key={project.id} project={project} /> : <Welcome />)}
+      {!empty && <Thread conv={conversation} />}
+      <Dock empty={empty} project={project} />
     </div>
   )
 }

@@ -1,2 +1,5 @@
 export { MoveToProjectMenu } from './MoveToProjectMenu'
+export { ProjectConversations } from './ProjectConversations'
+export { ProjectEditorModal } from './ProjectEditor'
+export { ProjectHome } from './ProjectHome'
 export { ProjectIcon } from './ProjectIcon'

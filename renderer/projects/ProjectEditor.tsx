@@ -1,0 +1,223 @@
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { type Project, projectColors } from '../../shared/conversation'
+import { enabledModels } from '../../shared/model-choice'
+import type { ModelRef } from '../../shared/providers'
+import { translate } from '../../shared/texts/translate'
+import { baseName } from '../content/steps/paths'
+import { Button } from '../kit/Button'
+import { classNames } from '../kit/class-names'
+import { IconButton } from '../kit/IconButton'
+import { AddIcon, CloseIcon, FolderIcon } from '../kit/icons'
+import { Modal } from '../kit/Modal'
+import { Select } from '../kit/Select'
+import { TextInput } from '../kit/TextInput'
+import { useLingerValue } from '../kit/use-linger'
+import {
+  closeProjectEditor,
+  deleteProject,
+  getStoreState,
+  ipcClient,
+  saveProject,
+  showToast,
+  startChat,
+  useStore,
+} from '../state'
+import { useInstructionFile } from './instruction-file'
+import { ProjectIcon } from './ProjectIcon'
+import './ProjectEditor.css'
+
+/** Where a project is made and changed. */
+export function ProjectEditorModal() {
+  const editor = useStore(state => state.projectEditor)
+  const shown = useLingerValue(editor, 220)
+  return (
+    <Modal className="project-editor" open={editor !== null} onClose={closeProjectEditor}>
+      {shown && <ProjectEditor key={shown.id} id={shown.id ?? undefined} />}
+    </Modal>
+  )
+}
+
+type Draft = Omit<Project, 'id' | 'createdAt'>
+
+function ProjectEditor({ id }: { id?: string }) {
+  const [draft, setDraft] = useState(() => draftOf(id))
+  const [saving, setSaving] = useState(false)
+  const nameField = useRef<HTMLInputElement>(null)
+  const { name, color, instructions, modelRef } = draft
+  const change = (fields: Partial<Draft>) => setDraft(old => ({ ...old, ...fields }))
+
+  useEffect(() => nameField.current?.focus(), [])
+
+  const save = async () => {
+    const trimmed = name.trim()
+    if (!trimmed) return nameField.current?.focus()
+    setSaving(true)
+    try {
+      const saved = await saveProject({ ...draft, id, name: trimmed })
+      closeProjectEditor()
+      if (id) return
+      showToast(translate('已创建项目「{0}」', trimmed), 'success')
+      startChat(saved)
+    } finally {
+      setSaving(false)
+    }
+  }
+  return (
+    <>
+      <header className="modal-head">
+        <ProjectIcon color={color} open size={20} />
+        <h2>{translate(id ? '项目设置' : '新建项目')}</h2>
+        <IconButton tip={translate('关闭  Esc')} onClick={closeProjectEditor}>
+          <CloseIcon />
+        </IconButton>
+      </header>
+      <div className="modal-body">
+        <p>
+          {translate(
+            '项目把相关的对话放在一起。绑定文件夹后，项目里的对话都能读写这个文件夹，文件夹里的 AGENTS.md 会被自动读取；项目说明会带进每一次对话。',
+          )}
+        </p>
+        <Field label={translate('名称')}>
+          {label => (
+            <div className="project-name">
+              <TextInput
+                ref={nameField}
+                aria-labelledby={label}
+                value={name}
+                placeholder={translate('例如：毕业论文、实验代码')}
+                onChange={text => change({ name: text })}
+                onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && void save()}
+              />
+              {projectColors.map(choice => (
+                <button
+                  key={choice}
+                  type="button"
+                  className={classNames('swatch', choice === color && 'on')}
+                  style={{ '--c': choice }}
+                  aria-label={choice}
+                  aria-pressed={choice === color}
+                  onClick={() => change({ color: choice })}
+                />
+              ))}
+            </div>
+          )}
+        </Field>
+        <Field label={translate('文件夹')}>{() => <Folders draft={draft} onChange={change} />}</Field>
+        <Field label={translate('项目说明')}>
+          {label => (
+            <textarea
+              className="input"
+              rows={5}
+              aria-labelledby={label}
+              placeholder={translate(
+                '写下这个项目的背景、要求和习惯。例如：这是我的硕士论文，用 LaTeX 写作，参考文献用 IEEE 格式，回答请用中文。',
+              )}
+              value={instructions}
+              onChange={event => change({ instructions: event.target.value })}
+            />
+          )}
+        </Field>
+        <Field label={translate('默认模型')}>
+          {() => <ModelSelect value={modelRef} onChange={chosen => change({ modelRef: chosen })} />}
+        </Field>
+      </div>
+      <footer className="modal-foot">
+        {id && (
+          <Button variant="ghost" className="project-delete" onClick={() => void deleteProject(id)}>
+            {translate('删除项目')}
+          </Button>
+        )}
+        <Button variant="ghost" onClick={closeProjectEditor}>
+          {translate('取消')}
+        </Button>
+        <Button variant="primary" disabled={!name.trim()} loading={saving} onClick={() => void save()}>
+          {translate(id ? '保存' : '创建项目')}
+        </Button>
+      </footer>
+    </>
+  )
+}
+
+/** What the project holds now; a new one takes the next colour. */
+function draftOf(id: string | undefined): Draft {
+  const projects = getStoreState().settings?.projects ?? []
+  const project = projects.find(entry => entry.id === id)
+  if (project) return project
+  const color = projectColors[projects.length % projectColors.length] ?? projectColors[0]
+  return { name: '', color, folders: [], instructions: '', modelRef: null }
+}
+
+function Field({ label, children }: { label: string; children(labelId: string): ReactNode }) {
+  const id = useId()
+  return (
+    <div className="project-field">
+      <h3 id={id}>{label}</h3>
+      {children(id)}
+    </div>
+  )
+}
+
+function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<Draft>): void }) {
+  const { name, folders } = draft
+  const instructionFile = useInstructionFile(folders[0])
+  const add = async () => {
+    const picked = await ipcClient.pickFolders()
+    const first = picked[0]
+    if (!first) return
+    onChange({ folders: [...new Set([...folders, ...picked])], ...(!name.trim() && { name: baseName(first) }) })
+  }
+  return (
+    <>
+      {folders.map(folder => (
+        <div key={folder} className="project-folder">
+          <FolderIcon />
+          <b className="ell">{baseName(folder)}</b>
+          <small className="ell">{folder}</small>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => onChange({ folders: folders.filter(other => other !== folder) })}
+          >
+            {translate('移除')}
+          </Button>
+        </div>
+      ))}
+      <Button size="sm" onClick={() => void add()}>
+        <AddIcon />
+        {translate(folders.length > 0 ? '再添加一个文件夹' : '选择文件夹（可选）')}
+      </Button>
+      {instructionFile && (
+        <p className="project-hint">
+          {translate(
+            '找到 {0}（{1} 字），每次对话都会读取',
+            baseName(instructionFile.file),
+            instructionFile.chars.toLocaleString(),
+          )}
+        </p>
+      )}
+    </>
+  )
+}
+
+const followDefault = ''
+
+function ModelSelect({ value, onChange }: { value: ModelRef | null; onChange(ref: ModelRef | null): void }) {
+  const settings = useStore(state => state.settings)
+  const options = enabledModels(settings ?? { providers: [] }).map(({ provider, model }) => ({
+    value: keyOf({ providerId: provider.id, model: model.id }),
+    label: model.id,
+    desc: provider.name,
+  }))
+  return (
+    <Select
+      value={value ? keyOf(value) : followDefault}
+      options={[{ value: followDefault, label: translate('跟随全局默认模型') }, ...options]}
+      onChange={chosen => {
+        const [providerId = '', model = ''] = chosen.split('\n')
+        onChange(chosen === followDefault ? null : { providerId, model })
+      }}
+    />
+  )
+}
+
+const keyOf = ({ providerId, model }: ModelRef) => `${providerId}\n${model}`

@@ -1,0 +1,61 @@
+import type { Project } from '../../shared/conversation'
+import { resolveModelChoice } from '../../shared/model-choice'
+import { modelLabel } from '../../shared/model-labels'
+import { translate } from '../../shared/texts/translate'
+import { baseName } from '../content/steps/paths'
+import { classNames } from '../kit/class-names'
+import { IconButton } from '../kit/IconButton'
+import { DoneIcon, FolderIcon, SettingsIcon } from '../kit/icons'
+import { ipcClient, openProjectEditor, useStore } from '../state'
+import { useInstructionFile } from './instruction-file'
+import { ProjectIcon } from './ProjectIcon'
+import './ProjectHome.css'
+
+/** What every chat of a project begins with. */
+export function ProjectHome({ project }: { project: Project }) {
+  const { id, name, color, folders, instructions, modelRef } = project
+  const instructionFile = useInstructionFile(folders[0])
+  const model = useStore(({ settings }) => settings && modelRef && resolveModelChoice(settings, modelRef)?.model.id)
+  const words = instructions.trim()
+  const edit = () => openProjectEditor(id)
+  return (
+    <div className="project-home">
+      <h1>
+        <ProjectIcon color={color} open size={26} />
+        <span className="ell">{name}</span>
+        <IconButton tip={translate('项目设置')} onClick={edit}>
+          <SettingsIcon />
+        </IconButton>
+      </h1>
+      <div className="project-facts">
+        {folders.map(folder => (
+          <button
+            key={folder}
+            type="button"
+            data-tip={translate('{0} · 点击打开', folder)}
+            onClick={() => void ipcClient.reveal(folder)}
+          >
+            <FolderIcon />
+            <span className="ell">{baseName(folder)}</span>
+          </button>
+        ))}
+        {folders.length === 0 && (
+          <button type="button" onClick={edit}>
+            <FolderIcon />
+            {translate('绑定一个文件夹')}
+          </button>
+        )}
+        {instructionFile && (
+          <span data-tip={translate('{0}：每次对话都会读取，模型会按里面的要求工作', instructionFile.file)}>
+            <DoneIcon className="project-read" weight="fill" />
+            {translate('已读取 {0}', baseName(instructionFile.file))}
+          </span>
+        )}
+        {model && <span>{modelLabel(model, modelRef?.providerId)}</span>}
+      </div>
+      <button type="button" className={classNames('project-words', !words && 'empty')} onClick={edit}>
+        {words || translate('添加项目说明：写下背景、要求和习惯，这个项目里的每次对话都会带上它。')}
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Project, projectColors } from '../../shared/conversation'
+import { type Settings, settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, openProjectEditor, setStoreState } from '../state'
+import { ProjectEditorModal } from './ProjectEditor'
+
+let picked: string[]
+
+beforeEach(() => {
+  fakeBridge({ pickFolders: () => picked, setSettings: () => true })
+})
+afterEach(cleanup)
+
+const projects = () => (getStoreState().settings as Settings).projects
+
+function edit(count: number, id?: string) {
+  const old = Array.from({ length: count }, (_, i): Project => {
+    const empty = { color: '#000', folders: [], instructions: '', modelRef: null }
+    return { id: `p${i}`, name: `Old ${i}`, createdAt: 5, ...empty }
+  })
+  setStoreState(() => ({ settings: { ...settingsDefaults, projects: old }, projectEditor: null }))
+  render(<ProjectEditorModal />)
+  act(() => openProjectEditor(id))
+  return screen.getByLabelText('名称') as HTMLInputElement
+}
+
+test('the first folder names a new project; its chat begins at once', async () => {
+  const name = edit(9)
+  expect(screen.getByText('创建项目').closest('button')?.disabled).toBe(true)
+  fireEvent.keyDown(name, { key: 'Enter' })
+  expect(projects()).toHaveLength(9)
+
+  picked = ['/home/ding/thesis', 'C:\\data\\']
+  fireEvent.click(screen.getByText('选择文件夹（可选）'))
+  await waitFor(() => expect(name.value).toBe('thesis'))
+  picked = ['/home/ding/thesis', '/home/ding/more']
+  fireEvent.click(screen.getByText('再添加一个文件夹'))
+  await screen.findByText('more')
+  expect(name.value).toBe('thesis')
+
+  fireEvent.keyDown(name, { key: 'Enter' })
+  await waitFor(() => expect(getStoreState().projectEditor).toBe(null))
+  const made = projects().at(-1)
+  expect(made).toMatchObject({
+    name: 'thesis',
+    color: projectColors[1],
+    folders: ['/home/ding/thesis', 'C:\\data\\', '/home/ding/more'],
+    modelRef: null,
+  })
+  expect(getStoreState()).toMatchObject({ currentId: null, draftProject: made?.id })
+})
+
+test('an edited project keeps its place and its age', async () => {
+  const name = edit(2, 'p0')
+  expect(name.value).toBe('Old 0')
+  fireEvent.change(name, { target: { value: ' New ' } })
+  fireEvent.click(screen.getByText('保存'))
+  await waitFor(() => expect(projects().map(project => project.name)).toEqual(['New', 'Old 1']))
+  expect(projects()[0]).toMatchObject({ id: 'p0', createdAt: 5 })
+})
