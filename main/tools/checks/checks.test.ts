@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -36,7 +37,6 @@ test('broken files are found, with the place and what is wrong', async () => {
       'module.js': 'import fs from "node:fs"\nexport const a = fs\n',
       'bad-module.js': 'export const a = 1\nexport const = 2\n',
       'page.js': 'const a = () => <b>hi</b>',
-      'a.py': 'import re\nre.compile("\\d")\ndef f(:\n',
       'README.md': markers,
     }),
   ).toEqual([
@@ -47,13 +47,20 @@ test('broken files are found, with the place and what is wrong', async () => {
     expect.stringMatching(/^a\.js:2: SyntaxError: /),
     expect.stringMatching(/^bad-module\.js:2: SyntaxError: /),
     expect.stringMatching(/^README\.md: 文件里留有合并冲突标记/),
-    expect.stringMatching(/^a\.py:3: .*（Python 语法错误）$/),
   ])
 })
 
 test('what was broken before the task is nobody’s fault now', async () => {
-  const broken = { 'a.json': '{', 'tsconfig.json': '{ /* */ ', 'a.py': 'def', 'a.js': 'const' }
+  const broken = { 'a.json': '{', 'tsconfig.json': '{ /* */ ', 'a.js': 'const' }
   expect(await problemsIn(broken, broken)).toEqual([])
+})
+
+test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are read by Python', async () => {
+  const warned = 'import re\nre.compile("\\d")\n'
+  const files = { 'a.py': `${warned}def f(:\n`, 'fine.py': warned, 'was-broken.py': 'def' }
+  expect(await problemsIn(files, { 'was-broken.py': 'def' })).toEqual([
+    expect.stringMatching(/^a\.py:3: .*（Python 语法错误）$/),
+  ])
 })
 
 test('the tests of a project are found', async () => {

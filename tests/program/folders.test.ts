@@ -1,0 +1,65 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Conversation } from '../../shared/conversation'
+import { settingsDefaults } from '../../shared/settings'
+import { startModelService } from '../services/model'
+import { startProgram } from './program'
+
+/** Found again among the processes of everybody. */
+const sleeping = `sleep ${1000 + process.pid}`
+
+test('the model works in an open folder: it asks, its change can be undone, and nothing it started outlives us', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'open-folder-'))
+  const file = join(folder, 'notes.txt')
+  writeFileSync(file, 'Buy bread.\n')
+  const service = await startModelService()
+  const program = await startProgram({
+    env: { HOME: folder }, // the profile of whoever runs the tests may take seconds
+    settings: {
+      ...service.settings,
+      language: 'zh',
+      workspace: { ...settingsDefaults.workspace, folders: [folder], commands: true },
+    },
+  })
+  onTestFinished(async () => {
+    await program.stop()
+    service.stop()
+    rmSync(folder, { recursive: true })
+  })
+  const { page } = program
+  await page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
+  await page.reload()
+  const box = page.locator('.composer textarea')
+  await box.fill(
+    `#call edit_file {"path": "notes.txt", "old_string": "bread", "new_string": "milk"} #call run_command {"command": "${sleeping} & ${sleeping}", "run_in_background": true} #then #say Done.`,
+  )
+  await box.press('Enter')
+  const allow = page.getByRole('button', { name: /^允许(?!本)/ }).first()
+  await allow.click()
+  await page.getByText(`${sleeping} & ${sleeping}`).last().waitFor()
+  expect(readFileSync(file, 'utf8')).toBe('Buy milk.\n')
+  await allow.click()
+  await page.getByText('Done.', { exact: true }).waitFor()
+
+  const undone = await page.evaluate(async () => {
+    const [entry] = (await window.zivel.invoke('conv:list')) as { id: string }[]
+    const chat = (await window.zivel.invoke('conv:get', entry?.id)) as Conversation
+    const answer = chat.messages.at(-1)
+    const part = answer?.role === 'assistant' && answer.variants[0]?.parts.find(({ type }) => type === 'tool')
+    return window.zivel.invoke('fs:undo', part && 'meta' in part && part.meta)
+  })
+  expect(undone).toBe('已恢复成修改前的内容')
+  expect(readFileSync(file, 'utf8')).toBe('Buy bread.\n')
+
+  await expect.poll(sleepers).toBe(2)
+  await program.stop()
+  expect(sleepers()).toBe(0)
+})
+
+function sleepers(): number {
+  const running = execFileSync('ps', ['-eo', 'stat,args'], { encoding: 'utf8' }).split('\n')
+  return running.filter(line => !line.startsWith('Z') && line.replace(/^\S+\s+/, '') === sleeping).length
+}
