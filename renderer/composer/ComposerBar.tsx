@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { isVideoModelEntry } from '../../shared/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
@@ -6,22 +6,34 @@ import { AddIcon } from '../kit/icons'
 import { pickFiles } from './attachments'
 import { ContextUsageRing } from './context/ContextUsageRing'
 import { EffortChip } from './effort/EffortChip'
+import { FolderChip } from './FolderChip'
 import { ModelMenu } from './ModelMenu'
 import { SearchToggles } from './SearchToggles'
+import { useToolbarFit } from './toolbar-fit'
 import { useModelChoice } from './use-model-choice'
 import { VideoParamChips } from './video/VideoParamChips'
 import './ComposerBar.css'
 
 /** Under the text: what goes along with it at the left, who answers and how at the right. */
 export function ComposerBar({ children }: { children: ReactNode }) {
+  const bar = useRef<HTMLDivElement>(null)
+  useToolbarFit(bar)
   const choice = useModelChoice()
   return (
-    <div className="composer-bar">
+    <div ref={bar} className="composer-bar">
+      <span className="bar-ruler" />
       <div className="bar-left">
         <IconButton tip={translate('添加图片或文件')} onClick={pickFiles}>
           <AddIcon />
         </IconButton>
-        {choice && isVideoModelEntry(choice.model) ? <VideoParamChips choice={choice} /> : <SearchToggles />}
+        {choice && isVideoModelEntry(choice.model) ? (
+          <VideoParamChips choice={choice} />
+        ) : (
+          <>
+            <SearchToggles />
+            <FolderChip />
+          </>
+        )}
       </div>
       <div className="bar-right">
         <ContextUsageRing />

@@ -1,0 +1,28 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../state'
+import { FolderChip } from './FolderChip'
+
+afterEach(cleanup)
+
+test('the first press asks for a folder; later ones open and close folders for the conversation', async () => {
+  let picked: string[] = []
+  fakeBridge({ pickFolders: () => picked })
+  setStoreState(() => ({ settings: settingsDefaults, currentId: null, draftFolders: ['/gone'] }))
+  render(<FolderChip />)
+  const chip = screen.getByRole('button')
+  const press = () => act(async () => void fireEvent.click(chip))
+  await press()
+  expect(document.querySelector('.folder-pop')).toBeNull()
+
+  picked = ['/home/me/thesis', '/home/me/notes']
+  await press()
+  expect(chip.textContent).toBe('2 个文件夹')
+  fireEvent.click(screen.getByRole('menuitemcheckbox', { name: /notes/ }))
+  expect(chip.textContent).toBe('thesis')
+  expect(getStoreState().draftFolders).toEqual(['/home/me/thesis'])
+  fireEvent.click(screen.getByText('不需要审批'))
+  expect(getStoreState().settings?.workspace).toMatchObject({ mode: 'full', folders: picked })
+})

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+test('the message box: an input method, pasted pictures, undone replacements and a narrow window', async () => {
+  const service = await startModelService()
+  const program = await startProgram({
+    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
+  })
+  const { page } = program
+  const text = () => page.inputValue('textarea')
+  try {
+    const devtools = await page.context().newCDPSession(page)
+    await page.focus('textarea')
+    await devtools.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 })
+    await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+    expect(await text()).toBe('nihao')
+    await devtools.send('Input.insertText', { text: '你好' })
+    expect(await text()).toBe('你好')
+
+    await page.locator('.suggest-chip').first().click()
+    await page.locator('.suggest li button').first().click()
+    await expect.poll(text).not.toBe('你好')
+    await page.keyboard.press('Control+z')
+    expect(await text()).toBe('你好')
+
+    await page.evaluate(async () => {
+      const canvas = new OffscreenCanvas(40, 40)
+      canvas.getContext('2d')?.fillRect(0, 0, 40, 40)
+      const picture = await canvas.convertToBlob()
+      const clipboardData = new DataTransfer()
+      clipboardData.items.add(new File([picture], '', { type: picture.type }))
+      document
+        .querySelector('textarea')
+        ?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    })
+    await page.locator('.chip-img.ready').waitFor()
+    await page.keyboard.press('Enter')
+    await page.locator('.user-atts img').waitFor()
+    expect(JSON.stringify(service.requests[0]?.body.messages.at(-1))).toMatch(/你好.*data:image/)
+
+    const bar = page.locator('.composer-bar')
+    const right = () => page.locator('.send-btn').evaluate(button => button.getBoundingClientRect().right)
+    for (const width of [1240, 520, 400, 1240]) {
+      await page.setViewportSize({ width, height: 700 })
+      await expect.poll(right).toBeLessThan(width)
+      await expect.poll(async () => (await bar.getAttribute('data-fit')) === null).toBe(width === 1240)
+    }
+  } finally {
+    await program.stop()
+    service.stop()
+  }
+})
