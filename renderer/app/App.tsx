@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
+import { MessageFoldModal, SummaryModal } from '../conversation'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
 import { ProjectEditorModal } from '../projects'
+import { RewindDialog } from '../rewind'
 import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
 import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state'
@@ -47,6 +49,9 @@ export function App() {
       </main>
       <SettingsModal />
       <ProjectEditorModal />
+      <SummaryModal />
+      <MessageFoldModal />
+      <RewindDialog />
       <CommandPalette />
       <ConfirmDialog />
       <ToastList />

@@ -1,1 +1,2 @@
+export { MessageFoldModal, SummaryModal } from './SummaryModals'
 export { Thread } from './Thread'

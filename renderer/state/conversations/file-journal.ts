@@ -17,13 +17,28 @@ export interface FileJournal {
   commands: number
 }
 
-/** Also counts what variants did that are not shown: their changes are on the disk all the same. */
-export function fileChangesAfter({ messages }: Conversation, index: number): FileJournal {
-  const since = messages[index]?.createdAt ?? Infinity
-  const calls = messages
+export function fileChangesAfter(conversation: Conversation, index: number): FileJournal {
+  return journalOf(workOn(conversation), conversation.messages[index]?.createdAt ?? Infinity)
+}
+
+/** For every message of the user what came after it. */
+export function fileChangesOfTurns(
+  conversation: Conversation,
+): { message: SentMessage; index: number; since: FileJournal }[] {
+  const work = workOn(conversation)
+  return userTurns(conversation).map(turn => ({ ...turn, since: journalOf(work, turn.message.createdAt) }))
+}
+
+/** Also what variants did that are not shown: their changes are on the disk all the same. */
+function workOn({ messages }: Conversation): ToolPart[] {
+  return messages
     .flatMap(message => (message.role === 'assistant' ? message.variants : []))
     .flatMap(variant => flattenParts(variant.parts))
-    .filter((part): part is ToolPart => part.type === 'tool' && timeOf(part) > since)
+    .filter((part): part is ToolPart => part.type === 'tool' && (part.meta?.kind === 'fs' || part.meta?.kind === 'cmd'))
+}
+
+function journalOf(work: ToolPart[], since: number): FileJournal {
+  const calls = work.filter(part => timeOf(part) > since)
   const changes = calls.flatMap(part => {
     const meta = toolMeta<FileChangeMeta>(part, 'fs')
     const entry = meta && part.status === 'done' ? rewindEntry(meta, timeOf(part)) : undefined

@@ -1,0 +1,94 @@
+import { translate } from '../../shared/texts/translate'
+import type { RewindPlanItem } from '../../shared/workspace'
+import { baseName } from '../content/steps/paths'
+import { classNames } from '../kit/class-names'
+import { DeleteIcon, FileIcon, type Icon, UndoIcon, WarningIcon } from '../kit/icons'
+import { type FileJournal, useStore } from '../state'
+import type { RewindPlan } from './use-rewind-plan'
+
+interface RewindFilesProps {
+  convId: string
+  since: FileJournal
+  plan: RewindPlan | undefined
+  /** What is about to be done would change them. */
+  listed: boolean
+}
+
+/** What would happen to the files, and what can't be taken back. */
+export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
+  const running = useStore(
+    ({ agentsLive }) => (agentsLive[convId] ?? []).filter(({ status }) => busy.has(status)).length,
+  )
+  const files = plan && 'files' in plan ? plan.files : []
+  const lost = files.filter(({ problem }) => problem).length
+  const notes = [
+    since.commands > 0 && translate('这之后运行过 {0} 条命令：命令改动的文件不会还原', since.commands),
+    running > 0 && translate('后台还有 {0} 个任务在进行：还原对话会停掉它们', running),
+    lost > 0 && translate('{0} 个没法还原（见上面）', lost),
+  ].filter(Boolean)
+  return (
+    <div className="rewind-after">
+      {listed && since.changes.length > 0 && <FileList plan={plan} />}
+      {notes.map(note => (
+        <p key={String(note)}>
+          <WarningIcon />
+          {note}
+        </p>
+      ))}
+    </div>
+  )
+}
+
+const busy = new Set<string>(['running', 'queued', 'waiting'])
+
+function FileList({ plan }: { plan: RewindPlan | undefined }) {
+  if (!plan) {
+    return (
+      <p>
+        <span className="spin" />
+        {translate('正在看这些文件…')}
+      </p>
+    )
+  }
+  if ('error' in plan) {
+    return (
+      <p>
+        <WarningIcon />
+        {plan.error}
+      </p>
+    )
+  }
+  return (
+    <ul>
+      {plan.files.slice(0, 40).map(file => (
+        <FileRow key={file.path} file={file} />
+      ))}
+      {plan.files.length > 40 && <li>{translate('还有 {0} 个', plan.files.length - 40)}</li>}
+    </ul>
+  )
+}
+
+const fates: Record<RewindPlanItem['action'], { icon: Icon; text: string }> = {
+  restore: { icon: FileIcon, text: '改回修改前' },
+  remove: { icon: DeleteIcon, text: '删掉新建的' },
+  'move-back': { icon: UndoIcon, text: '移回原位' },
+  recreate: { icon: FileIcon, text: '从备份恢复' },
+  rmdir: { icon: DeleteIcon, text: '删掉新建的空文件夹' },
+}
+
+function FileRow({ file: { path, action, problem, changedSince } }: { file: RewindPlanItem }) {
+  const { icon: FateIcon, text } = fates[action]
+  return (
+    <li className={classNames((problem || changedSince) && 'warn')} data-tip={path}>
+      <FateIcon />
+      <span className="ell">{baseName(path)}</span>
+      <small className="ell">{problem ?? translate(text)}</small>
+      {changedSince && (
+        <em>
+          <WarningIcon />
+          {translate('之后又被改过')}
+        </em>
+      )}
+    </li>
+  )
+}

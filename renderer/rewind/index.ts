@@ -1,0 +1,1 @@
+export { RewindDialog } from './RewindDialog'

@@ -1,0 +1,39 @@
+import type { Conversation, SentMessage } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { type FileJournal, fileChangesOfTurns } from '../state'
+
+/** A message of the user that the conversation can go back to. */
+export interface RewindTurn {
+  message: SentMessage
+  /** What happened to files after it. */
+  since: FileJournal
+  /** A summary stands for it. */
+  folded: boolean
+}
+
+/** Oldest first. */
+export function rewindTurns(conversation: Conversation): RewindTurn[] {
+  const { messages, folds = [] } = conversation
+  const places = new Map(messages.map(({ id }, index) => [id, index]))
+  const covered = folds.map(({ from, to }) => [places.get(from) ?? Number.NaN, places.get(to) ?? Number.NaN] as const)
+  return fileChangesOfTurns(conversation).map(({ message, index, since }) => ({
+    message,
+    since,
+    folded: covered.some(([from, to]) => from <= index && index <= to),
+  }))
+}
+
+/** The words of a message on one line, or how many files it brought. */
+export function turnWords({ text, attachments = [] }: SentMessage): string {
+  const words = text.replace(/\s+/g, ' ').trim()
+  if (!words) return translate('（{0} 个附件）', attachments.length)
+  return attachments.length > 0 ? `${words} ${translate('· {0} 个附件', attachments.length)}` : words
+}
+
+/** "14:05" today, else "3/9 14:05". */
+export function rewindRowTime(time: number, now = Date.now()): string {
+  const date = new Date(time)
+  const clock = [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':')
+  const today = date.toDateString() === new Date(now).toDateString()
+  return today ? clock : `${date.getMonth() + 1}/${date.getDate()} ${clock}`
+}

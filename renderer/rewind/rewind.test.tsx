@@ -1,0 +1,108 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Conversation, newAnswerMessage, type ToolPart } from '../../shared/conversation'
+import { settingsDefaults } from '../../shared/settings'
+import type { RewindPlanItem } from '../../shared/workspace'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, openRewind, setStoreState } from '../state'
+import { RewindDialog } from './RewindDialog'
+
+let plan: () => RewindPlanItem[]
+let main: ReturnType<typeof fakeBridge>
+
+beforeEach(() => {
+  plan = () => []
+  main = fakeBridge({
+    rewindPlan: () => ({ files: plan() }),
+    rewindFiles: () => ({ restored: 1, skipped: [] }),
+    chatComplete: () => 'A summary that is long enough.',
+    saveConv: () => true,
+  })
+})
+afterEach(cleanup)
+
+/** Three questions; after the second the model wrote a file. */
+function conversation(): Conversation {
+  const messages = ['one', 'two', 'three'].flatMap((text, i) => {
+    const answer = newAnswerMessage('model', 'Service', i * 100 + 1)
+    const write = { type: 'tool', id: 'call', name: 'write_file', args: '', status: 'done', startedAt: 150 } as ToolPart
+    if (i === 1) answer.variants[0].parts.push({ ...write, meta: { kind: 'fs', op: 'write', path: '/a.txt', at: 150 } })
+    return [{ id: text, role: 'user' as const, createdAt: i * 100, text }, answer]
+  })
+  const modelRef = { providerId: 'service', model: 'model' }
+  return { id: 'c', title: '', createdAt: 0, updatedAt: 0, messages, modelRef, folders: [] }
+}
+
+function open(msgId: string | null, mode: 'compact' | 'window' = 'compact') {
+  const models = [{ id: 'model', enabled: true, vision: false }]
+  const service = { id: 'service', name: '', preset: 'custom', baseURL: '', apiKey: '', enabled: true, models }
+  setStoreState(() => ({
+    cache: { c: conversation() },
+    currentId: 'c',
+    rewind: null,
+    streaming: {},
+    settings: { ...settingsDefaults, providers: [service], context: { mode, compactAt: 1 } },
+  }))
+  render(<RewindDialog />)
+  act(() => openRewind(msgId))
+}
+
+const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key })
+const texts = () => getStoreState().cache.c?.messages.flatMap(message => ('text' in message ? [message.text] : []))
+const closed = () => waitFor(() => expect(getStoreState().rewind).toBe(null))
+
+test('what is offered depends on the message and on the files changed after it', () => {
+  const cases: [msgId: string | null, mode: 'compact' | 'window', offered: string[]][] = [
+    ['one', 'compact', ['both', 'conversation', 'code', 'from', 'upto off', 'branch']],
+    ['two', 'window', ['both', 'conversation', 'code', 'from', 'upto off', 'branch']],
+    [null, 'compact', ['conversation', 'from', 'upto', 'branch']],
+  ]
+  for (const [msgId, mode, offered] of cases) {
+    open(msgId, mode)
+    const buttons = [...document.querySelectorAll<HTMLElement>('[data-act]')]
+    expect(buttons.map(({ dataset, className }) => dataset.act + (/\boff\b/.test(className) ? ' off' : ''))).toEqual(
+      offered,
+    )
+    cleanup()
+  }
+})
+
+test('arrows choose the message, digits what to do; a summary asks first what to keep', async () => {
+  open(null)
+  press('ArrowDown')
+  press('ArrowUp')
+  press('5')
+  const note = () => screen.getByPlaceholderText(/想让摘要/)
+  press('Escape', note())
+  expect(getStoreState().rewind).not.toBe(null)
+  press('5')
+  fireEvent.change(note(), { target: { value: 'the numbers' } })
+  press('Enter', note())
+  await closed()
+  expect(JSON.stringify(main.callsOf('chatComplete'))).toContain('the numbers')
+  expect(getStoreState().cache.c?.summary).toMatchObject({ count: 2 })
+})
+
+test('files that were changed by others, or that nobody could look at, are restored only after a yes', async () => {
+  const answer = async (yes: boolean) => {
+    await waitFor(() => expect(getStoreState().confirm).not.toBe(null))
+    await act(async () => getStoreState().confirm?.resolve(yes))
+  }
+  plan = () => [{ path: '/a.txt', action: 'restore', changedSince: true }]
+  open('two')
+  press('1')
+  await answer(false)
+  expect(main.callsOf('rewindFiles')).toEqual([])
+  expect(texts()).toEqual(['one', 'two', 'three'])
+  cleanup()
+
+  plan = () => {
+    throw new Error('The disk is gone')
+  }
+  open('two')
+  press('1')
+  await answer(true)
+  await closed()
+  expect(main.callsOf('rewindFiles')).toHaveLength(1)
+  expect(texts()).toEqual(['one'])
+})
