@@ -1,8 +1,9 @@
-import { memo, useLayoutEffect, useRef } from 'react'
+import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { VerifyMeta } from '../../shared/workspace'
 import { displayPath, useWorkspaceFolders } from '../content/steps/paths'
+import { Terminal } from '../content/steps/Terminal'
 import { ToolStep } from '../content/steps/ToolStep'
 import { parseToolArgs, textArg } from '../content/steps/tool-args'
 import { classNames } from '../kit/class-names'
@@ -76,11 +77,6 @@ interface VerifyDetailsProps {
 
 function VerifyDetails({ problems, files, output, command, cwd, running }: VerifyDetailsProps) {
   const folders = useWorkspaceFolders()
-  const terminal = useRef<HTMLPreElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the output
-  useLayoutEffect(() => {
-    terminal.current?.scrollTo(0, terminal.current.scrollHeight)
-  }, [output])
   if (!output && problems.length === 0) {
     const names = files.map(file => displayPath(file, folders)).join(translate('、'))
     return <p className="tool-text">{translate('检查了：{0}', names)}</p>
@@ -94,13 +90,7 @@ function VerifyDetails({ problems, files, output, command, cwd, running }: Verif
           ))}
         </ul>
       )}
-      {output && (
-        <pre ref={terminal} className="terminal">
-          {command && <b>{`${displayPath(cwd ?? folders[0] ?? '', folders)}> ${command}\n`}</b>}
-          {output}
-          {running && <span className="terminal-caret" />}
-        </pre>
-      )}
+      {output && <Terminal command={command} cwd={cwd} output={output} running={running} />}
     </>
   )
 }

@@ -1,5 +1,9 @@
 import type { ToolCard } from '../content/steps/tool-card'
 import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
+import { CommandStep } from './commands/CommandStep'
+import { FileChangeStep } from './files/FileChangeStep'
+import { FileToolStep } from './files/FileToolStep'
+import { fileTools } from './files/file-tools'
 import { GenericToolCard } from './GenericToolCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
@@ -21,6 +25,9 @@ export const conversationCards: ToolCard[] = [
       />
     ),
   },
+  { tools: Object.keys(fileTools), draw: part => <FileToolStep key={part.id} part={part} /> },
+  { tools: ['write_file', 'edit_file'], draw: part => <FileChangeStep key={part.id} part={part} /> },
+  { tools: ['run_command', 'monitor'], draw: part => <CommandStep key={part.id} part={part} /> },
   { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
 ]
 

@@ -5,6 +5,7 @@
  */
 
 export { AppWindowIcon as PageIcon } from '@phosphor-icons/react/dist/csr/AppWindow' // a web page made by the model
+export { ArrowBendDownRightIcon as MoveIcon } from '@phosphor-icons/react/dist/csr/ArrowBendDownRight' // to another place
 export { ArrowClockwiseIcon as RetryIcon } from '@phosphor-icons/react/dist/csr/ArrowClockwise' // again, reload
 export { ArrowCounterClockwiseIcon as UndoIcon } from '@phosphor-icons/react/dist/csr/ArrowCounterClockwise' // back to an earlier state
 export { ArrowDownIcon as ScrollDownIcon } from '@phosphor-icons/react/dist/csr/ArrowDown' // to the end of a thread
@@ -49,6 +50,7 @@ export { FileIcon } from '@phosphor-icons/react/dist/csr/File'
 export { FileCodeIcon as CodeFileIcon } from '@phosphor-icons/react/dist/csr/FileCode'
 export { FileDocIcon as WordIcon } from '@phosphor-icons/react/dist/csr/FileDoc'
 export { FilePdfIcon as PdfIcon } from '@phosphor-icons/react/dist/csr/FilePdf'
+export { FilePlusIcon as NewFileIcon } from '@phosphor-icons/react/dist/csr/FilePlus'
 export { FilePptIcon as SlidesIcon } from '@phosphor-icons/react/dist/csr/FilePpt'
 export { FileTextIcon as TextFileIcon } from '@phosphor-icons/react/dist/csr/FileText'
 export { FileXlsIcon as SheetIcon } from '@phosphor-icons/react/dist/csr/FileXls'
@@ -60,6 +62,7 @@ export { FolderMinusIcon as LeaveProjectIcon } from '@phosphor-icons/react/dist/
 export { FolderOpenIcon as ProjectOpenIcon } from '@phosphor-icons/react/dist/csr/FolderOpen'
 export { FolderPlusIcon as NewProjectIcon } from '@phosphor-icons/react/dist/csr/FolderPlus'
 export { FolderSimpleIcon as FolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimple'
+export { FolderSimplePlusIcon as NewFolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimplePlus'
 // Settings.
 export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/GearSix'
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
@@ -94,6 +97,7 @@ export { PlugsConnectedIcon as ServicesIcon } from '@phosphor-icons/react/dist/c
 // Doing something.
 export { PlusIcon as AddIcon } from '@phosphor-icons/react/dist/csr/Plus'
 export { ProhibitIcon as DeniedIcon } from '@phosphor-icons/react/dist/csr/Prohibit'
+export { PulseIcon as WatchIcon } from '@phosphor-icons/react/dist/csr/Pulse' // told of every event
 export { PushPinIcon as PinIcon } from '@phosphor-icons/react/dist/csr/PushPin'
 export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/PushPinSlash'
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'

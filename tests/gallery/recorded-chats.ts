@@ -1,62 +1,22 @@
-import type {
-  AnswerMessage,
-  Conversation,
-  Message,
-  MessagePart,
-  SentMessage,
-  ToolPart,
-} from '../../shared/conversation'
+import type { Conversation } from '../../shared/conversation'
 import type { Language } from '../../shared/texts/translate'
+import { answer, chat, now, type Say, sent, text, thought, tool } from './record'
+import { commandChat, fileChat } from './recorded-steps'
 
 /** Chats as they lie on disk, one for each thing that can be looked at. */
 export function recordedChats(language: Language): Conversation[] {
   const say = (zh: string, en: string) => (language === 'en' ? en : zh)
-  return [mediaChat(say), stepsChat(say), answerChat(say), planChat(say), errorChat(say), longChat(say), bigChat(say)]
-}
-
-type Say = (zh: string, en: string) => string
-
-const now = Date.now()
-
-function chat(id: string, title: string, messages: Message[]): Conversation {
-  const modelRef = { providerId: 'practice', model: 'ginkgo-3' }
-  return { id, title, createdAt: now - 6e5, updatedAt: now - 5e5, messages, modelRef, folders: ['/home/ding/thesis'] }
-}
-
-let count = 0
-const nextId = () => `recorded-${++count}`
-
-function sent(text: string, more: Partial<SentMessage> = {}): SentMessage {
-  return { id: nextId(), role: 'user', createdAt: now - 6e5, text, ...more }
-}
-
-function answer(parts: MessagePart[], more: Partial<AnswerMessage['variants'][number]> = {}): AnswerMessage {
-  const variant = {
-    id: nextId(),
-    model: 'ginkgo-3',
-    providerName: '练习',
-    parts,
-    status: 'done' as const,
-    createdAt: now - 6e5,
-    finishedAt: now - 5e5,
-    effort: 'high' as const,
-    usage: { input: 11_200, output: 1200, cached: 0, reasoning: 300 },
-    ...more,
-  }
-  return { id: nextId(), role: 'assistant', createdAt: now - 6e5, variants: [variant], active: 0 }
-}
-
-const text = (words: string): MessagePart => ({ type: 'text', text: words })
-
-const thought = (words: string, seconds: number): MessagePart => ({
-  type: 'reasoning',
-  text: words,
-  startedAt: now - 6e5,
-  endedAt: now - 6e5 + seconds * 1000,
-})
-
-function tool(name: string, args: object, more: Partial<ToolPart> = {}): ToolPart {
-  return { type: 'tool', id: nextId(), name, args: JSON.stringify(args), status: 'done', startedAt: now - 6e5, ...more }
+  return [
+    mediaChat(say),
+    stepsChat(say),
+    answerChat(say),
+    planChat(say),
+    errorChat(say),
+    longChat(say),
+    bigChat(say),
+    fileChat(say),
+    commandChat(say),
+  ]
 }
 
 function stepsChat(say: Say): Conversation {

@@ -46,6 +46,13 @@ const { openConversation, setStoreState } = await import('../../renderer/state')
 const chat = asked.get('chat')
 if (asked.get('narrow')) setStoreState(() => ({ sidebarOpen: false }))
 if (chat) await openConversation(chat)
+const live = chats.find(({ id, messages }) => id === chat && messages.some(isWritten))
+// Read from the disk, an answer that was never finished counts as interrupted. Here it is still being written.
+if (live) setStoreState(({ cache }) => ({ cache: { ...cache, [live.id]: live }, streaming: { [live.id]: 'recorded' } }))
+
+function isWritten(message: Message): boolean {
+  return message.role === 'assistant' && activeVariant(message)?.status === 'streaming'
+}
 
 /** Whatever is asked, the long recorded answer comes in, as fast as a quick model writes. */
 async function answerSlowly(requestId: string): Promise<void> {

@@ -12,26 +12,30 @@ interface ToolHeadProps {
   /** What came of it. */
   status?: ReactNode
   running?: boolean
+  /** The whole of a detail that may be cut short. */
+  tip?: string
   canOpen?: boolean
   open?: boolean
   onClick?: () => void
 }
 
 /** The line that says in a few words what a call did. It opens to the detail when there is some. */
-export function ToolHead({ icon, verb, detail, status, running, canOpen = false, open, onClick }: ToolHeadProps) {
+export function ToolHead(props: ToolHeadProps) {
+  const { icon, verb, detail, status, running, tip, canOpen = false, open, onClick } = props
   return (
     <button
       type="button"
-      className="tool-head"
-      disabled={!canOpen}
+      className={classNames('tool-head', onClick && !canOpen && 'link')}
+      disabled={!onClick}
       aria-expanded={canOpen ? open : undefined}
+      data-tip={tip}
       onClick={onClick}
     >
       <span className="node">{icon}</span>
       <span className={classNames('verb', running && 'shimmer')}>{verb}</span>
       {detail && <span className="detail ell">{detail}</span>}
       <span className="st num">
-        {running ? <span className="spin" /> : status}
+        {status}
         {canOpen && <RightIcon className="chev" weight="bold" />}
       </span>
     </button>

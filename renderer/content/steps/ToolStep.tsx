@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
@@ -13,43 +13,74 @@ interface ToolStepProps {
   icon: ReactNode
   verb: ReactNode
   detail?: ReactNode
-  /** What came of it, at the right of the line. */
+  /** The whole of a detail that may be cut short. */
+  tip?: string
+  /** What came of it, at the right of the line, when all went well. */
   result?: ReactNode
+  /** Stands there however the call went. */
+  status?: ReactNode
+  /** Always shown under the line. */
+  below?: ReactNode
   /** What the line opens. Without it the line is all there is. */
   children?: ReactNode
   /** Turns true when the detail should open by itself. */
   reveal?: boolean
+  /** Grows when someone asks from elsewhere to see this step: it opens and comes into view. */
+  focus?: number
+  /** What a click does instead of opening the detail. */
+  onClick?: () => void
 }
 
 /** A call as one row of the timeline: the line, the question to the user while it waits, and the detail. */
-export function ToolStep({ part, className, icon, verb, detail, result, children, reveal = false }: ToolStepProps) {
-  const [open, setOpen] = useState(reveal)
-  const [revealed, setRevealed] = useState(reveal)
-  if (reveal !== revealed) {
-    setRevealed(reveal)
-    if (reveal) setOpen(true)
-  }
+export function ToolStep(props: ToolStepProps) {
+  const { part, className, icon, verb, detail, tip, result, status, below, children, reveal, focus, onClick } = props
+  const root = useRef<HTMLDivElement>(null)
+  const [open, toggle] = useOpen(root, reveal, focus)
   const waiting = part.status === 'waiting'
-  const canOpen = !waiting && Boolean(children)
+  const canOpen = !onClick && !waiting && Boolean(children)
   const shown = open && canOpen
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
   return (
-    <div className={classNames('tool', className, stateClass[part.status], shown && 'open')}>
+    <div ref={root} className={classNames('tool', className, stateClass[part.status], shown && 'open')}>
       <ToolHead
         icon={icon}
         verb={verb}
         detail={detail}
-        status={<ToolStatusTag part={part}>{result}</ToolStatusTag>}
+        tip={tip}
+        status={status ?? <ToolStatusTag part={part}>{result}</ToolStatusTag>}
         running={part.status === 'running'}
         canOpen={canOpen}
         open={shown}
-        onClick={() => setOpen(!open)}
+        onClick={canOpen ? toggle : onClick}
       />
       {waiting && part.approval && <ApprovalCard part={part} />}
+      {below}
       {children && <Collapse open={shown}>{drawn && children}</Collapse>}
     </div>
   )
 }
+
+function useOpen(
+  root: { current: HTMLElement | null },
+  reveal = false,
+  focus = 0,
+): [open: boolean, toggle: () => void] {
+  const [open, setOpen] = useState(reveal)
+  const [seen, setSeen] = useState({ reveal, focus: 0 })
+  if (reveal !== seen.reveal || focus !== seen.focus) {
+    setSeen({ reveal, focus })
+    if ((reveal && !seen.reveal) || focus !== seen.focus) setOpen(true)
+  }
+  useEffect(() => {
+    if (focus === 0) return
+    const timer = setTimeout(() => root.current?.scrollIntoView({ block: 'center', behavior: 'smooth' }), focusDelay)
+    return () => clearTimeout(timer)
+  }, [root, focus])
+  return [open, () => setOpen(!open)]
+}
+
+/** By then most of the detail has opened, and the middle is where it stays. */
+const focusDelay = 260
 
 const stateClass: Partial<Record<ToolPart['status'], string>> = {
   running: 'running',

@@ -1,0 +1,99 @@
+import { memo } from 'react'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { CommandMeta } from '../../../shared/workspace'
+import { Terminal } from '../../content/steps/Terminal'
+import { ToolStep } from '../../content/steps/ToolStep'
+import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { Button } from '../../kit/Button'
+import { classNames } from '../../kit/class-names'
+import { CommandIcon, WatchIcon } from '../../kit/icons'
+import { backgroundAgents, stopAgent, useStore } from '../../state'
+import { type CommandOutcome, commandOutcome, commandVerb } from './command-texts'
+import './CommandStep.css'
+
+/** A command, or something watched, with its terminal. */
+export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart }) {
+  const { name, status } = part
+  const focus = useStore(({ focusAgent }) => (focusAgent?.path.at(-1) === part.id ? focusAgent.n : 0))
+  const meta = toolMeta<CommandMeta>(part, 'cmd')
+  const args = parseToolArgsLoose(part.args)
+  const command = meta?.command || textArg(args, 'command') || socketAddress(args)
+  const description = meta?.description || textArg(args, 'description')
+  const running = status === 'running'
+  const inBackground = meta?.bg?.running === true
+  const output = (running ? part.output : (meta?.output ?? part.output)) ?? ''
+  const error = status === 'error' ? part.meta?.error : undefined
+  const outcome = status === 'done' || status === 'error' ? commandOutcome(part, meta) : null
+  return (
+    <ToolStep
+      part={part}
+      className={classNames(outcome?.kind === 'fail' && 'failed', inBackground && 'background')}
+      icon={name === 'monitor' ? <WatchIcon /> : <CommandIcon />}
+      verb={commandVerb(part, meta)}
+      detail={description || <code>{command}</code>}
+      tip={command}
+      status={outcome ? <Outcome {...outcome} /> : undefined}
+      reveal={running}
+      focus={focus}
+    >
+      {(running || inBackground || output || error) && (
+        <>
+          {error && <p className="tool-text">{error}</p>}
+          {(running || inBackground || output) && (
+            <Terminal
+              command={command}
+              cwd={meta?.cwd || textArg(args, 'cwd')}
+              output={output}
+              running={running || inBackground}
+            />
+          )}
+          <CommandActions part={part} meta={meta} />
+        </>
+      )}
+    </ToolStep>
+  )
+})
+
+function socketAddress({ ws }: Record<string, unknown>): string {
+  return ws !== null && typeof ws === 'object' ? textArg({ ...ws }, 'url') : ''
+}
+
+function Outcome({ text, kind }: CommandOutcome) {
+  return <span className={lookOf[kind]}>{text}</span>
+}
+
+const lookOf: Record<CommandOutcome['kind'], string | undefined> = {
+  text: undefined,
+  tag: 'tag',
+  live: 'tag wait',
+  fail: 'fail',
+}
+
+/** While a command runs the user can let the model go on without it, or stop it. */
+function CommandActions({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
+  const convId = useStore(({ currentId }) => currentId)
+  const task = meta?.bg
+  const waitedFor = part.name === 'run_command' && part.status === 'running' && !task
+  if (convId === null || !(waitedFor || task?.running)) return null
+  return (
+    <div className="step-acts">
+      {waitedFor && (
+        <Button
+          variant="ghost"
+          size="sm"
+          data-tip={translate('模型不用等它，接着往下做；它结束时会告诉模型')}
+          onClick={() => backgroundAgents(convId, part.id)}
+        >
+          {translate('放到后台')}
+        </Button>
+      )}
+      {task && <code className="task-id">{task.id}</code>}
+      {task?.running && (
+        <Button variant="ghost" size="sm" onClick={() => stopAgent(convId, task.id)}>
+          {translate('停止')}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,96 @@
+import { memo, type ReactNode, useState } from 'react'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { FileChangeMeta } from '../../../shared/workspace'
+import { DiffLines } from '../../content/steps/DiffLines'
+import { PathText } from '../../content/steps/PathText'
+import { stepVerb } from '../../content/steps/step-verb'
+import { ToolStatusTag } from '../../content/steps/ToolStatusTag'
+import { ToolStep } from '../../content/steps/ToolStep'
+import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { Button } from '../../kit/Button'
+import { EditIcon, NewFileIcon } from '../../kit/icons'
+import { ipcClient, showToast } from '../../state'
+import { changeWords } from './file-tools'
+import { previewPath } from './preview-path'
+import { UndoChangeButton } from './UndoChangeButton'
+
+/** A call that wrote or edited a file, with what it changed. */
+export const FileChangeStep = memo(function FileChangeStep({ part }: { part: ToolPart }) {
+  const { status } = part
+  const meta = toolMeta<FileChangeMeta>(part, 'fs')
+  const asked = part.approval?.risk === 'write' ? part.approval : undefined
+  const diff = meta?.diff ?? asked?.diff ?? []
+  const path = meta?.path || textArg(parseToolArgsLoose(part.args), 'path')
+  const created = part.name === 'write_file' && (meta?.created ?? asked?.created)
+  const running = status === 'running'
+  const words = changeWords[part.name === 'edit_file' ? 'edit' : created ? 'create' : 'replace']
+  // Small changes show themselves once they are made; in a chat that is opened later only the smallest do.
+  const [mostShown] = useState(status === 'done' ? 18 : 40)
+
+  let detail: ReactNode = null
+  if (status === 'error') detail = <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>
+  else if (!running && diff.length > 0) {
+    detail = (
+      <>
+        <DiffLines lines={diff} />
+        {status === 'done' && meta && <ChangeActions part={part} meta={meta} path={path} />}
+      </>
+    )
+  }
+  return (
+    <ToolStep
+      part={part}
+      className={meta?.undone ? 'undone' : undefined}
+      icon={created ? <NewFileIcon /> : <EditIcon />}
+      verb={stepVerb(part, words)}
+      detail={path && <PathText path={path} />}
+      tip={path}
+      status={running && !meta && part.args.length > 160 ? <WrittenSoFar part={part} /> : undefined}
+      result={meta && <LineCounts {...meta} />}
+      reveal={status === 'done' && diff.length > 0 && diff.length <= mostShown}
+    >
+      {detail}
+    </ToolStep>
+  )
+})
+
+/** A long file takes a while to write: the count shows that it goes on. */
+function WrittenSoFar({ part }: { part: ToolPart }) {
+  const { length } = part.args
+  return (
+    <>
+      {translate('{0} 字', length < 10_000 ? length : `${(length / 1000).toFixed(1)}k`)}
+      <ToolStatusTag part={part} />
+    </>
+  )
+}
+
+function LineCounts({ added = 0, removed = 0 }: Pick<FileChangeMeta, 'added' | 'removed'>) {
+  if (added + removed === 0) return null
+  return (
+    <>
+      <span className="add">+{added}</span>
+      <span className="del">−{removed}</span>
+    </>
+  )
+}
+
+function ChangeActions({ part, meta, path }: { part: ToolPart; meta: FileChangeMeta; path: string }) {
+  const reveal = async () => {
+    if (!(await ipcClient.reveal(path).catch(() => false))) showToast(translate('文件已不在了'), 'error')
+  }
+  return (
+    <div className="step-acts">
+      {!meta.undone && (
+        <Button variant="ghost" size="sm" onClick={() => previewPath(path)}>
+          {translate('预览')}
+        </Button>
+      )}
+      <Button variant="ghost" size="sm" onClick={reveal}>
+        {translate('在文件夹中显示')}
+      </Button>
+      {!meta.undone && (meta.backup || meta.created) && <UndoChangeButton part={part} meta={meta} />}
+    </div>
+  )
+}

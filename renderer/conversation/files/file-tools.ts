@@ -1,0 +1,38 @@
+import type { StepWords } from '../../content/steps/step-verb'
+import {
+  DeleteIcon,
+  FolderIcon,
+  type Icon,
+  MoveIcon,
+  NewFolderIcon,
+  SearchIcon,
+  TextFileIcon,
+  ToolIcon,
+} from '../../kit/icons'
+
+export interface FileToolWords extends StepWords {
+  icon: Icon
+  /** What `count` of the card data counts. */
+  count?: string
+}
+
+/** How the steps of each tool are called that looks at files, or moves and deletes them. */
+export const fileTools: Record<string, FileToolWords> = {
+  list_directory: { icon: FolderIcon, done: '浏览', doing: '正在浏览', wanted: '浏览@@wanted', count: '{0} 项' },
+  read_file: { icon: TextFileIcon, done: '读取', doing: '正在读取', count: '{0} 行' },
+  search_files: { icon: SearchIcon, done: '搜索', doing: '正在搜索', count: '{0} 处' },
+  move_file: { icon: MoveIcon, done: '移动', doing: '正在移动', wanted: '移动@@wanted' },
+  create_directory: { icon: NewFolderIcon, done: '新建文件夹', doing: '正在新建文件夹' },
+  delete_file: { icon: DeleteIcon, done: '删除', doing: '正在删除' },
+}
+
+export function fileToolWords(tool: string): FileToolWords {
+  return fileTools[tool] ?? { icon: ToolIcon, done: tool, doing: tool }
+}
+
+/** The same for tools that write. */
+export const changeWords = {
+  edit: { done: '修改', doing: '正在修改', wanted: '修改@@wanted' },
+  create: { done: '新建', doing: '正在写入', wanted: '新建@@wanted' },
+  replace: { done: '覆盖', doing: '正在写入', wanted: '写入' },
+} satisfies Record<string, StepWords>

@@ -1,0 +1,90 @@
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import type { ToolPart } from '../../shared/conversation'
+import type { CommandMeta, DiffRow, FileChangeMeta } from '../../shared/workspace'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../state'
+import { call, keptMeta, line, showCall } from './card.fixture'
+
+afterEach(cleanup)
+
+const fs = (meta: Partial<FileChangeMeta>): FileChangeMeta => ({ kind: 'fs', op: 'read', path: '/work/a.md', ...meta })
+const cmd = (meta: Partial<CommandMeta>): CommandMeta => ({ kind: 'cmd', command: 'make', cwd: '/work', ...meta })
+const bg = { id: 'sh-1', running: false, startedAt: 0, why: 'asked' as const }
+
+test.each<[ToolPart, string[]]>([
+  [call('list_directory', {}, { status: 'running' }), ['正在浏览', 'work', '']],
+  [call('read_file', '{"path":"/work/no', { status: 'running' }), ['正在读取', 'work/no', '']],
+  [call('search_files', { query: 'x' }, { meta: fs({ op: 'search', count: 0 }) }), ['搜索', '「x」', '0 处']],
+  [call('move_file', {}, { meta: fs({ op: 'move', to: '/work/b/a.md' }) }), ['移动', 'work/a.md→work/b/a.md', '']],
+  [
+    call('write_file', `{"path":"a.md","content":"${'x'.repeat(12_370)}`, { status: 'running' }),
+    ['正在写入', 'work/a.md', '12.4k 字'],
+  ],
+  [call('write_file', {}, { meta: fs({ op: 'write', created: true, added: 3 }) }), ['新建', 'work/a.md', '+3−0']],
+  [call('edit_file', {}, { meta: fs({ op: 'edit', added: 3, undone: true }) }), ['修改', 'work/a.md', '已撤销']],
+  [call('run_command', { command: 'make' }, { status: 'denied', meta: cmd({}) }), ['运行', 'make', '已拒绝']],
+  [call('run_command', {}, { status: 'error', meta: cmd({ exitCode: 2 }) }), ['运行', 'make', '退出码 2']],
+  [call('run_command', {}, { meta: cmd({ bg: { ...bg, running: true } }) }), ['在后台运行', 'make', '后台']],
+  [call('run_command', {}, { meta: cmd({ bg, exitCode: 0 }) }), ['运行', 'make', '完成']],
+  [call('monitor', { ws: { url: 'wss://a.b' } }, { status: 'running' }), ['监视中', 'wss://a.b', '']],
+  [call('monitor', {}, { meta: cmd({ bg, exitCode: 2, monitor: { events: 4 } }) }), ['监视', 'make', '结束 · 4 次']],
+  [
+    call('monitor', {}, { meta: cmd({ bg: { ...bg, stopped: true }, monitor: { events: 31, tooMany: true } }) }),
+    ['监视', 'make', '太频繁，已停'],
+  ],
+])('%o reads %j', (part, expected) => {
+  fakeBridge()
+  showCall(part)
+  expect(line()).toEqual(expected)
+})
+
+test('a page that was read opens beside the chat and goes away again', () => {
+  fakeBridge()
+  showCall(call('read_file', {}, { meta: fs({ count: 3 }) }))
+  const head = screen.getByRole('button')
+  fireEvent.click(head)
+  expect(getStoreState().preview).toEqual({ path: '/work/a.md', name: 'a.md' })
+  fireEvent.click(head)
+  expect(getStoreState().preview).toBeNull()
+})
+
+test.each([
+  [12, 'true'],
+  [60, 'false'],
+])('a change of %i lines shows itself when it is made: %s', (length, open) => {
+  fakeBridge()
+  const diff = Array.from({ length }, (): DiffRow => ({ t: '+', s: 'x' }))
+  const { redraw } = showCall(call('edit_file', {}, { status: 'running' }))
+  redraw(call('edit_file', {}, { meta: fs({ op: 'edit', diff }) }))
+  expect(screen.getByRole('button', { name: /修改/ }).getAttribute('aria-expanded')).toBe(open)
+})
+
+test('an undo counts for the chat in which it began, and a refused one changes nothing', async () => {
+  const answers = { undoChange: async (): Promise<string> => 'back', saveConv: () => null }
+  fakeBridge(answers)
+  showCall(call('edit_file', {}, { meta: fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b' }) }))
+  answers.undoChange = async () => {
+    throw new Error("Error invoking remote method 'fs:undo': Error: 原位置已有同名文件")
+  }
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+  expect(getStoreState().toasts.at(-1)).toMatchObject({ text: '原位置已有同名文件', kind: 'error' })
+  expect(keptMeta()).not.toHaveProperty('undone')
+
+  let finish = (_text: string) => {}
+  answers.undoChange = () => new Promise(resolve => (finish = resolve))
+  fireEvent.click(screen.getByRole('button', { name: '撤销' }))
+  act(() => setStoreState(() => ({ currentId: null })))
+  await act(async () => finish('已恢复'))
+  expect(keptMeta()).toHaveProperty('undone', true)
+})
+
+test('a command sent to the background from its step is named by its call, a stopped one by its task', async () => {
+  const main = fakeBridge()
+  const { redraw } = showCall(call('run_command', { command: 'make' }, { status: 'running' }))
+  fireEvent.click(screen.getByRole('button', { name: '放到后台' }))
+  redraw(call('run_command', {}, { meta: cmd({ bg: { ...bg, running: true } }) }))
+  fireEvent.click(screen.getByRole('button', { name: '停止' }))
+  expect(main.callsOf('agentsBackground')).toEqual([['chat', 'call']])
+  expect(main.callsOf('agentsStop')).toEqual([['chat', 'sh-1']])
+})
