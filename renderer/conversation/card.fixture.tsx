@@ -1,5 +1,5 @@
 import { render } from '@testing-library/react'
-import { type AnswerMessage, newAnswerMessage, type ToolPart } from '../../shared/conversation'
+import { newVariant, type ToolPart } from '../../shared/conversation'
 import { getStoreState, setStoreState } from '../state'
 import { drawTool } from './tool-cards'
 
@@ -10,12 +10,12 @@ export function call(name: string, args: object | string, more: Partial<ToolPart
 
 /** Opens a chat whose answer holds these calls, and draws the first by the card of its tool. */
 export function showCall(...parts: [ToolPart, ...ToolPart[]]) {
-  const message: AnswerMessage = newAnswerMessage('model', 'Service')
-  const variant = { ...message.variants[0], parts }
+  const variant = { ...newVariant('model', 'Service'), parts }
+  const message = { id: 'answer', role: 'assistant' as const, createdAt: 0, variants: [variant] }
   const conversation = { id: 'chat', title: '', createdAt: 0, updatedAt: 0, folders: ['/work'], messages: [] }
   setStoreState(() => ({
     currentId: 'chat',
-    cache: { chat: { ...conversation, messages: [{ ...message, variants: [variant] }], modelRef: {} as never } },
+    cache: { chat: { ...conversation, messages: [message], modelRef: {} as never } },
   }))
   const draw = (part: ToolPart) =>
     drawTool(part, { message, variant, streaming: false, isLast: true, busy: false, idPrefix: 'a', renderTool: draw })
