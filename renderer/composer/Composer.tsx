@@ -13,6 +13,7 @@ import { MessageField } from './MessageField'
 import { useMentionMenu } from './mention-menu'
 import { numberedMedia } from './mentions'
 import { useOutsideInput } from './outside-input'
+import { PetStage } from './pet/PetStage'
 import { placeholderFor } from './placeholder'
 import { SendButton } from './SendButton'
 import { SteerQueue } from './SteerQueue'
@@ -31,9 +32,11 @@ export function Composer({ empty }: { empty: boolean }) {
   const running = useStore(isRunning)
   const project = useStore(({ settings, draftProject }) => settings?.projects.find(({ id }) => id === draftProject))
   const withModifier = useStore(({ settings }) => settings?.sendKey === 'ctrlEnter')
+  const withPet = useStore(({ settings }) => settings?.pet !== false)
   const choice = useModelChoice()
   const [focused, setFocused] = useState(false)
   const [caret, setCaret] = useState<number | null>(null)
+  const [keys, setKeys] = useState(0)
   const typedAt = focused ? caret : null
   const makesVideos = choice !== undefined && isVideoModelEntry(choice.model)
   const media = useMemo(() => (makesVideos ? numberedMedia(chips) : null), [makesVideos, chips])
@@ -49,6 +52,7 @@ export function Composer({ empty }: { empty: boolean }) {
     const { value } = currentTarget
     changeDraft(key, () => ({ text: value }))
     setCaret(caretOf(currentTarget))
+    setKeys(count => count + 1)
     if (choice && value.trim()) void warmLocalModel(choice, 4000)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -58,8 +62,10 @@ export function Composer({ empty }: { empty: boolean }) {
     event.preventDefault()
     void send()
   }
+  const content = text.trim() !== '' || chips.some(chip => !chip.leaving)
   return (
     <div className={classNames('composer', focused && 'focused')} onMouseDown={keepWriting}>
+      {withPet && <PetStage typing={focused && text.trim() !== ''} keys={keys} content={content} />}
       <SteerQueue />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}

@@ -1,0 +1,128 @@
+import { memo, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { activeVariant, type MessageVariant } from '../../../shared/conversation'
+import { isReducedMotion } from '../../kit/motion'
+import { currentConversation, getStoreState, type RendererState, useStore } from '../../state'
+import { DeskPet } from './desk-pet'
+import { type PetParts, petPartNames } from './drawing'
+import { PetLayers, petStageHeight } from './PetLayers'
+import { petRig } from './rig'
+import { isFieldPushedDown, roomForPet } from './room'
+import './PetStage.css'
+
+declare global {
+  /** The running pet, to look at it or start an act, and its time until it sleeps. */
+  var __tavrinPet: DeskPet | undefined
+  var __tavrinPetSleep: number | undefined
+}
+
+interface PetStageProps {
+  typing: boolean
+  /** Grows with every change of the text. */
+  keys: number
+  /** There is a text, or something goes along with it. */
+  content: boolean
+}
+
+const petWidth = (petRig.width * petStageHeight) / petRig.height
+/** What stands above the message box can move without telling. */
+const measureEvery = 450
+
+/** The edge of the message box on which the desk pet lives. It follows the chat and draws itself. */
+export const PetStage = memo(function PetStage({ typing, keys, content }: PetStageProps) {
+  const stage = useRef<HTMLDivElement>(null)
+  const [pet, setPet] = useState<DeskPet>()
+  const [pushed, setPushed] = useState(false)
+  const phase = useStore(phaseOf)
+  const currentId = useStore(state => state.currentId)
+  const calm = useStore(({ settings }) => settings?.motion === 'reduced')
+
+  const measure = useEffectEvent(() => {
+    const composer = stage.current?.parentElement
+    if (document.hidden || !stage.current || !composer) return
+    setPushed(isFieldPushedDown(composer))
+    const width = roomForPet(stage.current, composer, petWidth)
+    stage.current.style.width = `${width}px`
+    stage.current.classList.toggle('away', width < petWidth)
+    pet?.measure()
+  })
+
+  useEffect(() => {
+    if (!stage.current) return
+    measure()
+    const made = new DeskPet(partsOf(stage.current), {
+      height: petStageHeight,
+      calm: isReducedMotion(),
+      sleepAfter: globalThis.__tavrinPetSleep,
+    })
+    globalThis.__tavrinPet = made
+    setPet(made)
+    const end = keepGoing(made, stage.current)
+    const timer = setInterval(() => measure(), measureEvery)
+    return () => {
+      end()
+      clearInterval(timer)
+      if (globalThis.__tavrinPet === made) globalThis.__tavrinPet = undefined
+    }
+  }, [])
+
+  useEffect(() => pet?.setMood(phase ?? (typing ? 'typing' : 'idle')), [pet, phase, typing])
+  useEffect(() => void (keys && pet?.key()), [pet, keys])
+  useEffect(() => pet?.setContent(content || pushed), [pet, content, pushed])
+  useEffect(() => pet?.setCalm(calm), [pet, calm])
+  useEndOfTurn(phase, currentId, ok => pet?.done(ok))
+
+  return (
+    <div ref={stage} data-part="stage" className="pet-stage">
+      <PetLayers onPat={() => pet?.pat()} />
+    </div>
+  )
+})
+
+function partsOf(stage: HTMLElement): PetParts {
+  const found = petPartNames.map(name => [name, stage.querySelector(`[data-part="${name}"]`) ?? stage])
+  return Object.fromEntries(found)
+}
+
+/** Frames while the page is seen, and what the pet has to know of the window. */
+function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
+  const listening = new AbortController()
+  const options = { signal: listening.signal, passive: true }
+  window.addEventListener('pointermove', event => pet.setPointer(event.clientX, event.clientY), options)
+  window.addEventListener('resize', () => pet.measure(), options)
+  const sizes = new ResizeObserver(() => pet.measure())
+  if (stage.parentElement) sizes.observe(stage.parentElement)
+  let frame = requestAnimationFrame(function next(time) {
+    if (!document.hidden) pet.frame(time)
+    frame = requestAnimationFrame(next)
+  })
+  return () => {
+    cancelAnimationFrame(frame)
+    sizes.disconnect()
+    listening.abort()
+  }
+}
+
+/** What the running answer does: the last thing in it is text, or it isn't. */
+function phaseOf(state: RendererState): 'talk' | 'think' | null {
+  const { currentId, streaming } = state
+  if (currentId === null || !streaming[currentId]) return null
+  const last = shownAnswer(state)?.parts.at(-1)
+  return last?.type === 'text' && last.text.trim() ? 'talk' : 'think'
+}
+
+function shownAnswer(state: RendererState): MessageVariant | undefined {
+  const message = currentConversation(state)?.messages.at(-1)
+  return message?.role === 'assistant' ? activeVariant(message) : undefined
+}
+
+/** Tells how a turn of the open conversation ended. A stopped one is no news. */
+function useEndOfTurn(phase: string | null, currentId: string | null, report: (ok: boolean) => void): void {
+  const last = useRef({ phase, currentId })
+  const tell = useEffectEvent(report)
+  useEffect(() => {
+    const ended = last.current.phase !== null && phase === null && last.current.currentId === currentId
+    last.current = { phase, currentId }
+    const status = ended && shownAnswer(getStoreState())?.status
+    if (status === 'done' || status === 'error') tell(status === 'done')
+  }, [phase, currentId])
+}
