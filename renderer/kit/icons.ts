@@ -102,6 +102,7 @@ export { PushPinIcon as PinIcon } from '@phosphor-icons/react/dist/csr/PushPin'
 export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/PushPinSlash'
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
+export { QuestionMarkIcon as UnsureIcon } from '@phosphor-icons/react/dist/csr/QuestionMark' // a check could not tell
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
 export { ShieldCheckIcon as VerifyIcon } from '@phosphor-icons/react/dist/csr/ShieldCheck' // checks after a task
 export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr/SidebarSimple'

@@ -21,6 +21,7 @@ import {
 import { ChatSettingsPage } from './chat/ChatSettingsPage'
 import { GeneralSettingsPage } from './general/GeneralSettingsPage'
 import { MissingPage } from './MissingPage'
+import { ProvidersSettingsPage } from './providers/ProvidersSettingsPage'
 
 interface SettingsTab {
   /** The first part of an address: "providers:<id>". */
@@ -37,7 +38,7 @@ interface SettingsTab {
 export const settingsTabs: readonly SettingsTab[] = [
   { id: 'general', label: '通用', icon: GeneralIcon, Page: GeneralSettingsPage },
   { id: 'account', label: '账号', icon: AccountIcon, Page: MissingPage },
-  { id: 'providers', label: '模型服务', icon: ServicesIcon, Page: MissingPage },
+  { id: 'providers', label: '模型服务', icon: ServicesIcon, Page: ProvidersSettingsPage, wide: true },
   { id: 'chat', label: '对话', icon: ChatIcon, Page: ChatSettingsPage },
   { id: 'memory', label: '记忆', icon: MemoryIcon, Page: MissingPage },
   { id: 'media', label: '图片与视频', icon: ImageIcon, Page: MissingPage },

@@ -7,6 +7,7 @@ import { Answer, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
 import { messagesWire } from './messages'
+import { answerModelList, practiceModels } from './model-lists'
 import { type PracticeProxy, startProxy } from './proxy'
 import { type Act, scriptIn } from './script'
 
@@ -59,7 +60,6 @@ const wires: Record<string, (model: string) => Wire> = {
 }
 
 const host = 'models.practice.test'
-const models = ['practice-large', 'practice-small']
 
 export async function startModelService({
   answer = () => '#say Hello! 你好！',
@@ -72,7 +72,7 @@ export async function startModelService({
     const path = new URL(incoming.url ?? '', 'http://localhost').pathname
     if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))
       return send(reply, failures.auth.status, failures.auth.body)
-    if (path === '/v1/models') return send(reply, 200, JSON.stringify({ data: models.map(id => ({ id })) }))
+    if (await answerModelList(path, incoming.headers, reply)) return
     const wireFor = wires[path]
     if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
 
@@ -114,7 +114,7 @@ function providerAt(baseURL: string): ProviderEntry {
     baseURL,
     apiKey: 'practice-key',
     enabled: true,
-    models: models.map(id => ({ id, enabled: true, vision: true })),
+    models: practiceModels.map(id => ({ id, enabled: true, vision: true })),
   }
 }
 

@@ -1,0 +1,49 @@
+import { useRef, useState } from 'react'
+import type { ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { cleanIpcError, showToast } from '../../state'
+import { patchProvider } from './edit-providers'
+import { type FoundModels, findModels, mergeModelList } from './model-list'
+
+/** Asks a service for its models and adds the new ones. */
+export function useModelFetch(provider: ProviderEntry) {
+  const { baseURL, apiKey, models } = provider
+  const [fetching, setFetching] = useState(false)
+  const lastAsked = useRef('')
+
+  const fetchModels = async () => {
+    lastAsked.current = baseURL + apiKey
+    setFetching(true)
+    try {
+      takeModels(provider, await findModels(provider))
+    } catch (error) {
+      showToast(cleanIpcError(error), 'error')
+    }
+    setFetching(false)
+  }
+  /** The first list comes by itself, once there is all that it takes. */
+  const fetchFirst = () => {
+    const ready = models.length === 0 && baseURL && apiKey
+    if (ready && lastAsked.current !== baseURL + apiKey) void fetchModels()
+  }
+  return { fetching, fetchModels, fetchFirst }
+}
+
+/** The service may have been edited since it was asked: what was changed meanwhile stays. */
+function takeModels(asked: ProviderEntry, { listed, found }: FoundModels): void {
+  patchProvider(asked.id, provider => {
+    const models = mergeModelList(provider.models, listed)
+    showToast(reportOf(models.slice(provider.models.length), listed), 'success')
+    return { ...(provider.baseURL === asked.baseURL && found), models }
+  })
+}
+
+function reportOf(added: ProviderEntry['models'], listed: FoundModels['listed']): string {
+  if (added.length > 0) {
+    return translate('新增 {0} 个模型{1}', added.length, added[0]?.enabled ? '' : translate('，打开开关即可使用'))
+  }
+  const videos = listed.filter(({ caps }) => caps?.video).length
+  return videos > 0
+    ? translate('模型列表已是最新，{0} 个视频模型的时长、比例等参数已更新', videos)
+    : translate('模型列表已是最新')
+}
