@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { type AppWindow, facts, type Platform, type Rect } from '../../../desktop'
 import { applicationNews } from '../../../shared/channels/application'
 import type { Settings } from '../../../shared/settings'
@@ -185,11 +186,20 @@ export function isDark(theme: Settings['theme'], { theme: system }: Pick<Platfor
   return theme === 'dark' || (theme === 'system' && system.systemDark)
 }
 
+/** Resolves with the second frame of the page's content. Its first paint alone is an empty sheet. */
+const contentDrawn = `new Promise(resolve => {
+  const look = () => {
+    if (document.getElementById('root')?.hasChildNodes()) requestAnimationFrame(() => requestAnimationFrame(() => resolve()))
+    else requestAnimationFrame(look)
+  }
+  look()
+})`
+
 /** An empty window is worse than a late one, but one that never shows is worst. Answers what was waited for. */
-function readyToShow(window: AppWindow): Promise<string> {
-  return new Promise(resolve => {
-    window.on('ready', () => resolve('ready'))
-    window.page.on('loaded', () => setTimeout(resolve, 300, 'loaded'))
-    setTimeout(resolve, 3000, 'waited long enough')
-  })
+async function readyToShow({ page }: AppWindow): Promise<string> {
+  const drawn = page.run(contentDrawn).then(
+    () => 'drawn',
+    () => 'page failed',
+  )
+  return Promise.race([drawn, wait(3000, 'waited long enough')])
 }
