@@ -21,7 +21,10 @@ export function serveSchemes({ platform, appDir, attachments, captures, artifact
   const { schemes } = platform
   schemes.handle('app', ({ url }) => {
     const capture = url.pathname.match(/^\/__capture\/([\w-]+)$/)?.[1]
-    return capture ? captures.answer(capture) : fileIn(join(appDir, 'renderer'), url, '/index.html')
+    if (capture) return captures.answer(capture)
+    // The build names these files by their content. Kept, the browser need not compile them again at every start.
+    const kept = url.pathname.startsWith('/assets/') && { 'Cache-Control': 'max-age=31536000, immutable' }
+    return fileIn(join(appDir, 'renderer'), url, '/index.html', kept || {})
   })
   schemes.handle('zivel-file', ({ url }) => {
     const path = attachments.attachmentPath(pathIn(url).replace(/^\/+/, ''))
