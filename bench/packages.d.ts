@@ -48,3 +48,12 @@ declare module 'diff' {
     options: { context: number },
   ): unknown
 }
+declare module 'react-markdown' {
+  import type { FC } from 'react'
+
+  const ReactMarkdown: FC<{ children: string; remarkPlugins: unknown[]; rehypePlugins: unknown[] }>
+  export default ReactMarkdown
+}
+declare module 'remark-gfm'
+declare module 'remark-math'
+declare module 'rehype-katex'

@@ -17,7 +17,7 @@ const compactUnits = [
 
 /** "12,345" */
 export function formatInteger(count: number): string {
-  return Math.round(count).toLocaleString('en-US')
+  return String(Math.round(count)).replace(/\B(?=(\d{3})+$)/g, ',') // the system's own way takes 40 ms the first time
 }
 
 /** "45 秒", "2 分 5 秒", "2 分钟" */

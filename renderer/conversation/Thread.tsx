@@ -151,7 +151,7 @@ function useThreadScroll(
 
   const jumpTo = async (turn: number) => {
     const question = column.current && userMessageNodes(column.current)[turn]
-    if (!question) return
+    if (!(question instanceof HTMLElement)) return
     await scroll.current?.jumpTo(question)
     flash(question)
   }

@@ -43,7 +43,7 @@ test.each([
   [1325, { current: 2, visible: [1, 2] }],
   [2400, { current: 3, visible: [2, 4] }], // the last question only just shows
 ])('scrolled to %i, the place is %j', (scrollTop, place) => {
-  expect(readingPlace(tops, box(scrollTop))).toEqual(place)
+  expect(readingPlace(tops.length, i => tops[i] ?? 0, box(scrollTop))).toEqual(place)
 })
 
 test('a long rail scrolls so that the current tick stays in its middle', () => {

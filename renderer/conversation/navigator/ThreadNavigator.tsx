@@ -5,7 +5,7 @@ import { TurnCard } from './TurnCard'
 import { TurnPreview } from './TurnPreview'
 import type { Turn } from './turns'
 import { useRailPointer } from './use-rail-pointer'
-import { useReadingPlace } from './use-reading-place'
+import { turnTop, useReadingPlace } from './use-reading-place'
 import { useTurnKeys } from './use-turn-keys'
 import './ThreadNavigator.css'
 
@@ -19,7 +19,7 @@ interface ThreadNavigatorProps {
 /** A rail with a tick for each turn: where one is, what stands there, and the way to it. */
 export function ThreadNavigator({ turns, scrollRef, innerRef, onJump }: ThreadNavigatorProps) {
   const count = turns.length
-  const { current, visible, height, away, tops } = useReadingPlace(count, scrollRef, innerRef)
+  const { current, visible, height, away } = useReadingPlace(count, scrollRef, innerRef)
   const rail = useRef<HTMLDivElement>(null)
   const geometry = railGeometry(count, height, current)
   const { hovered, shown, indexAt, onMove, onLeave, onStay } = useRailPointer(rail, geometry, count)
@@ -27,7 +27,10 @@ export function ThreadNavigator({ turns, scrollRef, innerRef, onJump }: ThreadNa
   useTurnKeys({
     count,
     current,
-    scrolledPast: index => (scrollRef.current?.scrollTop ?? 0) - (tops.current[index] ?? 0),
+    scrolledPast(index) {
+      const box = scrollRef.current
+      return box && innerRef.current ? box.scrollTop - turnTop(index, innerRef.current, box) : 0
+    },
     onJump,
   })
   const turn = away || shown === null ? undefined : turns[shown]

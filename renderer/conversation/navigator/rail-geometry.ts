@@ -44,28 +44,35 @@ export function tickAt({ top, tick, offset }: RailGeometry, y: number, turns: nu
 export interface ReadingPlace {
   /** The turn that is being read. */
   current: number
-  /** The first and last one of which something is to be seen; −1 when there is none. */
+  /** The first and last one of which something is to be seen. */
   visible: [first: number, last: number]
 }
 
-/** `tops`: where each turn begins in the thread. */
-export function readingPlace(
-  tops: number[],
-  { scrollTop, clientHeight, scrollHeight }: Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'>,
-): ReadingPlace {
+type Scrolled = Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'>
+
+/** `topOf` tells where a turn begins. It is asked for a few turns only, however many there are. */
+export function readingPlace(turns: number, topOf: (index: number) => number, box: Scrolled): ReadingPlace {
+  const { scrollTop, clientHeight, scrollHeight } = box
   const bottom = scrollTop + clientHeight
-  const line = scrollTop + Math.min(0.3 * clientHeight, 200)
-  const reading = Math.max(
-    0,
-    tops.findLastIndex(top => top <= line),
-  )
-  const isSeen = (top: number, i: number) => top < bottom - 1 && (tops[i + 1] ?? scrollHeight) > scrollTop + 1
-  let current = reading
-  if (scrollHeight - bottom < 4)
-    current = Math.max(
-      reading,
-      tops.findLastIndex(top => top < bottom - 60),
+  const lastAbove = (limit: number) =>
+    Math.max(
+      0,
+      lastIndexWhere(turns, i => topOf(i) <= limit),
     )
+  let current = lastAbove(scrollTop + Math.min(0.3 * clientHeight, 200))
+  if (scrollHeight - bottom < 4) current = Math.max(current, lastAbove(bottom - 61))
   else if (scrollTop < 4) current = 0
-  return { current, visible: [tops.findIndex(isSeen), tops.findLastIndex(isSeen)] }
+  return { current, visible: [lastAbove(scrollTop + 1), lastAbove(bottom - 2)] }
+}
+
+/** For a condition that holds up to some index and not after it. */
+function lastIndexWhere(count: number, holds: (index: number) => boolean): number {
+  let known = -1
+  let end = count
+  while (end - known > 1) {
+    const middle = (known + end) >> 1
+    if (holds(middle)) known = middle
+    else end = middle
+  }
+  return known
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { offsetWithin } from '../thread-scroll'
 import { type ReadingPlace, readingPlace } from './rail-geometry'
 
@@ -10,8 +10,14 @@ interface Reading extends ReadingPlace {
 }
 
 /** The questions of a thread as they stand in the page. */
-export function userMessageNodes(column: HTMLElement): HTMLElement[] {
-  return [...column.getElementsByClassName('from-user')].filter(node => node instanceof HTMLElement)
+export function userMessageNodes(column: Element): HTMLCollectionOf<Element> {
+  return column.getElementsByClassName('from-user')
+}
+
+/** Where a turn begins in the thread. */
+export function turnTop(index: number, column: Element, scroller: HTMLElement): number {
+  const node = userMessageNodes(column)[index]
+  return node instanceof HTMLElement ? offsetWithin(node, scroller) : 0
 }
 
 /** Follows the scrolling: which turn is read, which ones can be seen, and whether the rail has room. */
@@ -19,39 +25,28 @@ export function useReadingPlace(
   count: number,
   scroller: RefObject<HTMLElement | null>,
   column: RefObject<HTMLElement | null>,
-): Reading & { tops: RefObject<number[]> } {
-  const tops = useRef<number[]>([])
+): Reading {
   const [reading, setReading] = useState<Reading>({
     current: count - 1,
     visible: [count - 1, count - 1],
     height: 0,
     away: false,
   })
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a further turn needs a place of its own
   useEffect(() => {
     const box = scroller.current
     const text = column.current
     if (!box || !text) return
     let frame = 0
-    let stale = true
-
     const read = () => {
       frame = 0
-      if (stale) tops.current = measure(text, box, tops.current)
-      stale = false
-      const place = readingPlace(tops.current, box)
-      setReading(before =>
-        settled(before, { ...place, height: box.clientHeight, away: isCrowded(text, box, before.away) }),
-      )
+      const place = readingPlace(count, index => turnTop(index, text, box), box)
+      const height = box.clientHeight
+      setReading(before => settled(before, { ...place, height, away: isCrowded(text, box, before.away) }))
     }
     const soon = () => {
       frame ||= requestAnimationFrame(read)
     }
-    const sizes = new ResizeObserver(() => {
-      stale = true
-      soon()
-    })
+    const sizes = new ResizeObserver(soon)
     sizes.observe(box)
     sizes.observe(text)
     box.addEventListener('scroll', soon, { passive: true })
@@ -61,16 +56,7 @@ export function useReadingPlace(
       box.removeEventListener('scroll', soon)
     }
   }, [count, scroller, column])
-
-  return { ...reading, tops }
-}
-
-/** An answer that grows at the end moves no question: when the last one stands where it stood, so do the others. */
-function measure(column: HTMLElement, scroller: HTMLElement, before: number[]): number[] {
-  const nodes = userMessageNodes(column)
-  const last = nodes.at(-1)
-  if (last && nodes.length === before.length && offsetWithin(last, scroller) === before.at(-1)) return before
-  return nodes.map(node => offsetWithin(node, scroller))
+  return reading
 }
 
 /** It goes when the text comes too near, and comes back only with some room to spare. */
