@@ -31,7 +31,14 @@ export const VerifyCard = memo(function VerifyCard({ part }: { part: ToolPart })
       icon={<Icon />}
       verb={translate(verifyTitle(part, { failed, skipped, command }))}
       detail={verifyDetail(part, meta, command, files.length)}
-      result={passed && <CheckIcon className="verify-passed" weight="bold" />}
+      // The words say how it went; only a pass gets its mark.
+      status={
+        running || part.status === 'waiting' ? undefined : passed ? (
+          <CheckIcon className="verify-passed" weight="bold" />
+        ) : (
+          ''
+        )
+      }
       reveal={failed}
     >
       {hasContent && (
