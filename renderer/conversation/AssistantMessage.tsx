@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { isFresh } from '../content/clock'
 import { groupToolSteps, type MessageBlock, type StepItem } from '../content/steps/group-tool-steps'
 import type { AnswerView } from '../content/steps/tool-card'
+import { WebReadStep } from '../content/web/WebReadStep'
 import { classNames } from '../kit/class-names'
 import { InfoIcon } from '../kit/icons'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
@@ -65,7 +66,7 @@ function drawBlock(block: MessageBlock, answer: AnswerView): ReactNode {
 }
 
 function drawStep(item: StepItem, answer: AnswerView): ReactNode {
-  return item.kind === 'tool' ? drawTool(item.part, answer) : item.parts.map(part => drawTool(part, answer))
+  return item.kind === 'tool' ? drawTool(item.part, answer) : <WebReadStep key={item.key} parts={item.parts} />
 }
 
 function useAnswerView(

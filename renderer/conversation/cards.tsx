@@ -1,4 +1,6 @@
 import type { ToolCard } from '../content/steps/tool-card'
+import { WebReadStep } from '../content/web/WebReadStep'
+import { WebSearchStep } from '../content/web/WebSearchStep'
 import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
 import { CommandStep } from './commands/CommandStep'
 import { FileChangeStep } from './files/FileChangeStep'
@@ -25,6 +27,8 @@ export const conversationCards: ToolCard[] = [
       />
     ),
   },
+  { tools: ['web_search'], draw: part => <WebSearchStep key={part.id} part={part} /> },
+  { tools: ['fetch_url'], draw: part => <WebReadStep key={part.id} parts={[part]} /> },
   { tools: Object.keys(fileTools), draw: part => <FileToolStep key={part.id} part={part} /> },
   { tools: ['write_file', 'edit_file'], draw: part => <FileChangeStep key={part.id} part={part} /> },
   { tools: ['run_command', 'monitor'], draw: part => <CommandStep key={part.id} part={part} /> },

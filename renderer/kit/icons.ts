@@ -20,6 +20,7 @@ export { ArrowUpRightIcon as TakeOverIcon } from '@phosphor-icons/react/dist/csr
 export { ArticleIcon as SummaryIcon } from '@phosphor-icons/react/dist/csr/Article'
 export { BinocularsIcon as ResearchIcon } from '@phosphor-icons/react/dist/csr/Binoculars'
 export { BookBookmarkIcon as SkillsIcon } from '@phosphor-icons/react/dist/csr/BookBookmark'
+export { BookOpenIcon as ReadIcon } from '@phosphor-icons/react/dist/csr/BookOpen' // web pages
 export { BooksIcon as StudyIcon } from '@phosphor-icons/react/dist/csr/Books'
 export { BrainIcon as ThinkingIcon } from '@phosphor-icons/react/dist/csr/Brain'
 // Moving about.

@@ -35,7 +35,7 @@ export function ToolHead(props: ToolHeadProps) {
       <span className={classNames('verb', running && 'shimmer')}>{verb}</span>
       {detail && <span className="detail ell">{detail}</span>}
       <span className="st num">
-        {status}
+        {status ?? (running && <span className="spin" />)}
         {canOpen && <RightIcon className="chev" weight="bold" />}
       </span>
     </button>

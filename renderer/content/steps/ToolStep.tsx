@@ -4,6 +4,7 @@ import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { useLinger } from '../../kit/use-linger'
 import { ApprovalCard } from '../approvals/ApprovalCard'
+import { stepStateClass } from './step-state'
 import { ToolHead } from './ToolHead'
 import { ToolStatusTag } from './ToolStatusTag'
 
@@ -41,7 +42,7 @@ export function ToolStep(props: ToolStepProps) {
   const shown = open && canOpen
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
   return (
-    <div ref={root} className={classNames('tool', className, stateClass[part.status], shown && 'open')}>
+    <div ref={root} className={classNames('tool', className, stepStateClass(part), shown && 'open')}>
       <ToolHead
         icon={icon}
         verb={verb}
@@ -81,9 +82,3 @@ function useOpen(
 
 /** By then most of the detail has opened, and the middle is where it stays. */
 const focusDelay = 260
-
-const stateClass: Partial<Record<ToolPart['status'], string>> = {
-  running: 'running',
-  waiting: 'waiting',
-  error: 'failed',
-}
