@@ -68,7 +68,7 @@ export function pickHelperModel(candidates: ModelChoice[]): ModelChoice | undefi
 /** The one that the user has set to work for a service. Models that run here anyway need no help. */
 export function activeHelperModel(
   settings: Pick<Settings, 'providers' | 'local'>,
-  provider: ProviderEntry,
+  provider: Pick<ProviderEntry, 'baseURL' | 'preset'>,
   mode: PowerMode,
 ): ModelChoice | undefined {
   const { helper } = settings.local

@@ -275,25 +275,3 @@ export type PageDigest =
   | { model: string; reading: true }
   | { model: string; read: number; chars: number } // characters read, and length of the notes
   | { model: string; error: string }
-
-/** Notes that a model on this computer took of a page. */
-export interface PageNotes {
-  text: string
-  /** Characters of the page it was given. */
-  read: number
-  /** Tokens, when reported. */
-  usage: { input: number; output: number } | null
-  ms: number
-}
-
-/** How a turn's web tools behave; fixed for the whole turn. Main process only. */
-export interface WebToolOptions {
-  /** More results, and long pages read on in parts. */
-  full: boolean
-  /** Length of one part. */
-  pageChars: number
-  reader?: { model: string; read(page: WebPage, focus: string, signal: AbortSignal): Promise<PageNotes> }
-  /** Card data while the call still runs. */
-  onMeta(meta: FetchMeta): void
-  readDoc?(name: string, bytes: Uint8Array): Promise<string>
-}

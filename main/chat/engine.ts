@@ -1,5 +1,6 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
 import type { ApiFormat } from '../../shared/providers'
+import type { WebPage } from '../../shared/workspace'
 import type { MediaFacts, Program, Stores } from '../shell'
 import type { Approvals } from './approvals'
 import type { Generation } from './generation'
@@ -26,6 +27,8 @@ export interface Engine {
   notes?: AgentNotes
   local?: LocalModels
   generation?: Generation
+  /** Keeps a page that a model service has read, so that what the model quotes can be found on it. */
+  keepPage?(page: WebPage): void
 }
 
 export interface TurnMedia extends AnswerMedia {

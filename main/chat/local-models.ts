@@ -18,8 +18,10 @@ export interface LocalModels {
   /** One question, one answer. */
   askOllama(
     request: { model: string; messages: ProviderMessage[]; temperature?: number },
-    options: OllamaOptions & { timeoutMs: number },
+    options: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
   ): Promise<{ text: string; usage: RequestUsage | null }>
+  /** Loads a model before it is needed. */
+  warm(origin: string, model: string): void
   /** Tells the user while the model of a request is being loaded. Null when no model has to be. */
   watchLoad(request: ChatRequest, emit: (event: TurnEvent) => void): LoadWatch | null
   /** The model stays loaded for some time after a request. */

@@ -2,6 +2,7 @@ import type { Net } from '../../desktop'
 import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { ThinkingFields } from '../../shared/effort'
 import type { StepResult, ToolDeclaration } from '../../shared/tool'
+import type { WebPage } from '../../shared/workspace'
 
 /**
  * One streamed request to a model: what the turn hands to a client, whatever language the service speaks. The client
@@ -32,11 +33,14 @@ export interface ModelCall {
   sink: AnswerMedia
   /** Cited addresses and their numbers, which go on through all calls of a turn. */
   citations: Map<string, number>
+  /** The service has read a web page by itself. */
+  onPage?(page: WebPage): void
   fetch: Net['fetch']
 }
 
 /** What of a call its answer is read into. */
-export interface AnsweredCall extends Pick<ModelCall, 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations'> {
+export interface AnsweredCall
+  extends Pick<ModelCall, 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations' | 'onPage'> {
   request: Pick<ChatRequest, 'model' | 'baseURL'>
 }
 

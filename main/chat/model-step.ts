@@ -48,6 +48,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     },
     sink: turn.answerMedia,
     citations: turn.citations,
+    onPage: page => engine.keepPage?.(page),
     fetch: engine.program.platform.net.fetch,
   }
   const speaksMessages = turn.style === 'anthropic' && !turn.isMedia

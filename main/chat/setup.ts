@@ -15,7 +15,7 @@ import { SteerQueue } from './steering'
 import type { ToolFamily } from './tool-family'
 
 /** What other areas bring to the chat engine. What isn't there is not offered. */
-export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation'> {
+export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation' | 'keepPage'> {
   /** The tool table, in the order in which the model reads it. */
   families: readonly ToolFamily[]
   watchers?: readonly RequestWatcher[]

@@ -61,6 +61,7 @@ export function setup({ platform, settings, dataDir }: Program): ChatModels {
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
     streamOllamaChat,
     askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
+    warm: (origin, model) => void models.warm(origin, model, settings.current.local.keepAlive),
     watchLoad: ({ baseURL, preset, model }, emit) => {
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       return origin ? new LoadWatch(models, origin, model, emit) : null

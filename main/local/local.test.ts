@@ -227,7 +227,12 @@ test('a turn tells that its model is being loaded, and that it is ready', async 
 
 test('a whole turn runs in Ollama, with the context that fits', async () => {
   const models = await startOllama([{ name: 'qwen3:latest', facts }])
-  const fit = { makeRoomForOllama: async () => {}, fitLocalContext: async () => 6144, keepLoaded: () => {} }
+  const fit = {
+    makeRoomForOllama: async () => {},
+    fitLocalContext: async () => 6144,
+    keepLoaded: () => {},
+    warm: () => {},
+  }
   const ollama = new Ollama(net)
   const local = { ...fit, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }
   const chat = await startChat({ local: { ...local, ollamaModelInfo: (...model) => ollama.modelInfo(...model) } })

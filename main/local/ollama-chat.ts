@@ -50,7 +50,7 @@ export async function streamOllamaChat(call: ModelCall, options: OllamaOptions):
 export async function ollamaChatOnce(
   fetch: Fetch,
   request: { model: string; messages: ProviderMessage[]; temperature?: number },
-  { origin, context, keepAlive, maxTokens, timeoutMs }: OllamaOptions & { timeoutMs: number },
+  { origin, context, keepAlive, maxTokens, ...limits }: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
 ): Promise<{ text: string; usage: RequestUsage | null }> {
   const { model, messages, temperature } = request
   const body = {
@@ -65,7 +65,7 @@ export async function ollamaChatOnce(
       ...(temperature !== undefined && { temperature }),
     },
   }
-  const response = await postChat(fetch, origin, body, { timeoutMs })
+  const response = await postChat(fetch, origin, body, limits)
   const answer = parseAnswer(await response.text()) as AnswerLine
   return { text: answer.message?.content ?? '', usage: usageOf(answer) }
 }

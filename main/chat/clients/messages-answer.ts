@@ -198,6 +198,7 @@ export class MessagesAnswer {
   private endServerCall(block: Block): void {
     const page = fetchedPage(block)
     if (page) this.links.addPage(page)
+    if (page?.text) this.call.onPage?.(page)
     const card = serverToolCard(block, this.served.get(block.tool_use_id) ?? {})
     this.call.emit({ type: 'tool_end', id: String(block.tool_use_id), ...card })
   }

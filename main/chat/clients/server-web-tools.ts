@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import type { ServiceTool, ToolDeclaration, ToolMeta } from '../../../shared/tool'
+import type { ServiceTool, ToolMeta } from '../../../shared/tool'
 import type { Block } from './messages-request'
 
 /** Web search and reading that a Messages service does by itself. */
@@ -17,10 +17,6 @@ export function serverWebTools(full: boolean): ServiceTool[] {
       max_content_tokens: full ? 40_000 : 12_000,
     },
   ]
-}
-
-export function isServerWebTool(tool: ToolDeclaration): boolean {
-  return /^web_(search|fetch)_\d+$/.test(tool.type)
 }
 
 /** What the card of such a call shows in the end. */

@@ -1,0 +1,2 @@
+export { setup, type Web } from './setup'
+export { webTools } from './tools'

@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Desktop, startDesktop } from '../../../desktop/headless.fixture'
+import type { HiddenPage } from '../../../desktop/index'
+import { pageTextScript } from '../page-scripts'
+import type { PageText } from './page-text'
+
+let desktop: Desktop
+let page: HiddenPage
+
+beforeAll(async () => {
+  desktop = await startDesktop()
+  const size = { width: 1280, height: 900 }
+  page = await desktop.platform.hidden.open({ kind: 'reader', profile: { name: 'reader', proxy: 'app' }, size })
+})
+afterAll(() => desktop.stop())
+
+async function textOf(html: string): Promise<string> {
+  await page.run(`document.documentElement.innerHTML = ${JSON.stringify(html)}`)
+  return ((await page.run(pageTextScript, { isolated: true })) as PageText).text
+}
+
+const words = 'The lamp was lit every evening at dusk, and the keeper wrote down each ship that passed the cape. '
+const paragraph = (start: string) => `<p>${start} ${words}${words}</p>`
+const parts = paragraph('First.') + paragraph('Second.') + paragraph('Third.')
+
+test.each([
+  [
+    'lists keep their numbers and a sign of their depth',
+    '<article><ol><li>One</li><li>Two<ul><li>Deep</li></ul></li></ol><ul><li>End</li></ul></article>',
+    '1. One\n2. Two\n - Deep\n- End',
+  ],
+  [
+    'tables have a line under their head, and no bars of their own',
+    '<article><table><tr><th>City</th><th>People</th></tr><tr><td>Oslo | Norway</td><td>717,710</td></tr></table></article>',
+    '| City | People |\n| --- | --- |\n| Oslo / Norway | 717,710 |',
+  ],
+  [
+    'code keeps its blanks',
+    '<article><p>Try:</p><pre>  if x:\n      go()\n\n\n\n  stop()\n</pre><p>Done</p></article>',
+    'Try:\n\n```\n  if x:\n      go()\n\n\n\n  stop()\n```\n\nDone',
+  ],
+  [
+    'quotes, breaks and pictures',
+    '<article><blockquote><p>So it was</p><p>said</p></blockquote>A<br>B <img alt="Map of Oslo"><img alt="img"><hr>C</article>',
+    '> So it was\n\n> said\n\nA\nB [image: Map of Oslo]\n\nC',
+  ],
+  [
+    'what nobody sees is left out, what will fade in is not',
+    `<article>Seen<div style="display: none">Gone</div><div style="visibility: hidden">Gone</div>
+      <div style="opacity: 0">Soon</div><div style="opacity: 0; position: absolute">Gone</div>
+      <div style="display: contents"><p>Inside</p></div></article>`,
+    'Seen\nSoon\n\nInside',
+  ],
+])('%s', async (_, html, text) => {
+  expect(await textOf(html)).toBe(text)
+})
+
+test('the article is found among everything else, with the headline before it', async () => {
+  const text = await textOf(`<header><h1>Site</h1></header><div class="page"><div class="top"><h1>The cape</h1></div>
+    <div class="text">${parts}<div class="share">Share this</div></div>
+    <div class="related-posts"><p>${words}</p></div><div id="comments">${paragraph('Comment.')}</div></div>
+    <footer>${words}</footer>`)
+  expect(text).toMatch(/^# The cape\n\nFirst\. /)
+  expect(text.match(/First|Second|Third|Share|Comment|Site/g)).toEqual(['First', 'Second', 'Third'])
+  expect(text.split('The lamp')).toHaveLength(7)
+})
+
+test('a question and its answers are read together', async () => {
+  const answer = (start: string) =>
+    `<div class="answer"><div class="body">${paragraph(start)}${paragraph('More.')}</div></div>`
+  const text = await textOf(`<div class="menu"><a href="/">Start</a></div><div id="thread">
+    <div class="question"><div class="body">${paragraph('Question.')}${paragraph('More.')}</div></div>
+    <div id="answers">${answer('One.')}${answer('Two.')}${answer('Three.')}</div></div>`)
+  expect(text.match(/Question|One|Two|Three|Start/g)).toEqual(['Question', 'One', 'Two', 'Three'])
+})
+
+test('a page without an article gives all that it shows', async () => {
+  expect(await textOf('<div class="login"><h2>Log in</h2><p>Members only.</p></div>')).toBe('Log in\n\nMembers only.')
+  const text = await textOf('<div id="host"></div>')
+  expect(text).toBe('')
+  await page.run(`host.attachShadow({ mode: 'open' }).innerHTML = ${JSON.stringify(`<h1>Built</h1><p>${words}</p>`)}`)
+  expect(((await page.run(pageTextScript, { isolated: true })) as PageText).text).toMatch(/^# Built\n\nThe lamp/)
+})

@@ -1,0 +1,31 @@
+import { drawnText } from './elements'
+import { findArticle } from './find-article'
+import { TextWriter } from './text-writer'
+
+export interface PageText {
+  title: string
+  text: string
+  /** Where the page is after all redirects. */
+  url: string
+}
+
+/** The article of the page, or all it shows when no article is found. Null on the browser's own page about a failure. */
+export function pageText(): PageText | null {
+  if (location.protocol === 'chrome-error:') return null
+  const { body, URL: url } = document
+  const title = document.title.trim()
+  if (!body) return { title, text: '', url }
+  const writer = new TextWriter()
+  for (const root of findArticle(body)) writer.write(root)
+  const { text } = writer
+  const all = text.length < 200 ? wholeText(body) : ''
+  return { title, text: all.length > text.length * 2 ? all : text, url }
+}
+
+function wholeText(body: HTMLElement): string {
+  return drawnText(body)
+    .replace(/[ \t\u00a0]+/g, ' ')
+    .replace(/ *\n */g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}

@@ -1,0 +1,163 @@
+import { drawnText, hiddenElements, isJunk, isShown, shownText } from './elements'
+
+/** A table with a cell longer than this is there for the layout. */
+const longestCell = 300
+const mostRows = 300
+
+/** Lines between a block and its surroundings. */
+const breaks: Record<string, number> = {
+  p: 2,
+  ...Object.fromEntries(
+    'div section article main header figure figcaption dl dt dd address details summary center'
+      .split(' ')
+      .map(name => [name, 1]),
+  ),
+}
+
+interface Place {
+  /** Depth of lists. */
+  level: number
+  /** The next number of an ordered list. */
+  next: { number: number } | null
+  /** Inside a table that is there for the layout, cells are blocks. */
+  inLayout: boolean
+}
+
+/** Writes elements as Markdown-like text. */
+export class TextWriter {
+  private readonly pieces: string[] = []
+  /** The last two letters written: they tell what has to stand before the next. */
+  private end = ''
+  /** Code keeps its blanks and empty lines, so it joins the text when that has been tidied. */
+  private readonly code: string[] = []
+
+  get text(): string {
+    return this.pieces
+      .join('')
+      .replace(/[ \t]+\n/g, '\n')
+      .replace(/\n[ \t]+(?=(.?))/g, (_, next) => (/[-\d|>]/.test(next) ? '\n ' : '\n')) // lists keep a sign of their depth
+      .replace(/\n{3,}/g, '\n\n')
+      .trim()
+      .replace(/\uE000(\d+)\uE001/g, (_, index) => this.code[index] ?? '')
+  }
+
+  write(root: Element): void {
+    this.element(root, { level: 0, next: null, inLayout: false })
+    this.break(2)
+  }
+
+  private children(element: Element, place: Place): void {
+    for (const node of childrenOf(element)) {
+      if (node instanceof Text) this.words(node.data)
+      else if (node instanceof Element && !isSkipped(node)) this.element(node, place)
+    }
+  }
+
+  private element(element: Element, place: Place): void {
+    const name = element.localName
+    const write = this.kinds[name]
+    const isCell = place.inLayout && /^(td|th|tr)$/.test(name)
+    const lines = isCell ? 1 : breaks[name]
+    if (write) write(element, place)
+    else if (lines) this.apart(lines, () => this.children(element, place))
+    else this.children(element, place)
+  }
+
+  private readonly kinds: Record<string, (element: Element, place: Place) => void> = {
+    ...Object.fromEntries(
+      [1, 2, 3, 4, 5, 6].map(level => [
+        `h${level}`,
+        (element: Element, place: Place) => this.heading(level, element, place),
+      ]),
+    ),
+    br: () => this.add('\n'),
+    hr: () => this.break(2),
+    pre: element => {
+      const text = drawnText(element).replace(/\n+$/, '')
+      this.apart(2, () => this.add(`\uE000${this.code.push(`\`\`\`\n${text}\n\`\`\``) - 1}\uE001`))
+    },
+    ul: (element, place) => this.list(element, place, null),
+    ol: (element, place) => this.list(element, place, { number: 1 }),
+    li: (element, place) => {
+      const mark = place.next ? `${place.next.number++}. ` : '- '
+      this.apart(1, () => {
+        this.add('  '.repeat(Math.max(0, place.level - 1)) + mark)
+        this.children(element, place)
+      })
+    },
+    table: (element, place) => this.table(element, place),
+    blockquote: (element, place) => {
+      this.break(2)
+      const start = this.pieces.length
+      this.children(element, place)
+      const quote = this.pieces.splice(start).join('')
+      this.add(quote.replace(/^(?=.*\S)/gm, '> '))
+      this.break(2)
+    },
+    img: element => {
+      const alt = element.getAttribute('alt')?.trim() ?? ''
+      if (alt.length > 3 && alt.length < 160) this.words(` [image: ${alt}] `)
+    },
+  }
+
+  private heading(level: number, element: Element, place: Place): void {
+    this.apart(2, () => {
+      this.add(`${'#'.repeat(level)} `)
+      this.children(element, place)
+    })
+  }
+
+  private list(element: Element, place: Place, next: Place['next']): void {
+    this.apart(1, () => this.children(element, { ...place, level: place.level + 1, next }))
+  }
+
+  private table(table: Element, place: Place): void {
+    const cells = [...table.querySelectorAll('td, th')]
+    if (table.querySelector('table') || cells.some(cell => shownText(cell).length > longestCell)) {
+      this.apart(1, () => this.children(table, { ...place, inLayout: true }))
+      return
+    }
+    const rows = [...table.querySelectorAll('tr')]
+      .slice(0, mostRows)
+      .map(row => [...row.children].filter(cell => cell.matches('td, th')))
+      .filter(row => row.length > 0)
+    this.apart(2, () => {
+      for (const [i, row] of rows.entries()) {
+        this.add(`| ${row.map(cellText).join(' | ')} |\n`)
+        if (i === 0 && row.some(cell => cell.matches('th'))) this.add(`|${' --- |'.repeat(row.length)}\n`)
+      }
+    })
+  }
+
+  private apart(lines: number, write: () => void): void {
+    this.break(lines)
+    write()
+    this.break(lines)
+  }
+
+  private break(lines: number): void {
+    while (this.end && !this.end.endsWith('\n'.repeat(lines))) this.add('\n')
+  }
+
+  private words(text: string): void {
+    const words = text.replace(/\s+/g, ' ')
+    this.add(/\S$/.test(this.end) ? words : words.trimStart())
+  }
+
+  private add(text: string): void {
+    this.pieces.push(text)
+    this.end = (this.end + text).slice(-2)
+  }
+}
+
+function isSkipped(element: Element): boolean {
+  return element.matches(hiddenElements) || isJunk(element) || !isShown(element)
+}
+
+/** What is drawn inside an element, also when it has built itself apart from the page's own elements. */
+function childrenOf(element: Element): Iterable<Node> {
+  if (element instanceof HTMLSlotElement) return element.assignedNodes({ flatten: true })
+  return (element.shadowRoot ?? element).childNodes
+}
+
+const cellText = (cell: Element) => shownText(cell).replace(/\s+/g, ' ').replaceAll('|', '/')

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { findPassage } from './find-passage'
+import { passageTokens } from './passage-tokens'
+import { splitPassages } from './split-passages'
+
+const pdf = `--- Page 1 ---
+Lamps of the north
+were first lit in 1842.
+
+--- 第 2 页 ---
+灯塔由花岗
+岩建成，高 45 米。
+
+The keeper's “log” names
+212 ships in one winter.`
+const page = { url: 'https://a.test/', title: 'Lamps' }
+
+test.each<[string, string, string, object]>([
+  [
+    'quoted words are found across lines, and marked without their quote marks and full stop',
+    '',
+    '“first lit in 1842.”',
+    { passage: 'Lamps of the north were first lit in 1842.', mark: [24, 41], page: 1 },
+  ],
+  [
+    'Chinese lines join without a gap',
+    '',
+    '花岗岩建成',
+    { passage: '灯塔由花岗岩建成，高 45 米。', mark: [2, 8], page: 2 },
+  ],
+  [
+    'a claim is backed by what shares its rare words',
+    'In one winter the keeper saw 212 vessels',
+    '',
+    { passage: "The keeper's “log” names 212 ships in one winter.", page: 2 },
+  ],
+  ['nothing shared, nothing found', 'Trafalgar drowned its admirals', '', { found: false, passage: '' }],
+  ['small words say nothing', 'that is what they do', '', { found: false, passage: '' }],
+])('%s', (_, claim, quote, match) => {
+  expect(findPassage({ ...page, text: pdf, pdf: 2 }, claim, quote)).toEqual({ ...page, pdf: 2, found: true, ...match })
+})
+
+test('long paragraphs are cut at the ends of sentences, and keep their places', () => {
+  const text = `Start\n\n${'The lamp was lit at dusk. '.repeat(100)}`
+  const passages = splitPassages(text)
+  expect(passages).toHaveLength(5)
+  for (const passage of passages) expect(text.slice(passage.at, passage.at + passage.text.length)).toBe(passage.text)
+  expect(passages.slice(1, 4).every(passage => passage.text.endsWith('dusk.'))).toBe(true)
+})
+
+test('terms are words, numbers, and pairs of Chinese characters', () => {
+  expect(passageTokens("Don't pay 3.5% a year, été 灯塔高 X 人")).toEqual([
+    "don't",
+    'pay',
+    '3.5%',
+    'year',
+    'été',
+    '灯塔',
+    '塔高',
+    '人',
+  ])
+})

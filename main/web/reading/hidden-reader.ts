@@ -1,0 +1,90 @@
+import { totalmem } from 'node:os'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { HiddenPage, HiddenPages } from '../../../desktop'
+import { Slots } from './slots'
+
+export interface LoadOptions {
+  /** How long the page may take to load. Then it is read as it stands. */
+  timeoutMs?: number
+  /** How long its scripts may go on building it after that. */
+  settleMs?: number
+  signal?: AbortSignal | undefined
+}
+
+/** Foreign pages share cookies and a cache of their own, which end with the program. */
+const profile = { name: 'zivel-fetch', proxy: 'app' } as const
+const size = { width: 1280, height: 900 }
+const pauseMs = 400
+const enoughText = 200
+
+/** Loads web pages the way a browser does, scripts and all, where nobody sees them. */
+export class HiddenReader {
+  private readonly slots: Slots
+
+  constructor(
+    private readonly hidden: HiddenPages,
+    most = totalmem() < 8 * 1024 ** 3 ? 2 : 3,
+  ) {
+    this.slots = new Slots(most)
+  }
+
+  /**
+   * Runs a script in the page until it finds something, and answers its last value. A page that fails, or that is none
+   * of the web's, gives null.
+   */
+  async loadInHiddenWindow(
+    address: string,
+    script: string,
+    { timeoutMs = 20_000, settleMs = 6000, signal }: LoadOptions = {},
+  ): Promise<unknown> {
+    return this.slots.use(signal, async () => {
+      const page = await this.hidden.open({ kind: 'reader', profile, size, images: false, popups: 'refuse' })
+      const stop = () => page.destroy()
+      signal?.addEventListener('abort', stop)
+      try {
+        if (signal?.aborted || !(await canBeRead(page, address, timeoutMs))) return null
+        return await readUntil(page, script, Date.now() + settleMs)
+      } finally {
+        signal?.removeEventListener('abort', stop)
+        if (!page.destroyed) page.destroy()
+      }
+    })
+  }
+}
+
+/** Waits for the end of the load. After a failure or a download there is nothing; a slow page has something already. */
+async function canBeRead(page: HiddenPage, address: string, timeoutMs: number): Promise<boolean> {
+  const timer = new AbortController()
+  const late = wait(timeoutMs, true, timer).catch(() => false)
+  const loaded = page.load(address).then(
+    () => true,
+    () => false,
+  )
+  const result = await Promise.race([loaded, late])
+  timer.abort()
+  return result
+}
+
+async function readUntil(page: HiddenPage, script: string, end: number): Promise<unknown> {
+  let value: unknown = null
+  while (!page.destroyed) {
+    const left = Math.max(1000, end - Date.now())
+    const found = await page.run(script, { isolated: true, gesture: true, timeoutMs: left }).catch(() => null)
+    value = isOfTheWeb(page) ? found : null
+    if (isUseful(value) || Date.now() >= end) break
+    await wait(pauseMs)
+  }
+  return value
+}
+
+/** Pages of the program itself have addresses of other kinds. No web page can pass them off as its own. */
+function isOfTheWeb({ address }: HiddenPage): boolean {
+  return /^https?:/.test(address)
+}
+
+/** A list with entries, or a text that is long enough to be more than a page's frame. */
+function isUseful(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > 0
+  if (typeof value !== 'object' || value === null) return Boolean(value)
+  return 'text' in value && String(value.text).length > enoughText
+}

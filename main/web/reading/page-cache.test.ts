@@ -1,0 +1,43 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { PageCache } from './page-cache'
+
+const root = mkdtempSync(join(tmpdir(), 'pages-'))
+const dir = join(root, 'cache/pages')
+afterEach(() => rmSync(root, { recursive: true, force: true }))
+
+const page = (url: string, text = 'Words') => ({ url, title: 'A page', text })
+
+test('a page is known by both its addresses: for some minutes to the model, for long to its citations', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const cache = new PageCache(dir)
+  const long = 'x'.repeat(700_000)
+  cache.cachePage('https://a.test/old/#part', page('https://a.test/new', long))
+  for (const address of ['https://a.test/old', 'https://a.test/new/#end']) {
+    expect(cache.cachedPage(address)?.text).toHaveLength(600_000)
+  }
+  vi.setSystemTime(Date.now() + 21 * 60_000)
+  expect(cache.cachedPage('https://a.test/new')).toBeNull()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(readdirSync(dir).filter(name => name.endsWith('.json'))).toHaveLength(2))
+  const later = new PageCache(dir)
+  expect(later.cachedPage('https://a.test/old')).toBeNull()
+  expect(later.cachedPageAnyAge('https://a.test/old')).toMatchObject({ url: 'https://a.test/new', title: 'A page' })
+  for (const name of readdirSync(dir)) writeFileSync(join(dir, name), '{"text":')
+  expect(later.cachedPageAnyAge('https://a.test/old')).toBeNull()
+})
+
+test('only the newest pages stay', async () => {
+  const cache = new PageCache(join(root, 'gone\0')) // nothing can be written there
+  for (let i = 0; i <= 24; i++) cache.cachePage(`https://a.test/${i}`, page(`https://a.test/${i}`))
+  expect([0, 1, 24].map(i => cache.cachedPage(`https://a.test/${i}`) !== null)).toEqual([false, true, true])
+
+  mkdirSync(dir, { recursive: true })
+  for (let i = 0; i <= 400; i++) writeFileSync(join(dir, `${i}.json`), '')
+  utimesSync(join(dir, '7.json'), 1, 1)
+  await new PageCache(dir).prunePageCache()
+  expect(readdirSync(dir)).toHaveLength(400)
+  expect(readdirSync(dir)).not.toContain('7.json')
+})

@@ -1,0 +1,101 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { randomId } from '../../../shared/random-id'
+import type { WebPage } from '../../../shared/workspace'
+import { readJsonFile } from '../../shell'
+
+const freshMs = 20 * 60_000
+const mostInMemory = 24
+const longestText = 600_000
+const mostFiles = 400
+const pruneEvery = 40
+
+/**
+ * Pages that were read. For some minutes the model gets them again from here; on disk they stay much longer, so that
+ * what it quoted can be found on them.
+ */
+export class PageCache {
+  /** Oldest first. */
+  private readonly pages = new Map<string, { page: WebPage; at: number }>()
+  private stored = 0
+
+  constructor(private readonly dir: string) {}
+
+  /** Under the address that was asked for and the page's own. Files are written in the background. */
+  cachePage(asked: string, { url, title, text, pdf }: WebPage): void {
+    const page: WebPage = { url, title, text: text.slice(0, longestText), ...(pdf !== undefined && { pdf }) }
+    const at = Date.now()
+    const keys = [...new Set([asked, url].filter(Boolean).map(normalizePageUrl))]
+    for (const key of keys) {
+      this.pages.delete(key)
+      this.pages.set(key, { page, at })
+    }
+    for (const key of [...this.pages.keys()].slice(0, -mostInMemory)) this.pages.delete(key)
+    void this.store(keys, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
+  }
+
+  /** What was read in the last minutes. */
+  cachedPage(address: string): WebPage | null {
+    const key = normalizePageUrl(address)
+    const entry = this.pages.get(key)
+    if (!entry || Date.now() - entry.at >= freshMs) return null
+    this.pages.delete(key)
+    this.pages.set(key, entry)
+    return entry.page
+  }
+
+  cachedPageAnyAge(address: string): WebPage | null {
+    const key = normalizePageUrl(address)
+    return this.pages.get(key)?.page ?? pageIn(readJsonFile(this.fileOf(key)), address)
+  }
+
+  /** Keeps the newest files. */
+  async prunePageCache(): Promise<void> {
+    const names = await readdir(this.dir).catch(() => [])
+    if (names.length <= mostFiles) return
+    const files = await Promise.all(
+      names.map(async name => {
+        const path = join(this.dir, name)
+        return {
+          path,
+          at: await stat(path).then(
+            ({ mtimeMs }) => mtimeMs,
+            () => 0,
+          ),
+        }
+      }),
+    )
+    const old = files.sort((a, b) => b.at - a.at).slice(mostFiles)
+    await Promise.all(old.map(({ path }) => rm(path, { force: true })))
+  }
+
+  private async store(keys: string[], content: string): Promise<void> {
+    await mkdir(this.dir, { recursive: true, mode: 0o700 })
+    for (const key of keys) {
+      const file = this.fileOf(key)
+      const unfinished = `${file}.${randomId()}.tmp`
+      await writeFile(unfinished, content, { mode: 0o600 })
+      await rename(unfinished, file)
+    }
+    if (++this.stored % pruneEvery === 0) await this.prunePageCache()
+  }
+
+  private fileOf(key: string): string {
+    return join(this.dir, `${createHash('sha1').update(key).digest('hex').slice(0, 24)}.json`)
+  }
+}
+
+/** One key for addresses that mean the same page. */
+export function normalizePageUrl(address: string): string {
+  if (!URL.canParse(address)) return address.trim()
+  const url = new URL(address)
+  url.hash = ''
+  return url.href.replace(/\/$/, '')
+}
+
+function pageIn(json: unknown, address: string): WebPage | null {
+  const { url, title, text, pdf } = (json ?? {}) as Partial<WebPage>
+  if (typeof text !== 'string') return null
+  return { url: url || address, title: title ?? '', text, ...(pdf !== undefined && { pdf }) }
+}

@@ -1,0 +1,104 @@
+import type { Net } from '../../../desktop'
+import { translate } from '../../../shared/texts/translate'
+import type { WebPage } from '../../../shared/workspace'
+import { bodyWithin } from '../../shell'
+import { pageTextScript } from '../page-scripts'
+import type { HiddenReader } from './hidden-reader'
+import { pageMarkers } from './page-markers'
+import { decodeBody, textOfHtml, titleOfHtml } from './plain-text'
+
+/** How pages are reached, and how PDFs become text. */
+export interface ReadingRoads {
+  fetch: Net['fetch']
+  reader: Pick<HiddenReader, 'loadInHiddenWindow'>
+  readDoc(name: string, bytes: Uint8Array): Promise<string>
+  signal: AbortSignal
+}
+
+const largestDownload = 60 * 1024 ** 2
+/** A page with less text than this is asked for once more, without its scripts. */
+const leastText = 50
+
+/** The text of a web page or a PDF. Fails with a message that the user can read. */
+export async function readWebPage(address: string, roads: ReadingRoads): Promise<WebPage> {
+  const url = webAddress(address)
+  if (looksLikePdf(url)) {
+    const answer = await download(url, 'application/pdf,*/*;q=0.5', 60_000, roads)
+    const type = answer.headers.get('content-type')
+    if (!type || /pdf|octet-stream/i.test(type)) return readPdf(url, answer, roads)
+    await answer.body?.cancel() // a page about the document
+  }
+  if (!/\.(json|txt|md|csv|xml|ya?ml)$/i.test(url.pathname)) {
+    const times = { timeoutMs: 20_000, settleMs: 5000, signal: roads.signal }
+    const page = (await roads.reader.loadInHiddenWindow(url.href, pageTextScript, times)) as WebPage | null
+    if (page && page.text.length > leastText) return page
+  }
+  const answer = await download(url, 'text/html,text/plain,application/json;q=0.9,*/*;q=0.5', 15_000, roads)
+  return /pdf/i.test(answer.headers.get('content-type') ?? '') ? readPdf(url, answer, roads) : readText(url, answer)
+}
+
+function webAddress(address: string): URL {
+  if (!URL.canParse(address)) throw new Error(translate('无效的网址'))
+  const url = new URL(address)
+  if (!/^https?:$/.test(url.protocol)) throw new Error(translate('只支持 http/https 网址'))
+  return url
+}
+
+function looksLikePdf({ hostname, pathname }: URL): boolean {
+  return /\.pdf$/i.test(pathname) || (/(^|\.)arxiv\.org$/.test(hostname) && pathname.startsWith('/pdf/'))
+}
+
+async function download(
+  url: URL,
+  accept: string,
+  timeoutMs: number,
+  { fetch, signal }: ReadingRoads,
+): Promise<Response> {
+  const answer = await fetch(url.href, { headers: { Accept: accept }, timeoutMs, signal })
+  if (answer.ok) return answer
+  await answer.body?.cancel()
+  throw new Error(`HTTP ${answer.status}`)
+}
+
+async function readText(url: URL, answer: Response): Promise<WebPage> {
+  const type = answer.headers.get('content-type') ?? ''
+  const bytes = await bodyWithin(largestDownload, answer)
+  if (!bytes) throw new Error(translate('文件太大，无法提取文字'))
+  const body = decodeBody(bytes, type)
+  if (body === null) throw new Error(translate('这个地址给的不是文字'))
+  return {
+    url: url.href,
+    title: titleOfHtml(body) || url.hostname,
+    text: /html/i.test(type) ? textOfHtml(body) : body,
+  }
+}
+
+async function readPdf(url: URL, answer: Response, { readDoc }: ReadingRoads): Promise<WebPage> {
+  const announced = Math.round(Number(answer.headers.get('content-length')) / 1024 ** 2)
+  const bytes = await bodyWithin(largestDownload, answer)
+  if (!bytes) throw new Error(translate('这个 PDF 太大了（{0} MB），没有读', announced > 60 ? announced : '> 60'))
+  if (bytes.length <= 4 || Buffer.from(bytes.subarray(0, 4)).toString() !== '%PDF') {
+    throw new Error(translate('这个地址给的不是 PDF'))
+  }
+  const name = lastSegment(url) || 'document'
+  const text = await readDoc(/\.pdf$/i.test(name) ? name : `${name}.pdf`, bytes)
+  const pages = pageMarkers(text).length
+  return { url: url.href, title: titleOfPdf(text) ?? name, text, ...(pages > 0 && { pdf: pages }) }
+}
+
+function lastSegment({ pathname }: URL): string {
+  const segment = pathname.split('/').at(-1) ?? ''
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment // a bare percent sign
+  }
+}
+
+/** The first line that could be one: page numbers are shorter, paragraphs longer. */
+function titleOfPdf(text: string): string | undefined {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .find(line => line.length > 6 && line.length < 160 && !/^---.*---$/.test(line))
+}

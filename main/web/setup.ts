@@ -1,0 +1,41 @@
+import { join } from 'node:path'
+import { webRequests } from '../../shared/channels/web'
+import type { WebPage } from '../../shared/workspace'
+import { describeRequestError } from '../chat'
+import { answerRequests, type Program } from '../shell'
+import { findPassage } from './passages/find-passage'
+import { HiddenReader } from './reading/hidden-reader'
+import { PageCache } from './reading/page-cache'
+import { searchWeb } from './search/search-web'
+
+/** What all searching and reading shares. */
+export interface Web {
+  reader: HiddenReader
+  cache: PageCache
+  /** For pages that a model service has read by itself. */
+  keepPage(page: WebPage): void
+}
+
+const pruneAfterMs = 30_000
+const longestWords = 2000
+
+export function setup({ platform, dataDir }: Program): Web {
+  const reader = new HiddenReader(platform.hidden)
+  const cache = new PageCache(join(dataDir, 'cache/pages'))
+  answerRequests(platform.channels, webRequests, {
+    testSearch: async (_, query, settings) => {
+      const search = searchWeb({ query, settings, fallback: false }, { fetch: platform.net.fetch, reader })
+      return (await search.catch(fail)).hits
+    },
+    passage(_, address, claim, quote) {
+      const page = cache.cachedPageAnyAge(address)
+      return page && findPassage(page, claim.slice(0, longestWords), quote.slice(0, longestWords))
+    },
+  })
+  setTimeout(() => void cache.prunePageCache(), pruneAfterMs).unref()
+  return { reader, cache, keepPage: page => cache.cachePage(page.url, page) }
+}
+
+function fail(error: unknown): never {
+  throw new Error(describeRequestError(error))
+}

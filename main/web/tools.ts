@@ -1,0 +1,65 @@
+import {
+  type LocalModels,
+  normalizeBaseUrl,
+  noServerToolsHosts,
+  serverWebTools,
+  type ToolFamily,
+  type Turn,
+} from '../chat'
+import type { Program } from '../shell'
+import { pageReaderFor } from './notes/page-reader'
+import { readWebPage } from './reading/read-web-page'
+import { runWebTool, webToolNames } from './run-web-tool'
+import { searchWeb } from './search/search-web'
+import type { Web } from './setup'
+import type { WebToolContext } from './web-tool'
+import { webToolDefs } from './web-tool-defs'
+
+/** Searching the web and reading its pages. */
+export function webTools(program: Program, web: Web, local: LocalModels): ToolFamily {
+  return {
+    owns: name => webToolNames.includes(name),
+    offer(turn) {
+      const { request, settings, reading } = turn
+      if (!request.tools) return null
+      const reader = pageReaderFor(turn, local, program)
+      const options = { notes: reader !== null, full: reading.full, results: settings.webSearch.maxResults || 6 }
+      return {
+        tools: serviceSearches(turn) ? serverWebTools(reading.full) : webToolDefs(options),
+        run(call) {
+          if (call.name === 'web_search') reader?.warm() // pages will follow
+          return runWebTool(call, { ...contextOf(program, web, turn), reader, show: meta => call.show(meta) })
+        },
+        together: webToolNames,
+      }
+    },
+  }
+}
+
+/** The user prefers the service's own search, and the service has one. */
+function serviceSearches({ style, settings, request }: Turn): boolean {
+  return (
+    style === 'anthropic' &&
+    settings.webSearch.anthropicServer === true &&
+    !noServerToolsHosts.has(normalizeBaseUrl(request.baseURL))
+  )
+}
+
+function contextOf({ platform }: Program, { reader, cache }: Web, turn: Turn): Omit<WebToolContext, 'reader' | 'show'> {
+  const { signal, reading, settings } = turn
+  const roads = { fetch: platform.net.fetch, reader }
+  return {
+    settings: settings.webSearch,
+    reading,
+    signal,
+    search: search => searchWeb(search, roads),
+    async getPage(address) {
+      const known = cache.cachedPage(address)
+      if (known) return known
+      const readDoc = (name: string, bytes: Uint8Array) => turn.readDocument(name, bytes)
+      const page = await readWebPage(address, { ...roads, readDoc, signal })
+      cache.cachePage(address, page)
+      return page
+    },
+  }
+}
