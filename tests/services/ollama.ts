@@ -21,7 +21,11 @@ export interface PracticeOllama {
   stop(): void
 }
 
-export async function startOllama(models: OllamaModel[], loadMs = 0): Promise<PracticeOllama> {
+export async function startOllama(
+  models: OllamaModel[],
+  loadMs = 0,
+  answer = '#say Hello! 你好！',
+): Promise<PracticeOllama> {
   const loaded = new Set<string>()
   const requests: PracticeOllama['requests'] = []
   const listed = (list: OllamaModel[]) => ({
@@ -55,8 +59,8 @@ export async function startOllama(models: OllamaModel[], loadMs = 0): Promise<Pr
     if (body.keep_alive === 0) loaded.delete(model.name)
     else await load(model.name)
     if (path !== '/api/chat') return send({ done: true })
-    const answer = new Answer(reply, ollamaWire(), body.stream !== false, { tokens: 1, tries: 1 }, 0)
-    await answer.play(nextActs(body, () => '#say Hello! 你好！'))
+    const playing = new Answer(reply, ollamaWire(), body.stream !== false, { tokens: 1, tries: 1 }, 0)
+    await playing.play(nextActs(body, () => answer))
   })
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
   return {

@@ -45,3 +45,5 @@ export function drawnText(element: Element): string {
 }
 
 export const shownText = (element: Element) => drawnText(element).trim()
+
+export const lineOf = (element: Element) => shownText(element).replace(/\s+/g, ' ')

@@ -1,5 +1,5 @@
 import type { SearchHit } from '../../../shared/workspace'
-import { shownText } from './elements'
+import { lineOf } from './elements'
 
 /** Where a search engine writes its results. Its markup changes from time to time; then this is the place to mend. */
 interface ResultMarkup {
@@ -30,14 +30,13 @@ export const resultMarkup = {
     link: 'h3 a',
     snippet: '.c-abstract, [class*=content-right], [data-module=abstract], .c-span-last',
     isAd: item =>
-      item.querySelector('[data-tuiguang], .ec-tuiguang') !== null ||
-      /(^|\s)广告(\s|$)/.test(shownText(item).slice(-40)),
+      item.querySelector('[data-tuiguang], .ec-tuiguang') !== null || /(^|\s)广告(\s|$)/.test(lineOf(item).slice(-40)),
     addressOf(item, link) {
       const target = item.getAttribute('mu') ?? ''
       const address = /^https?:(?!\/\/nourl\.)/.test(target) ? target : link.href
       return /^https?:\/\/(www\.)?baidu\.com\/(s|baidu)\?/.test(address) ? '' : address
     },
-    otherText: (item, title) => shownText(item).replace(title, '').replace(/\s+/g, ' ').trim().slice(0, 240),
+    otherText: (item, title) => lineOf(item).replace(title, '').trim().slice(0, 240),
   },
 } satisfies Record<string, ResultMarkup>
 
@@ -47,12 +46,12 @@ export function searchResults(engine: keyof typeof resultMarkup): SearchHit[] {
   const hits = new Map<string, SearchHit>()
   for (const item of document.querySelectorAll<HTMLElement>(markup.item)) {
     const link = item.querySelector<HTMLAnchorElement>(markup.link)
-    const title = link && shownText(link)
+    const title = link && lineOf(link)
     if (!link || !title || markup.isAd?.(item)) continue
     const url = markup.addressOf?.(item, link) ?? link.href
     if (!/^https?:/.test(url) || hits.has(url)) continue
     const snippet = item.querySelector(markup.snippet)
-    hits.set(url, { title, url, snippet: (snippet && shownText(snippet)) || markup.otherText?.(item, title) || '' })
+    hits.set(url, { title, url, snippet: (snippet && lineOf(snippet)) || markup.otherText?.(item, title) || '' })
   }
   return [...hits.values()]
 }

@@ -1,4 +1,4 @@
-import { drawnText, hiddenElements, isJunk, isShown, shownText } from './elements'
+import { drawnText, hiddenElements, isJunk, isShown, lineOf } from './elements'
 
 /** A table with a cell longer than this is there for the layout. */
 const longestCell = 300
@@ -113,7 +113,7 @@ export class TextWriter {
 
   private table(table: Element, place: Place): void {
     const cells = [...table.querySelectorAll('td, th')]
-    if (table.querySelector('table') || cells.some(cell => shownText(cell).length > longestCell)) {
+    if (table.querySelector('table') || cells.some(cell => lineOf(cell).length > longestCell)) {
       this.apart(1, () => this.children(table, { ...place, inLayout: true }))
       return
     }
@@ -160,4 +160,4 @@ function childrenOf(element: Element): Iterable<Node> {
   return (element.shadowRoot ?? element).childNodes
 }
 
-const cellText = (cell: Element) => shownText(cell).replace(/\s+/g, ' ').replaceAll('|', '/')
+const cellText = (cell: Element) => lineOf(cell).replaceAll('|', '/')

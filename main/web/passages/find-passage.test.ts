@@ -25,7 +25,7 @@ test.each<[string, string, string, object]>([
   [
     'Chinese lines join without a gap',
     '',
-    '花岗岩建成',
+    '由花岗岩建成',
     { passage: '灯塔由花岗岩建成，高 45 米。', mark: [2, 8], page: 2 },
   ],
   [

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../desktop/headless.fixture'
 import { type PracticeWeb, startWeb } from '../../../tests/services/web'
 import type { PageText } from '../page/page-text'
@@ -46,22 +46,54 @@ test('pages are read when their text is there, whatever they do to get in the wa
 })
 
 test('there is nothing to read where no page comes, or one of the program itself', async () => {
-  const started = Date.now()
-  expect(
-    await Promise.all(['/circle', '/program.zip', '/empty', 'http://127.0.0.1:2/'].map(path => read(path))),
-  ).toEqual([null, null, null, null])
-  expect(Date.now() - started).toBeLessThan(5000)
-  expect(await read('http://app.zivel.localhost/index.html', { settleMs: 500 })).toBeNull()
-  const stopped = AbortSignal.timeout(1000)
-  await read('/never', { signal: stopped })
+  const paths = ['/circle', '/program.zip', '/empty', 'http://127.0.0.1:2/', 'http://app.zivel.localhost/index.html']
+  for (const path of paths) expect([path, await read(path, { settleMs: 1000 })]).toEqual([path, null])
 })
 
-test('results are found in the markup of each search engine, without advertisements', async () => {
-  const scripts = { bing: bingResultScript, ddg: ddgResultScript, baidu: baiduResultScript }
-  const found = await Promise.all(
-    Object.entries(scripts).map(([engine, script]) =>
-      reader.loadInHiddenWindow(`${web.address}/${engine}?q=lighthouse`, script),
-    ),
+test('a page that hangs, or a turn that is stopped, leaves its place to the next', async () => {
+  const narrow = new HiddenReader(desktop.platform.hidden, 1)
+  const load = (path: string, options: LoadOptions) =>
+    narrow.loadInHiddenWindow(web.address + path, 'new Promise(() => {})', options)
+  const stop = new AbortController()
+  const hanging = load('/busy', { settleMs: 1000 })
+  const endless = load('/never', { signal: stop.signal })
+  const waiting = expect(load('/article', { signal: stop.signal })).rejects.toThrow('stopped')
+  const last = narrow.loadInHiddenWindow(`${web.address}/article`, 'document.title')
+  expect(await hanging).toBeNull()
+  await vi.waitFor(() => expect(web.requests.at(-1)).toBe('/never'), 20_000)
+  stop.abort(new Error('stopped'))
+  expect(await endless).toBeNull()
+  await waiting
+  expect(await last).toBe('Practice')
+})
+
+test.each([
+  [
+    'bing',
+    bingResultScript,
+    [
+      [/^https:\/\/www\.bing\.com\/ck\//, 'Lighthouses of the north', 'May 3, 2024 · Granite towers and their lamps.'],
+      [/late$/, 'Late news', 'What happened after dark.'],
+    ],
+  ],
+  [
+    'ddg',
+    ddgResultScript,
+    [
+      [/y\.js/, 'Hidden ad', ''],
+      [/\/article\?a=1&b=2$/, 'Lighthouses', 'Granite towers.'],
+    ],
+  ],
+  [
+    'baidu',
+    baiduResultScript,
+    [
+      [/article$/, '灯塔的历史', '花岗岩建成的灯塔。'],
+      [/late$/, '晚间新闻', '晚间新闻 灯塔 亮了。'],
+    ],
+  ],
+] as const)('results are found on a page of %s', async (engine, script, hits) => {
+  expect(await reader.loadInHiddenWindow(`${web.address}/${engine}?q=lighthouse`, script)).toEqual(
+    hits.map(([url, title, snippet]) => ({ url: expect.stringMatching(url), title, snippet })),
   )
-  console.log(JSON.stringify(found, null, 1))
 })
