@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { MessageFoldModal, SummaryModal } from '../conversation'
+import { CitationCard, MessageFoldModal, SummaryModal } from '../conversation'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
 import { ProjectEditorModal } from '../projects'
@@ -56,6 +56,7 @@ export function App() {
       <ConfirmDialog />
       <ToastList />
       <DropZone />
+      <CitationCard />
       <TooltipLayer />
     </div>
   )

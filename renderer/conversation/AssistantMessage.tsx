@@ -8,9 +8,10 @@ import { WebReadStep } from '../content/web/WebReadStep'
 import { classNames } from '../kit/class-names'
 import { InfoIcon } from '../kit/icons'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
-import { useStore } from '../state'
+import { answerText, useStore } from '../state'
 import { AnswerFoot } from './AnswerFoot'
 import { drawPart } from './answer-parts'
+import { CitationCheck } from './citations/CitationCheck'
 import { ErrorCard } from './ErrorCard'
 import { ResumeBar } from './ResumeBar'
 import { drawTool } from './tool-cards'
@@ -54,6 +55,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
         <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
         {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
         {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}
+        {variant.research && variant.status === 'done' && <CitationCheck msgId={msg.id} text={answerText(variant)} />}
       </div>
       <AnswerFoot answer={answer} justDone={justDone} />
     </article>

@@ -1,2 +1,3 @@
+export { CitationCard } from './citations/CitationCard'
 export { MessageFoldModal, SummaryModal } from './SummaryModals'
 export { Thread } from './Thread'

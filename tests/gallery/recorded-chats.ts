@@ -2,7 +2,7 @@ import type { Conversation } from '../../shared/conversation'
 import type { Language } from '../../shared/texts/translate'
 import { answer, chat, now, type Say, sent, text, thought, tool } from './record'
 import { commandChat, fileChat } from './recorded-steps'
-import { webChat } from './recorded-web'
+import { researchChat, webChat } from './recorded-web'
 
 /** Chats as they lie on disk, one for each thing that can be looked at. */
 export function recordedChats(language: Language): Conversation[] {
@@ -18,6 +18,7 @@ export function recordedChats(language: Language): Conversation[] {
     fileChat(say),
     commandChat(say),
     webChat(say),
+    researchChat(say),
   ]
 }
 

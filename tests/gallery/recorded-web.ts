@@ -1,3 +1,4 @@
+import type { PassageMatch } from '../../shared/channels/web'
 import type { Conversation, ToolPart } from '../../shared/conversation'
 import type { FetchMeta, SearchHit, SearchMeta } from '../../shared/workspace'
 import { answer, chat, type Say, sent, text, tool } from './record'
@@ -72,4 +73,43 @@ export function webChat(say: Say): Conversation {
       { status: 'streaming', finishedAt: undefined },
     ),
   ])
+}
+
+/** A finished research whose quotes can be looked up: found, not found, only known from the search. */
+export function researchChat(say: Say): Conversation {
+  const [page, manual, , post] = addresses
+  const claims = say(
+    `标准形式在增益 $K$ 有舍入误差时会失去对称性[1](${page} "loses its symmetry")。一万步之后误差相差六个数量级[2](${manual} "six orders of magnitude")，也有人说差别可以忽略[[3]](${post} "you can ignore it")。更多见[这篇文章](${post})。`,
+    `With a rounded gain $K$ the standard form loses its symmetry[1](${page} "loses its symmetry"). After ten thousand steps the errors differ by six orders of magnitude[2](${manual} "six orders of magnitude"), though some call that negligible[[3]](${post} "you can ignore it"). More in [this post](${post}).`,
+  )
+  return chat('research', say('深度研究', 'A deep research'), [
+    sent(say('研究一下', 'Look into it')),
+    answer(
+      [
+        search({ results: hits(say, 7) }),
+        read(0, { title: hits(say, 1)[0]?.title, chars: 54_300 }),
+        read(1, { chars: 9000 }),
+        text(claims),
+      ],
+      { research: true },
+    ),
+  ])
+}
+
+/** What a page says, as far as it was read. */
+export function recordedPassage(url: string, quote: string): PassageMatch | null {
+  const passage =
+    'The covariance update is often written in its short form. With a rounded gain, however, that form loses its symmetry after a few thousand steps, and with it the filter may lose its way. The Joseph form costs two more matrix products and stays symmetric for every gain.'
+  const at = passage.indexOf(quote)
+  if (!addresses.slice(0, 2).includes(url)) return null
+  if (at < 0) return { url, title: 'Optimal filtering', found: false, passage: '' }
+  return {
+    url,
+    title: 'On the numerical stability of the Joseph form',
+    pdf: 12,
+    page: 4,
+    found: true,
+    passage,
+    mark: [at, at + quote.length],
+  }
 }

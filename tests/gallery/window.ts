@@ -3,6 +3,7 @@ import { activeVariant, conversationSummaryOf, type Message } from '../../shared
 import { settingsDefaults } from '../../shared/settings'
 import { pageBridge } from '../page-bridge'
 import { recordedChats } from './recorded-chats'
+import { recordedPassage } from './recorded-web'
 
 /**
  * The main window with recorded chats and no program behind it: `?chat=steps&theme=dark&lang=en`. What a card looks like
@@ -37,6 +38,7 @@ const { bridge, tell } = pageBridge({
   getSettings: () => settings,
   listConvs: () => chats.map(conversationSummaryOf),
   getConv: (id: string) => chats.find(chat => chat.id === id) ?? null,
+  passage: (url: string, _context: string, quote: string) => recordedPassage(url, quote),
   chatStart: (request: ChatRequest) => void answerSlowly(request.requestId),
 })
 Object.assign(window, { zivel: bridge, tell })

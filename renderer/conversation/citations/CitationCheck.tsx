@@ -1,0 +1,84 @@
+import { memo, useEffect, useState } from 'react'
+import { translate } from '../../../shared/texts/translate'
+import { CheckIcon, WarningIcon } from '../../kit/icons'
+import { lookupPassage } from './passages'
+import './CitationCheck.css'
+
+/** A source cited with the words that are said to stand there. */
+interface QuotedLink {
+  url: string
+  quote: string
+}
+
+interface CheckResult {
+  /** Quotes of pages that were read. */
+  answered: number
+  missing: QuotedLink[]
+  /** Quotes of pages that only the search has seen. */
+  unread: number
+}
+
+/** Looks up every quote of a finished research in the pages that were read, and marks those that are not there. */
+export const CitationCheck = memo(function CitationCheck({ msgId, text }: { msgId: string; text: string }) {
+  const [result, setResult] = useState<CheckResult | null>(null)
+  useEffect(() => {
+    let current = true
+    setResult(null)
+    void checkQuotes(quotedLinks(text)).then(found => current && setResult(found))
+    return () => {
+      current = false
+    }
+  }, [text])
+  useEffect(() => (result ? markMissing(msgId, result.missing) : undefined), [msgId, result])
+
+  if (!result || result.answered === 0) return null
+  const { answered, missing, unread } = result
+  return (
+    <p className="cite-check">
+      {missing.length > 0 ? <WarningIcon className="warning" /> : <CheckIcon />}
+      <span>
+        {missing.length > 0
+          ? translate('引用核对：{0} 处引文里有 {1} 处在读过的原文里没有找到（已标出）', answered, missing.length)
+          : translate('引用核对：{0} 处引文都在读过的原文里找到了', answered)}
+        {unread > 0 && translate('，另有 {0} 处引自搜索结果', unread)}
+      </span>
+    </p>
+  )
+})
+
+/** [1](https://example.org "the quote"), also with doubled brackets. */
+const citeLinkPattern = /\[\[?\s*\d{1,3}\s*\]\]?\((\S+?)\s+"([^"]*)"\)/g
+
+export function quotedLinks(text: string): QuotedLink[] {
+  return [...text.matchAll(citeLinkPattern)]
+    .map(([, url = '', quote = '']) => ({ url, quote }))
+    .filter(({ url, quote }) => /^https?:/i.test(url) && quote.trim() !== '')
+}
+
+async function checkQuotes(links: QuotedLink[]): Promise<CheckResult> {
+  const matches = await Promise.all(links.map(({ url, quote }) => lookupPassage(url, '', quote)))
+  return {
+    answered: matches.filter(Boolean).length,
+    missing: links.filter((_, i) => matches[i]?.found === false),
+    unread: matches.filter(match => !match).length,
+  }
+}
+
+/** Keeps the marks on the badges of an answer, also when its text is drawn anew. Gives the function that ends that. */
+function markMissing(msgId: string, missing: QuotedLink[]): (() => void) | undefined {
+  const body = document.querySelector(`.msg-assistant[data-msg="${CSS.escape(msgId)}"] .msg-body`)
+  const mark = () => {
+    for (const badge of body?.querySelectorAll<HTMLElement>('.md a.cite') ?? []) {
+      const { quote } = badge.dataset
+      badge.classList.toggle(
+        'miss',
+        missing.some(link => link.url === badge.getAttribute('href') && link.quote === quote),
+      )
+    }
+  }
+  mark()
+  if (!body || missing.length === 0) return undefined
+  const changes = new MutationObserver(mark)
+  changes.observe(body, { childList: true, subtree: true })
+  return () => changes.disconnect()
+}

@@ -1,0 +1,46 @@
+import { activeVariant, type MessagePart, toolMeta } from '../../../shared/conversation'
+import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
+import { getStoreState } from '../../state'
+
+/** What the calls of an answer tell of a web page. */
+export interface CitedSource {
+  title: string
+  /** From search results. */
+  snippet?: string
+  /** The page itself was read. */
+  read?: true
+}
+
+/** One page under one name: the place on it and a slash at the end make no difference. */
+export function normalizeCiteUrl(address: string): string {
+  if (!URL.canParse(address)) return address
+  const url = new URL(address)
+  url.hash = ''
+  return url.href.replace(/\/$/, '')
+}
+
+/** All pages that an answer and its helpers found or read, by their normalised address. */
+export function collectSources(parts: MessagePart[], sources = new Map<string, CitedSource>()) {
+  for (const part of parts) {
+    if (part.type !== 'tool') continue
+    if (part.sub) collectSources(part.sub.parts, sources)
+    for (const { url, title, snippet } of toolMeta<SearchMeta>(part, 'search')?.results ?? []) {
+      const key = normalizeCiteUrl(url)
+      if (!sources.has(key)) sources.set(key, { title, snippet })
+    }
+    const page = toolMeta<FetchMeta>(part, 'fetch')
+    if (!page?.url || page.error) continue
+    const key = normalizeCiteUrl(page.url)
+    const known = sources.get(key)
+    sources.set(key, { ...known, title: page.title || known?.title || '', read: true })
+  }
+  return sources
+}
+
+/** The answer in which an element stands, as far as it is shown. */
+export function partsOfMessageElement(element: Element): MessagePart[] {
+  const id = element.closest<HTMLElement>('.msg-assistant')?.dataset.msg
+  const { cache, currentId } = getStoreState()
+  const message = currentId === null ? undefined : cache[currentId]?.messages.find(entry => entry.id === id)
+  return message?.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []
+}
