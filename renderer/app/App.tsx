@@ -15,6 +15,7 @@ import { Stage } from './Stage'
 import { useShortcuts } from './shortcuts'
 import { ToastList } from './ToastList'
 import { TopBar } from './TopBar'
+import { UpdatePrompt } from './UpdatePrompt'
 import './App.css'
 
 /** So long the window's first entrance takes. */
@@ -55,6 +56,7 @@ export function App() {
       <CommandPalette />
       <ConfirmDialog />
       <ToastList />
+      <UpdatePrompt />
       <DropZone />
       <CitationCard />
       <TooltipLayer />
