@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Thread } from '../conversation'
+import { Guide } from '../guide'
 import { classNames } from '../kit/class-names'
 import { ProjectHome } from '../projects'
 import { useStore } from '../state'
@@ -9,6 +10,7 @@ import './Stage.css'
 
 /** What the window is about now: a chat, or the start of one. */
 export function Stage() {
+  const currentId = useStore(state => state.currentId)
   const conversation = useStore(({ currentId, cache }) => (currentId === null ? undefined : cache[currentId]))
   const project = useStore(({ currentId, draftProject, settings }) =>
     currentId === null ? settings?.projects.find(({ id }) => id === draftProject) : undefined,
@@ -17,6 +19,13 @@ export function Stage() {
   const onboarded = useStore(({ settings }) => settings?.onboarded === true)
   const [fromGuide] = useState(!onboarded)
   const empty = !conversation || conversation.messages.length === 0
+  if (!onboarded && currentId === null) {
+    return (
+      <div className="stage onboarding">
+        <Guide />
+      </div>
+    )
+  }
   return (
     <div
       className={classNames(

@@ -6,6 +6,7 @@ import { greeting } from '../content/time-labels'
 import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
 import { IncognitoIcon } from '../kit/icons'
+import { Letters } from '../kit/Letters'
 import { SparkLogo } from '../kit/SparkLogo'
 import { openSettings, updateSettings, useStore } from '../state'
 import './Welcome.css'
@@ -34,13 +35,7 @@ function Greeting() {
   return (
     <h1 aria-label={text}>
       <SparkLogo size={42} intro hover />
-      <span aria-hidden>
-        {[...text].map((letter, i) => (
-          <i key={i} style={{ '--i': i }}>
-            {letter}
-          </i>
-        ))}
-      </span>
+      <Letters text={text} />
     </h1>
   )
 }

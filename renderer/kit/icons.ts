@@ -77,6 +77,7 @@ export { KeyReturnIcon as EnterKeyIcon } from '@phosphor-icons/react/dist/csr/Ke
 export { LightningIcon as PowerIcon } from '@phosphor-icons/react/dist/csr/Lightning'
 export { LinkSimpleIcon as LinkIcon } from '@phosphor-icons/react/dist/csr/LinkSimple'
 export { ListChecksIcon as PlanIcon } from '@phosphor-icons/react/dist/csr/ListChecks'
+export { LockSimpleIcon as LockIcon } from '@phosphor-icons/react/dist/csr/LockSimple'
 export { MagnifyingGlassIcon as SearchIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlass'
 export { MagnifyingGlassMinusIcon as ZoomOutIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassMinus'
 export { MagnifyingGlassPlusIcon as ZoomInIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassPlus'

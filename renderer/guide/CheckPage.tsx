@@ -1,0 +1,46 @@
+import { translate } from '../../shared/texts/translate'
+import { CheckIcon, CloseIcon } from '../kit/icons'
+import type { CheckRow, CheckState } from './service-check'
+import type { Guide } from './use-guide'
+import './CheckPage.css'
+
+export function CheckPage({ guide: { check } }: { guide: Guide }) {
+  return (
+    <>
+      <h1>{translate('检测这个服务')}</h1>
+      <p className="guide-lead" role="status">
+        {translate(leadOf(check))}
+      </p>
+      <ul className="check-rows">
+        {check.rows.map(row => (
+          <li key={row.key} className={row.state}>
+            <span className="check-mark">
+              <Mark row={row} />
+            </span>
+            <b>{row.label}</b>
+            <small>{row.note}</small>
+            <span className="check-outcome">
+              {row.state === 'ok' ? row.text : translate(outcomes[row.state] ?? '')}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}
+
+function leadOf({ status, usable }: CheckState): string {
+  if (status === 'failed' && !usable) return '没能连上这个服务，回去检查一下地址和 Key。'
+  if (status === 'running' && usable) return '它能正常回答了，可以继续；剩下几项会在后台测完。'
+  if (status === 'running') return '正在确认这个服务支持哪些能力…'
+  return '连接正常。Tavrin 会按检测结果使用这些能力。'
+}
+
+const outcomes: Partial<Record<CheckRow['state'], string>> = { no: '不支持', skip: '不适用', unknown: '没能确定' }
+
+function Mark({ row: { state } }: { row: CheckRow }) {
+  if (state === 'run') return <span className="spin" />
+  if (state === 'ok') return <CheckIcon weight="bold" />
+  if (state === 'bad') return <CloseIcon weight="bold" />
+  return <i />
+}

@@ -1,0 +1,119 @@
+import { type ReactNode, useId, useState } from 'react'
+import { findPreset } from '../../shared/provider-presets'
+import { translate } from '../../shared/texts/translate'
+import { Button } from '../kit/Button'
+import { IconButton } from '../kit/IconButton'
+import { HideIcon, LockIcon, OpenOutsideIcon, ShowIcon } from '../kit/icons'
+import { SegmentedControl } from '../kit/SegmentedControl'
+import { SettingLabel } from '../kit/setting-label'
+import { TextInput } from '../kit/TextInput'
+import { ipcClient } from '../state'
+import type { Guide } from './use-guide'
+import './KeyPage.css'
+
+export function KeyPage({ guide }: { guide: Guide }) {
+  if (guide.answers.service === 'ollama') return <LocalService guide={guide} />
+  if (guide.answers.service === 'custom') return <OtherService guide={guide} />
+  return <KnownService guide={guide} />
+}
+
+function KnownService({ guide }: { guide: Guide }) {
+  const { name, site } = findPreset(guide.answers.service ?? '') ?? { name: '' }
+  const called = translate(name)
+  return (
+    <>
+      <h1>{translate('填入 {0} 的 API Key', called)}</h1>
+      <p className="guide-lead">{translate('粘贴从 {0} 控制台复制的 Key。', called)}</p>
+      <KeyField guide={guide} />
+      <p className="guide-note">
+        {site && (
+          <Button variant="ghost" size="sm" onClick={() => void ipcClient.openExternal(site)}>
+            {translate('去 {0} 获取 Key', called)}
+            <OpenOutsideIcon />
+          </Button>
+        )}
+        <span>
+          <LockIcon />
+          {translate('只保存在这台电脑上')}
+        </span>
+      </p>
+    </>
+  )
+}
+
+function LocalService({ guide: { answers, change } }: { guide: Guide }) {
+  return (
+    <>
+      <h1>{translate('连接本机的 Ollama')}</h1>
+      <p className="guide-lead">{translate('Ollama 在你的电脑上运行模型，不需要 Key。')}</p>
+      <Field label="地址">
+        <TextInput value={answers.ollama} spellCheck={false} onChange={ollama => change({ ollama })} />
+      </Field>
+    </>
+  )
+}
+
+const formats = [
+  { value: 'auto', label: '自动判断', hint: '检测时两种格式都会试，用能连上的那种。' },
+  { value: 'openai', label: 'OpenAI 兼容', hint: '地址一般以 /v1 结尾。' },
+  { value: 'anthropic', label: 'Anthropic', hint: 'Anthropic 原生接口，支持提示词缓存。' },
+] as const
+
+function OtherService({ guide }: { guide: Guide }) {
+  const { answers, change } = guide
+  const hint = formats.find(({ value }) => value === answers.format)?.hint ?? ''
+  return (
+    <>
+      <h1>{translate('填入接口地址和 Key')}</h1>
+      <p className="guide-lead">{translate('中转站或服务商会给你一个接口地址和一个 Key。')}</p>
+      <Field label="接口地址">
+        <TextInput
+          value={answers.address}
+          placeholder="https://…/v1"
+          spellCheck={false}
+          onChange={address => change({ address })}
+        />
+      </Field>
+      <KeyField guide={guide} />
+      <Field label="接口格式" hint={translate(hint)}>
+        <SegmentedControl
+          value={answers.format}
+          options={formats.map(({ value, label }) => ({ value, label: translate(label) }))}
+          onChange={format => change({ format })}
+        />
+      </Field>
+    </>
+  )
+}
+
+function KeyField({ guide: { answers, change } }: { guide: Guide }) {
+  const [clear, setClear] = useState(false)
+  return (
+    <Field label="API Key">
+      <div className="key-field">
+        <TextInput
+          type={clear ? 'text' : 'password'}
+          value={answers.key}
+          placeholder={translate('粘贴你的 Key')}
+          autoComplete="off"
+          spellCheck={false}
+          onChange={key => change({ key })}
+        />
+        <IconButton size="sm" tip={translate(clear ? '隐藏 Key' : '显示 Key')} onClick={() => setClear(!clear)}>
+          {clear ? <HideIcon /> : <ShowIcon />}
+        </IconButton>
+      </div>
+    </Field>
+  )
+}
+
+function Field({ label, hint, children }: { label: string; hint?: string; children: ReactNode }) {
+  const id = useId()
+  return (
+    <div className="guide-field">
+      <b id={id}>{translate(label)}</b>
+      <SettingLabel value={id}>{children}</SettingLabel>
+      {hint && <small>{hint}</small>}
+    </div>
+  )
+}

@@ -1,0 +1,19 @@
+import { findPreset, newProviderFromPreset } from '../../shared/provider-presets'
+import type { ProviderEntry } from '../../shared/providers'
+import type { Answers } from './use-guide'
+
+/** The service as the user has described it. */
+export function enteredService({ service, key, address, ollama }: Answers, id: string): ProviderEntry {
+  const preset = findPreset(service ?? '')
+  if (!preset) throw new Error(`No service ${service}`)
+  const entry = { ...newProviderFromPreset(preset), id }
+  if (preset.preset === 'ollama') return { ...entry, baseURL: `${ollama.trim().replace(/(\/v1)?\/*$/, '')}/v1` }
+  if (preset.preset !== 'custom') return { ...entry, apiKey: key.trim() }
+  const baseURL = address.trim()
+  return { ...entry, name: hostWithoutApi(baseURL) || entry.name, baseURL, apiKey: key.trim() }
+}
+
+/** What to call a service of which only the address is known; empty when it has no host. */
+export function hostWithoutApi(address: string): string {
+  return URL.canParse(address) ? new URL(address).hostname.replace(/^api\./, '') : ''
+}

@@ -1,0 +1,101 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { ApiFormat, ProbeResult, ProviderEntry } from '../../shared/providers'
+import { type Settings, settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../state'
+import { enteredService } from './entered-service'
+import { type CheckState, noCheck, ServiceCheck } from './service-check'
+import { chooseDefaultModel } from './store-service'
+
+/** A service as it answers the page: its models by format, and what the check of one finds. */
+interface Service {
+  models?: Partial<Record<ApiFormat, string[]>>
+  probe?: Partial<ProbeResult>
+}
+
+const entered = { key: 'key', address: 'https://api.relay.test/v1', format: 'auto', model: null } as const
+
+beforeEach(() => setStoreState(() => ({ settings: settingsDefaults })))
+
+const settings = () => getStoreState().settings as Settings
+const stored = () => settings().providers.map(({ name, format, models }) => [name, format, models.map(({ id }) => id)])
+
+async function check(preset: string, { models = {}, probe }: Service): Promise<CheckState> {
+  fakeBridge({
+    listModels({ format }: Required<Pick<ProviderEntry, 'format'>>) {
+      const ids = models[format]
+      if (!ids) throw new Error(`Error: No list in the ${format} format（401）`)
+      return ids.map(id => ({ id }))
+    },
+    probeProvider: (_: ProviderEntry, model: string) => ({ model, chat: 'ok', notes: {}, ...probe }),
+    setSettings: () => true,
+  })
+  let state = noCheck
+  const service = enteredService({ ...entered, service: preset, ollama: 'http://localhost:11434/' }, 'guide')
+  await new ServiceCheck(service, null, next => (state = next)).run()
+  return state
+}
+
+const bad = ({ rows }: CheckState) => rows.filter(row => row.state === 'bad').map(({ key, note }) => [key, note])
+
+test('a service that answers is stored with its format and what it can do', async () => {
+  const models = { anthropic: ['text-embedding-3', 'dall-e-3', 'chat-vl', 'chat-mini'] }
+  const state = await check('custom', { models, probe: { vision: 'no', thinking: 'no', stream: 'ok' } })
+  expect(state).toMatchObject({ status: 'done', usable: true, models: ['chat-vl', 'chat-mini'] })
+  expect(state.rows.map(({ key, state: outcome, text }) => text ?? `${key} ${outcome}`)).toEqual([
+    'conn ok',
+    'Anthropic',
+    'chat ok',
+    'stream ok',
+    'tools skip',
+    'thinking no',
+    'vision no',
+    'cache skip',
+  ])
+  expect(stored()).toEqual([['relay.test', 'anthropic', ['chat-vl']]])
+  expect(settings().providers[0]?.models[0]?.vision).toBe(false)
+  expect(settings().thinking.rejected['guide|chat-vl']).toBeTypeOf('number')
+
+  // Another service takes the place of the first.
+  await check('deepseek', { models: { openai: ['new-chat', 'deepseek-chat'] } })
+  chooseDefaultModel('guide', 'new-chat')
+  expect(stored()).toEqual([['DeepSeek', undefined, ['new-chat', 'deepseek-chat', 'deepseek-reasoner']]])
+  expect(settings().defaultModel).toEqual({ providerId: 'guide', model: 'new-chat' })
+})
+
+test('what went wrong is said where it went wrong, and nothing is stored', async () => {
+  const wrongKey = 'No list in the openai format（401）'
+  const cases: [preset: string, service: Service, failed: [string, string][]][] = [
+    ['custom', {}, [['conn', wrongKey]]],
+    ['openai', {}, [['conn', wrongKey]]],
+    ['openai', { models: { openai: ['whisper-1'] } }, [['conn', '这个服务没有列出可以对话的模型']]],
+    // Known models are tried without a list. The same refusal is told in words.
+    ['deepseek', { probe: { chat: 'no', notes: { chat: 'HTTP 401 · no' } } }, [['conn', wrongKey]]],
+    ['deepseek', { probe: { chat: 'no', notes: { chat: 'HTTP 402 · pay' } } }, [['conn', 'HTTP 402 · pay']]],
+    ['custom', { models: { openai: ['chat'] }, probe: { chat: 'unknown' } }, [['chat', '没有正常回答']]],
+    ['ollama', {}, [['conn', wrongKey]]],
+    ['ollama', { models: { openai: ['nomic-embed-text'] } }, [['models', '还没有下载模型：在 Ollama 里下载一个再试']]],
+  ]
+  for (const [preset, service, failed] of cases) {
+    const state = await check(preset, service)
+    expect([preset, bad(state), state.status, state.usable]).toEqual([preset, failed, 'failed', false])
+    expect(state.rows.filter(row => row.state === 'run')).toEqual([])
+  }
+  expect(stored()).toEqual([])
+})
+
+test('a check that was stopped neither shows nor stores anything', async () => {
+  const shown: CheckState[] = []
+  fakeBridge({ listModels: () => [{ id: 'chat' }], probeProvider: () => ({ model: 'chat', chat: 'ok', notes: {} }) })
+  const old = new ServiceCheck(
+    enteredService({ ...entered, service: 'custom', ollama: '' }, 'guide'),
+    'openai',
+    state => shown.push(state),
+  )
+  const running = old.run()
+  old.stop()
+  const before = shown.length
+  await running
+  expect(shown).toHaveLength(before)
+  expect(stored()).toEqual([])
+})

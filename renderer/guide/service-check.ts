@@ -1,0 +1,223 @@
+import { apiFormatOf } from '../../shared/api-format'
+import { isMediaModel } from '../../shared/model-kinds'
+import { findPreset } from '../../shared/provider-presets'
+import type { ApiFormat, ProbeResult, ProbeStep, ProviderEntry } from '../../shared/providers'
+import { randomId } from '../../shared/random-id'
+import { translate } from '../../shared/texts/translate'
+import { cleanIpcError, ipcClient } from '../state'
+import { storeService } from './store-service'
+
+/** "bad" ended the check; "no" and the rest only say something about the model. */
+export type RowState = 'wait' | 'run' | 'ok' | 'bad' | 'no' | 'skip' | 'unknown'
+
+export type RowKey = 'conn' | 'format' | 'models' | ProbeStep
+
+export interface CheckRow {
+  key: RowKey
+  label: string
+  /** What it is good for, or why it failed. */
+  note: string
+  state: RowState
+  /** What was found, once it is "ok". */
+  text?: string
+}
+
+export interface CheckState {
+  status: 'idle' | 'running' | 'done' | 'failed'
+  /** The service has answered: the user can go on. */
+  usable: boolean
+  rows: CheckRow[]
+  /** Ids of the models to choose from. */
+  models: string[]
+}
+
+export const noCheck: CheckState = { status: 'idle', usable: false, rows: [], models: [] }
+
+const abilities: Record<ProbeStep, [label: string, note: string]> = {
+  chat: ['回答', '能正常回答问题'],
+  stream: ['流式输出', '回答边写边显示'],
+  tools: ['工具调用', '联网搜索、读写文件'],
+  thinking: ['深度思考', '先想清楚再回答'],
+  vision: ['识图', '看懂图片和截图'],
+  cache: ['提示词缓存', '长对话更省 token'],
+}
+const abilityKeys = Object.keys(abilities) as ProbeStep[]
+
+/** What the service says it has: its models, or why there are none. */
+interface Listed {
+  ids: string[]
+  error?: string
+}
+
+/** One check of a service that was just entered. As soon as the service has answered once, it is stored. */
+export class ServiceCheck {
+  private state: CheckState
+  private stopped = false
+
+  constructor(
+    private service: ProviderEntry,
+    /** Null: whichever the service answers in. */
+    private readonly format: ApiFormat | null,
+    private readonly show: (state: CheckState) => void,
+  ) {
+    const rows = this.isLocal
+      ? [row('conn', '连接', '本机的 Ollama'), row('models', '本机模型', '已下载到这台电脑的模型')]
+      : [
+          row('conn', '连接', '地址和 Key'),
+          ...(this.findsFormat ? [row('format', '接口格式', '自动判断')] : []),
+          ...abilityKeys.map(key => row(key, ...abilities[key])),
+        ]
+    this.state = { status: 'running', usable: false, rows, models: [] }
+  }
+
+  /** From now on nothing of it is shown or stored. */
+  stop(): void {
+    this.stopped = true
+  }
+
+  async run(): Promise<void> {
+    this.setRow('conn', 'run')
+    if (this.findsFormat) this.setRow('format', 'run')
+    const listed = await this.listModels()
+    if (this.stopped) return
+    if (this.findsFormat) {
+      const text = this.service.format === 'anthropic' ? 'Anthropic' : translate('OpenAI 兼容')
+      this.setRow('format', listed.ids.length > 0 ? 'ok' : 'unknown', text)
+    }
+    const models = offeredModels(this.service, listed.ids)
+    if (this.isLocal) this.endLocal(listed, models)
+    else await this.probe(listed, models)
+  }
+
+  private get isLocal(): boolean {
+    return this.service.preset === 'ollama'
+  }
+
+  private get findsFormat(): boolean {
+    return this.service.preset === 'custom' && this.format === null
+  }
+
+  /** A service of unknown format is asked in both. */
+  private async listModels(): Promise<Listed> {
+    const { baseURL, apiKey, preset } = this.service
+    const list = async (format: ApiFormat): Promise<Listed> => {
+      const ids = (await ipcClient.listModels(baseURL, apiKey, format)).map(({ id }) => id)
+      if (preset === 'custom') this.service = { ...this.service, format }
+      return { ids }
+    }
+    try {
+      return await list(preset === 'custom' ? (this.format ?? 'openai') : apiFormatOf(this.service))
+    } catch (error) {
+      const failed = { ids: [], error: cleanIpcError(error) }
+      return this.findsFormat ? await list('anthropic').catch(() => failed) : failed
+    }
+  }
+
+  private endLocal({ error }: Listed, models: string[]): void {
+    if (error !== undefined) {
+      this.fail('conn', error || translate('没有找到本机的 Ollama：先打开 Ollama 再试'))
+      return
+    }
+    this.setRow('conn', 'ok')
+    const [first] = models
+    if (!first) {
+      this.fail('models', translate('还没有下载模型：在 Ollama 里下载一个再试'))
+      return
+    }
+    this.setRow('models', 'ok', translate('{0} 个', models.length))
+    storeService(this.service, [first])
+    this.change({ status: 'done', usable: true, models })
+  }
+
+  private async probe({ ids, error }: Listed, models: string[]): Promise<void> {
+    const [model] = models
+    if (!model) {
+      this.fail('conn', error || translate('这个服务没有列出可以对话的模型'))
+      return
+    }
+    if (ids.length > 0) this.setRow('conn', 'ok')
+    this.change({ models })
+
+    const token = randomId(8)
+    const unfollow = ipcClient.onProbeProgress(({ token: asked, key, state }) => {
+      if (asked !== token || this.stopped) return
+      if (key === 'chat') {
+        if (state !== 'ok') return // the result says why
+        if (ids.length === 0) this.setRow('conn', 'ok')
+        storeService(this.service, [model])
+        this.change({ usable: true })
+      }
+      this.setRow(key, state)
+    })
+    this.setRow('chat', 'run')
+    try {
+      const result = await ipcClient.probeProvider(this.service, model, token)
+      if (!this.stopped) this.take(result, { ids, error })
+    } catch (failure) {
+      this.fail('chat', cleanIpcError(failure))
+    } finally {
+      unfollow()
+    }
+  }
+
+  private take(result: ProbeResult, { ids, error }: Listed): void {
+    if (result.chat !== 'ok') {
+      const reason = reasonOf(result.notes.chat, error) || translate('没有正常回答')
+      this.fail(ids.length > 0 ? 'chat' : 'conn', reason)
+      return
+    }
+    storeService(this.service, [result.model], result)
+    const rows = this.state.rows.map(
+      (entry): CheckRow => (isOpen(entry) ? { ...entry, state: result[entry.key as ProbeStep] ?? 'skip' } : entry),
+    )
+    this.change({ status: 'done', usable: true, rows })
+  }
+
+  /** The spinner moves on to the next row that waits. */
+  private setRow(key: RowKey, state: RowState, text?: string): void {
+    const rows = this.state.rows.map(entry => (entry.key === key ? { ...entry, state, text } : entry))
+    const next = rows.findIndex(entry => entry.state === 'wait')
+    const idle = state !== 'run' && next >= 0 && rows.every(entry => entry.state !== 'run')
+    this.change({ rows: idle ? rows.map((entry, i) => (i === next ? { ...entry, state: 'run' } : entry)) : rows })
+  }
+
+  private fail(key: RowKey, reason: string): void {
+    const rows = this.state.rows.map((entry): CheckRow => {
+      if (entry.key === key) return { ...entry, state: 'bad', note: reason }
+      return entry.state === 'run' ? { ...entry, state: 'wait' } : entry
+    })
+    this.change({ status: 'failed', rows })
+  }
+
+  private change(fields: Partial<CheckState>): void {
+    if (this.stopped) return
+    this.state = { ...this.state, ...fields }
+    this.show(this.state)
+  }
+}
+
+const isOpen = ({ state }: CheckRow) => state === 'wait' || state === 'run'
+
+function row(key: RowKey, label: string, note: string): CheckRow {
+  return { key, label: translate(label), note: translate(note), state: 'wait' }
+}
+
+/** The models that the service is known for, then all others to chat with. */
+function offeredModels(service: ProviderEntry, listed: string[]): string[] {
+  const known = findPreset(service)?.models ?? []
+  if (listed.length === 0) return known
+  const chatModels = listed.filter(isChatModel)
+  return [...new Set([...known.filter(id => chatModels.includes(id)), ...chatModels])]
+}
+
+const otherModels = /embed|rerank|tts|whisper|transcri|moderation|speech|audio|dall-e|image|sora|veo|realtime/i
+
+export function isChatModel(id: string): boolean {
+  return !isMediaModel(id) && !otherModels.test(id)
+}
+
+/** The list of models fails with a sentence, a check with a status: where both mean the same, the sentence is shown. */
+function reasonOf(note: string | undefined, listError: string | undefined): string | undefined {
+  const status = note?.match(/^HTTP (\d+)/)?.[1]
+  return status && listError?.includes(status) ? listError : note || listError
+}

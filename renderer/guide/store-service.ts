@@ -1,0 +1,44 @@
+import { findPreset, newModelEntry } from '../../shared/provider-presets'
+import type { ModelEntry, ProbeResult, ProviderEntry } from '../../shared/providers'
+import { markEffortRejected, updateSettings } from '../state'
+
+/**
+ * Puts the service that the guide sets up among the user's, in place of the last one that it had set up. Models known of
+ * the same service stay as they are.
+ */
+export function storeService(service: ProviderEntry, modelIds: string[], probe?: ProbeResult): void {
+  updateSettings(settings => {
+    const { providers } = settings
+    const old = providers.find(({ id }) => id === service.id)
+    const same = old?.baseURL === service.baseURL && old.preset === service.preset ? old : undefined
+    const models = modelsOf([...(same?.models ?? []).map(({ id }) => id), ...modelIds], same?.models).map(model =>
+      model.id === probe?.model ? { ...model, vision: seesPictures(model, probe) } : model,
+    )
+    const found = probe ?? same?.probe
+    const entry: ProviderEntry = { ...service, models, ...(found && { probe: found }) }
+    const next = { ...settings, providers: [...providers.filter(({ id }) => id !== service.id), entry] }
+    return probe?.thinking === 'no' ? markEffortRejected(next, service.id, probe.model) : next
+  })
+}
+
+/** What the check has seen counts more than the model's name. */
+function seesPictures({ vision }: ModelEntry, probe: ProbeResult): boolean {
+  return probe.vision === 'ok' || (probe.vision !== 'no' && vision)
+}
+
+/** New chats begin with this model of the service that the guide has set up. */
+export function chooseDefaultModel(serviceId: string, modelId: string): void {
+  updateSettings(settings => ({
+    ...settings,
+    providers: settings.providers.map(service => {
+      if (service.id !== serviceId) return service
+      const ids = [modelId, ...service.models.map(({ id }) => id), ...(findPreset(service)?.models ?? [])]
+      return { ...service, models: modelsOf(ids, service.models) }
+    }),
+    defaultModel: { providerId: serviceId, model: modelId },
+  }))
+}
+
+function modelsOf(ids: string[], known: ModelEntry[] = []): ModelEntry[] {
+  return [...new Set(ids)].map(id => known.find(model => model.id === id) ?? newModelEntry(id))
+}
