@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { CitationCard, MessageFoldModal, SummaryModal } from '../conversation'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
+import { SidePanel } from '../panel'
 import { ProjectEditorModal } from '../projects'
 import { RewindDialog } from '../rewind'
 import { SettingsModal } from '../settings'
@@ -10,7 +11,7 @@ import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
 import { DropZone } from './DropZone'
-import { useNarrowWindow, useQuietSidebar } from './narrow-window'
+import { useQuietSidebar } from './quiet-sidebar'
 import { Stage } from './Stage'
 import { useShortcuts } from './shortcuts'
 import { ToastList } from './ToastList'
@@ -28,7 +29,6 @@ export function App() {
   const artifactOpen = useStore(state => state.artifactId !== null)
   const entering = useEntrance()
   useShortcuts()
-  useNarrowWindow()
   useQuietSidebar()
   return (
     <div
@@ -48,6 +48,7 @@ export function App() {
         <TopBar />
         <Stage />
       </main>
+      <SidePanel />
       <SettingsModal />
       <ProjectEditorModal />
       <SummaryModal />

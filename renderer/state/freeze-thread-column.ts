@@ -9,7 +9,7 @@ export function freezeThreadColumn(width: number, duration = 640): void {
   const column = document.querySelector('.thread-inner')
   if (!app || !column) return
   const widest = Number.parseFloat(getComputedStyle(column).maxWidth) || 808
-  const frozen = Math.max(300, Math.min(widest, width - 22))
+  const frozen = Math.max(300, Math.min(widest, width))
   app.style.setProperty('--freeze-col', `${Math.round(frozen)}px`)
   app.classList.add('col-frozen')
   clearTimeout(freezeTimer)

@@ -1,7 +1,12 @@
 /** What is open over and beside the thread. */
 import type { Message } from '../../shared/conversation'
-import { freezeThreadColumn } from './freeze-thread-column'
-import type { ComposerFill, ConfirmQuestion, PictureToEdit, PreviewTarget } from './renderer-state'
+import {
+  type ComposerFill,
+  type ConfirmQuestion,
+  isSidebarWanted,
+  type PictureToEdit,
+  type PreviewTarget,
+} from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'
 
 export function openSettings(tab = 'general'): void {
@@ -31,16 +36,14 @@ export function closeProjectEditor(): void {
 
 /** In a narrow window it floats, and comes and goes without being remembered. */
 export function toggleSidebar(open = !getStoreState().sidebarOpen, remember = !getStoreState().narrowPanel): void {
-  if (open && remember) {
-    const panel = document.querySelector<HTMLElement>('.panel')?.offsetWidth ?? 0
-    freezeThreadColumn(window.innerWidth - 268 - panel, 580)
-  }
   setStoreState(() => ({ sidebarOpen: open }))
   if (remember) localStorage.setItem('zivel.sidebar', open ? '1' : '0')
 }
 
+/** Without room beside the chat the sidebar hides by itself; with room again it is as the user left it. */
 export function setNarrowPanel(narrow: boolean): void {
-  if (getStoreState().narrowPanel !== narrow) setStoreState(() => ({ narrowPanel: narrow }))
+  if (getStoreState().narrowPanel === narrow) return
+  setStoreState(() => ({ narrowPanel: narrow, sidebarOpen: !narrow && isSidebarWanted() }))
 }
 
 const emptyPanel = { artifactId: null, preview: null, browserOpen: false }

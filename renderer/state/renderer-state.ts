@@ -72,7 +72,7 @@ export interface RendererState {
 
   dark: boolean
   sidebarOpen: boolean
-  /** The side panel leaves too little room for the sidebar. */
+  /** The window leaves no room for the sidebar beside the chat, or beside the chat and the side panel. */
   narrowPanel: boolean
   /** The side panel shows one of these three. */
   artifactId: string | null
@@ -174,7 +174,7 @@ export function initialState(): RendererState {
     learning: {},
     tidying: false,
     dark: new URLSearchParams(location.search).get('dark') === '1',
-    sidebarOpen: localStorage.getItem('zivel.sidebar') !== '0',
+    sidebarOpen: isSidebarWanted(),
     narrowPanel: false,
     artifactId: null,
     preview: null,
@@ -194,4 +194,9 @@ export function initialState(): RendererState {
     confirm: null,
     toasts: [],
   }
+}
+
+/** How the user left the sidebar when the window had room for it. */
+export function isSidebarWanted(): boolean {
+  return localStorage.getItem('zivel.sidebar') !== '0'
 }

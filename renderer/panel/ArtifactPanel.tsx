@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { ArtifactFrame } from '../content/artifacts/ArtifactFrame'
+import { type Artifact, type ArtifactKind, artifactFileExtensions } from '../content/artifacts/artifact'
+import { useArtifact } from '../content/artifacts/registry'
+import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
+import { useCopyFlag } from '../content/copy-text'
+import { PanelHead } from '../content/PanelHead'
+import { IconButton } from '../kit/IconButton'
+import { IconSwap } from '../kit/IconSwap'
+import { CheckIcon, CopyIcon, DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
+import { SegmentedControl } from '../kit/SegmentedControl'
+import { LogoIcon } from '../kit/SparkLogo'
+import { ipcClient, showToast, useStore } from '../state'
+import { standalonePage } from './standalone-page'
+import './ArtifactPanel.css'
+
+type View = 'preview' | 'code'
+
+const codeLanguages: Record<ArtifactKind, string> = { html: 'html', svg: 'xml', mermaid: 'plaintext' }
+
+/** A page, picture or diagram that the model made: as itself, or as code. While it is written, its code is seen growing. */
+export function ArtifactPanel({ id }: { id: string }) {
+  const artifact = useArtifact(id)
+  const dark = useStore(state => state.dark)
+  const [chosen, choose] = useState<View>()
+  const [reloads, setReloads] = useState(0)
+  if (!artifact) return null
+
+  const { title, kind, code, complete } = artifact
+  const view = chosen ?? (complete ? 'preview' : 'code')
+  return (
+    <>
+      <PanelHead
+        title={
+          <>
+            <span className="ell">{title}</span>
+            {!complete && <LogoIcon size={16} spin />}
+          </>
+        }
+        tools={
+          <SegmentedControl<View>
+            value={view}
+            onChange={choose}
+            options={[
+              { value: 'preview', label: translate('预览') },
+              { value: 'code', label: translate('代码') },
+            ]}
+          />
+        }
+      >
+        {complete && view === 'preview' && (
+          <IconButton tip={translate('刷新预览')} size="sm" onClick={() => setReloads(reloads + 1)}>
+            <RetryIcon />
+          </IconButton>
+        )}
+        <ArtifactActions artifact={artifact} dark={dark} />
+      </PanelHead>
+      <div className="panel-body">
+        {view === 'code' ? (
+          <ArtifactCodeView code={code} lang={codeLanguages[kind]} follow={!complete} />
+        ) : complete ? (
+          <ArtifactFrame artifact={artifact} dark={dark} reloadKey={reloads} />
+        ) : (
+          <p className="artifact-wait">
+            <LogoIcon size={28} spin />
+            <span className="shimmer">{translate('正在生成…')}</span>
+          </p>
+        )}
+      </div>
+    </>
+  )
+}
+
+function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean }) {
+  const { code, title, complete } = artifact
+  const [copied, copy] = useCopyFlag()
+  const save = async () => {
+    if (await ipcClient.saveFile(downloadName(artifact), code)) showToast(translate('已保存'), 'success')
+  }
+  return (
+    <>
+      <IconButton tip={translate(copied ? '已复制' : '复制代码')} size="sm" onClick={() => copy(code)}>
+        <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
+      </IconButton>
+      <IconButton tip={translate('下载')} size="sm" onClick={save}>
+        <DownloadIcon />
+      </IconButton>
+      {complete && (
+        <IconButton
+          tip={translate('在浏览器中打开')}
+          size="sm"
+          onClick={async () => ipcClient.openInBrowser(title, await standalonePage(artifact, dark))}
+        >
+          <OpenOutsideIcon />
+        </IconButton>
+      )}
+    </>
+  )
+}
+
+/** The title without what a file name can't hold. */
+export function downloadName({ title, kind }: Pick<Artifact, 'title' | 'kind'>): string {
+  const name = title.replace(/[\\/:*?"<>|\s]+/g, '_').slice(0, 50) || 'artifact'
+  return `${name}.${artifactFileExtensions[kind]}`
+}

@@ -1,0 +1,80 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useArtifact } from '../content/artifacts/registry'
+import { classNames } from '../kit/class-names'
+import { useLingerValue } from '../kit/use-linger'
+import { FilePreviewPanel } from '../preview'
+import { closePanel, type PreviewTarget, useStore } from '../state'
+import { ArtifactPanel } from './ArtifactPanel'
+import { BrowserPanel } from './BrowserPanel'
+import { useCardMorph } from './card-morph'
+import { useFocusTravel } from './focus-travel'
+import { ResizeHandle, rememberedWidth } from './ResizeHandle'
+import { slideMs, useWindowLayout } from './window-layout'
+import './SidePanel.css'
+
+/** Stands beside the chat and shows one thing at a time. */
+export function SidePanel() {
+  const panel = useRef<HTMLElement>(null)
+  const content = useContent()
+  const shown = useLingerValue(content, slideMs) // it slides away with what it showed
+  const open = content !== null
+  const [wanted, setWanted] = useState(rememberedWidth)
+  const [resizing, setResizing] = useState(false)
+  const { width, room, sliding } = useWindowLayout(open, wanted)
+  useCardMorph({ panel, artifact: content?.kind === 'artifact' ? content.id : null, open, width })
+  useFocusTravel(panel, open, content?.byUser === true)
+  useEscape(open)
+  return (
+    <aside
+      ref={panel}
+      className={classNames('panel', open && 'open', sliding && 'sliding', resizing && 'resizing')}
+      style={{ width: open ? width : 0 }}
+      tabIndex={-1}
+      inert={!open}
+    >
+      <div className="panel-inner" style={{ width }}>
+        <ResizeHandle width={width} room={room} onResize={setWanted} onDrag={setResizing} />
+        {shown && contentView(shown)}
+      </div>
+    </aside>
+  )
+}
+
+type Content = { /** Nothing of it opens by itself. */ byUser: boolean } & (
+  | { kind: 'artifact'; id: string }
+  | { kind: 'file'; target: PreviewTarget }
+  | { kind: 'browser'; convId: string }
+)
+
+function useContent(): Content | null {
+  const browser = useStore(({ browserOpen, currentId }) => (browserOpen ? currentId : null))
+  const target = useStore(({ preview }) => preview)
+  const id = useStore(({ artifactId }) => artifactId)
+  const artifact = useArtifact(id)
+  const lost = id !== null && !artifact
+  useEffect(() => {
+    if (lost) closePanel()
+  }, [lost])
+  if (browser !== null) return { kind: 'browser', convId: browser, byUser: false }
+  if (target) return { kind: 'file', target, byUser: true }
+  return artifact ? { kind: 'artifact', id: artifact.id, byUser: artifact.complete } : null
+}
+
+function contentView(content: Content): ReactNode {
+  if (content.kind === 'browser') return <BrowserPanel convId={content.convId} />
+  if (content.kind === 'file') return <FilePreviewPanel src={content.target} />
+  return <ArtifactPanel key={content.id} id={content.id} />
+}
+
+/** Escape closes it, unless something that floats above has a better claim to the key. */
+function useEscape(open: boolean): void {
+  useEffect(() => {
+    if (!open) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+      if (!document.querySelector('[data-layer]')) closePanel()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [open])
+}

@@ -1,0 +1,3 @@
+/** The panel beside the chat. */
+
+export { SidePanel } from './SidePanel'

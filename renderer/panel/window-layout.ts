@@ -1,0 +1,70 @@
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { freezeThreadColumn, setNarrowPanel, useStore } from '../state'
+
+export const leastPanel = 320
+const leastThread = 480
+/** Up to this width a sidebar beside the chat would leave too little room for the text. */
+const narrowWindow = 820
+/** So long the columns of the window take to slide into place. */
+export const slideMs = 600
+
+/** Whether the sidebar has to float over the chat instead of standing beside it. */
+export function isNarrow(windowWidth: number, sidebar: number, panelOpen: boolean): boolean {
+  return windowWidth <= narrowWindow || (panelOpen && windowWidth - sidebar - leastPanel < leastThread)
+}
+
+/** The panel as wide as the user wants it, as long as it and the chat beside it stay usable. */
+export function panelWidth(wanted: number, room: number): number {
+  return Math.max(leastPanel, Math.min(wanted, room - leastThread))
+}
+
+interface WindowLayout {
+  /** Of the panel, or of the last one. */
+  width: number
+  /** What the panel shares with the chat. */
+  room: number
+  /** The columns are sliding to new places. */
+  sliding: boolean
+}
+
+/** Shares out the width of the window between sidebar, chat and panel. `wanted`: the panel's width, by default 46 %. */
+export function useWindowLayout(open: boolean, wanted: number | null): WindowLayout {
+  const windowWidth = useSyncExternalStore(onResize, () => window.innerWidth)
+  const [sidebar] = useState(sidebarWidth)
+  const narrow = isNarrow(windowWidth, sidebar, open)
+  const docked = useStore(state => state.sidebarOpen) && !narrow ? sidebar : 0
+  const room = windowWidth - docked
+  const last = useRef(0)
+  const width = open ? panelWidth(wanted ?? Math.round(windowWidth * 0.46), room) : last.current
+  const thread = open ? room - width : room
+  const sliding = useJustChanged(`${open} ${docked}`)
+
+  useLayoutEffect(() => {
+    last.current = width
+    setNarrowPanel(narrow)
+  }, [width, narrow])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a width that the user drags is followed at once
+  useEffect(() => {
+    if (sliding) freezeThreadColumn(thread)
+  }, [sliding, open, docked])
+  return { width, room, sliding }
+}
+
+function onResize(listener: () => void): () => void {
+  window.addEventListener('resize', listener)
+  return () => window.removeEventListener('resize', listener)
+}
+
+function sidebarWidth(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--sidebar-w')) || 268
+}
+
+/** True from the first drawing that shows another value until everything has slid into place. */
+function useJustChanged(value: string): boolean {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), slideMs)
+    return () => clearTimeout(timer)
+  }, [value])
+  return value !== settled
+}

@@ -1,0 +1,22 @@
+import { useMemo } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { sanitizeHtml } from '../content/markdown/sanitize'
+import { PanelNote } from '../content/PanelNote'
+import { WordIcon } from '../kit/icons'
+import type { FileViewProps } from './FilePreview'
+import { PreviewSpinner } from './PreviewSpinner'
+import { useDocument } from './use-document'
+import './DocxPreview.css'
+
+export function DocxPreview({ bytes }: FileViewProps) {
+  const html = useDocument('docx', bytes)
+  const clean = useMemo(() => html && sanitizeHtml(html), [html])
+  if (clean === undefined) return <PreviewSpinner />
+  if (!clean) return <PanelNote icon={WordIcon}>{translate('这个 Word 文档无法预览')}</PanelNote>
+  return (
+    <div className="pv-scroll">
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above */}
+      <article className="doc-page docx-page" dangerouslySetInnerHTML={{ __html: clean }} />
+    </div>
+  )
+}

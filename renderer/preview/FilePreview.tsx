@@ -1,0 +1,88 @@
+import { type ComponentType, useState } from 'react'
+import { fileExt, textExtensions } from '../../shared/file-types'
+import { mediaKindOf } from '../../shared/model-kinds'
+import { translate } from '../../shared/texts/translate'
+import { isPlayableInPage } from '../content/media/addresses'
+import { PanelNote } from '../content/PanelNote'
+import { Button } from '../kit/Button'
+import { FileIcon, OpenOutsideIcon } from '../kit/icons'
+import type { PreviewTarget } from '../state'
+import { CodeView } from './CodeView'
+import { DocxPreview } from './DocxPreview'
+import { MediaPreview } from './MediaPreview'
+import { openWithSystem } from './open-with-system'
+import { PdfViewer } from './PdfViewer'
+import { PreviewSpinner } from './PreviewSpinner'
+import { SheetPreview } from './SheetPreview'
+import { SlidesPreview } from './SlidesPreview'
+import { TextPreview } from './TextPreview'
+import { previewFileUrl } from './target'
+import { useFileBytes } from './use-file-bytes'
+import './FilePreview.css'
+
+/** What a view gets of a file. */
+export interface FileViewProps {
+  bytes: Uint8Array
+  extension: string
+}
+
+const views: Record<string, ComponentType<FileViewProps>> = {
+  pdf: PdfViewer,
+  docx: DocxPreview,
+  xlsx: SheetPreview,
+  csv: SheetPreview,
+  tsv: SheetPreview,
+  pptx: SlidesPreview,
+}
+
+/** The inside of a file, in the form that suits its kind. */
+export function FilePreview({ src, name }: { src: PreviewTarget; name: string }) {
+  const [unplayable, setUnplayable] = useState(false)
+  const address = previewFileUrl(src)
+  const extension = fileExt(name)
+  const medium = mediaKindOf(`.${extension}`)
+  const plays = medium && !unplayable && (medium === 'image' || isPlayableInPage(`.${extension}`))
+  // The page loads stored media by itself, piece by piece.
+  const stored = plays && 'att' in src && address
+  const read = useFileBytes(stored ? '' : address)
+
+  if (stored) return <MediaPreview kind={medium} name={name} source={address} onError={() => setUnplayable(true)} />
+  if (!address) return <LostAttachment src={src} />
+  if (!read) return <PreviewSpinner />
+  if ('error' in read) return <PanelNote icon={FileIcon}>{read.error}</PanelNote>
+  if (plays) return <MediaPreview kind={medium} name={name} source={read.bytes} onError={() => setUnplayable(true)} />
+  const View = views[extension] ?? (isText(name, read.bytes) ? TextPreview : undefined)
+  return View ? <View bytes={read.bytes} extension={extension} /> : <Unknown name={name} address={address} />
+}
+
+/** Old messages kept only the text of their files. */
+function LostAttachment({ src }: { src: PreviewTarget }) {
+  const text = 'att' in src ? src.att.text : undefined
+  if (text === undefined) return <PanelNote icon={FileIcon}>{translate('这个附件没有保存原文件')}</PanelNote>
+  return (
+    <>
+      <p className="pv-hint">{translate('这条消息来自旧版本，只保存了提取出的文字')}</p>
+      <CodeView text={text} />
+    </>
+  )
+}
+
+function Unknown({ name, address }: { name: string; address: string }) {
+  const kind = name.includes('.') ? `${fileExt(name).toUpperCase()} ` : ''
+  return (
+    <PanelNote icon={FileIcon}>
+      {translate('{0}文件暂时无法在这里预览', kind)}
+      <Button size="sm" onClick={() => openWithSystem(address)}>
+        <OpenOutsideIcon />
+        {translate('用系统程序打开')}
+      </Button>
+    </PanelNote>
+  )
+}
+
+const smallEnoughToTry = 2_000_000
+
+export function isText(name: string, bytes: Uint8Array): boolean {
+  const likely = textExtensions.has(fileExt(name)) || !name.includes('.') || bytes.length < smallEnoughToTry
+  return likely && !bytes.subarray(0, 8000).includes(0)
+}

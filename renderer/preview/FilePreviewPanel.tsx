@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import type { Attachment } from '../../shared/conversation'
+import { fileExt } from '../../shared/file-types'
+import { translate } from '../../shared/texts/translate'
+import { fileTint, formatBytes } from '../content/file-kinds'
+import { PanelHead } from '../content/PanelHead'
+import { IconButton } from '../kit/IconButton'
+import { DownloadIcon, FileIcon, OpenOutsideIcon } from '../kit/icons'
+import { ipcClient, type PreviewTarget, showToast } from '../state'
+import { FilePreview } from './FilePreview'
+import { openWithSystem } from './open-with-system'
+import { ToolSlot } from './PreviewTools'
+import { previewFileUrl, previewName } from './target'
+import './FilePreviewPanel.css'
+
+/** A file beside the chat, with what it is and what can be done with it. */
+export function FilePreviewPanel({ src }: { src: PreviewTarget }) {
+  const [slot, setSlot] = useState<HTMLElement | null>(null)
+  const address = previewFileUrl(src)
+  const name = previewName(src)
+  const save = async () => {
+    if (await ipcClient.saveAs(address, name)) showToast(translate('已保存'), 'success')
+  }
+  return (
+    <>
+      <PanelHead title={<FileTitle src={src} name={name} />} tools={<div ref={setSlot} className="pv-tools" />}>
+        {address && (
+          <>
+            <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openWithSystem(address)}>
+              <OpenOutsideIcon />
+            </IconButton>
+            <IconButton tip={translate('另存为')} size="sm" onClick={save}>
+              <DownloadIcon />
+            </IconButton>
+          </>
+        )}
+      </PanelHead>
+      <div className="panel-body pv-body">
+        <ToolSlot value={slot}>
+          <FilePreview key={address || name} src={src} name={name} />
+        </ToolSlot>
+      </div>
+    </>
+  )
+}
+
+function FileTitle({ src, name }: { src: PreviewTarget; name: string }) {
+  const facts = factsOf(src, name).join(' · ')
+  return (
+    <>
+      <span className="file-icon" style={{ '--c': 'att' in src ? fileTint(src.att) : '#6D5BD0' }}>
+        <FileIcon />
+      </span>
+      <span className="file-text">
+        <b className="ell">{name}</b>
+        <small className="ell num">{facts}</small>
+      </span>
+    </>
+  )
+}
+
+function factsOf(src: PreviewTarget, name: string): string[] {
+  const kind = name.includes('.') ? fileExt(name).toUpperCase() : translate('文件')
+  return 'path' in src ? [kind, src.path] : [kind, ...attachmentFacts(src.att)]
+}
+
+function attachmentFacts({ pages, size }: Attachment): string[] {
+  return [...(pages ? [translate('{0} 页', pages)] : []), ...(size ? [formatBytes(size)] : [])]
+}

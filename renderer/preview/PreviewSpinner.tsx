@@ -1,0 +1,9 @@
+import { LogoIcon } from '../kit/SparkLogo'
+
+export function PreviewSpinner() {
+  return (
+    <div className="pv-wait">
+      <LogoIcon size={26} spin />
+    </div>
+  )
+}

@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { PanelNote } from '../content/PanelNote'
+import { SheetIcon } from '../kit/icons'
+import { SegmentedControl } from '../kit/SegmentedControl'
+import type { FileViewProps } from './FilePreview'
+import { PreviewSpinner } from './PreviewSpinner'
+import { SheetTable } from './SheetTable'
+import { useDocument } from './use-document'
+
+export function SheetPreview({ bytes, extension }: FileViewProps) {
+  const sheets = useDocument(extension === 'tsv' || extension === 'csv' ? extension : 'xlsx', bytes)
+  const [chosen, choose] = useState('0')
+  if (sheets === undefined) return <PreviewSpinner />
+  const sheet = sheets?.[Number(chosen)]
+  if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{translate('这个表格无法预览')}</PanelNote>
+  const { rows, total } = sheet
+  return (
+    <div className="pv-sheets">
+      <SheetTable key={chosen} rows={rows} />
+      {total > rows.length && <p className="pv-hint">{translate('只显示前 2000 行，共 {0} 行', total)}</p>}
+      {sheets.length > 1 && (
+        <div className="sheet-tabs">
+          <SegmentedControl
+            value={chosen}
+            onChange={choose}
+            options={sheets.map(({ name }, i) => ({ value: String(i), label: name }))}
+          />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,109 @@
+import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { cellPadding, columnName, columnWidths, placesOf, textWidth, visibleSpan } from './sheet-columns'
+import './SheetTable.css'
+
+const rowHeight = 28
+/** Of the column with the numbers of the rows. */
+const numberWidth = 52
+
+/** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */
+export function SheetTable({ rows }: { rows: string[][] }) {
+  const box = useRef<HTMLDivElement>(null)
+  const view = useView(box)
+  const places = useMemo(() => placesOf(columnWidths(rows)), [rows])
+  const { from, to } = visibleSpan(places, view.left, view.right)
+  const first = Math.max(0, Math.floor(view.top / rowHeight))
+  const last = Math.ceil(view.bottom / rowHeight)
+  const size = { width: numberWidth + (places.at(-1) ?? 0), height: (rows.length + 1) * rowHeight }
+  return (
+    <div ref={box} className="sheet">
+      <div style={size}>
+        <table style={{ width: numberWidth + (places[to] ?? 0) }}>
+          <thead>
+            <tr>
+              <th style={{ width: numberWidth }} />
+              <td style={{ width: places[from] }} />
+              {places.slice(from, to).map((place, i) => (
+                <th key={from + i} style={{ width: (places[from + i + 1] ?? place) - place }}>
+                  {columnName(from + i)}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            <tr style={{ height: first * rowHeight }} />
+            {rows.slice(first, last).map((cells, i) => (
+              <SheetRow key={first + i} number={first + i + 1} cells={cells} places={places} from={from} to={to} />
+            ))}
+          </tbody>
+        </table>
+      </div>
+    </div>
+  )
+}
+
+interface SheetRowProps {
+  number: number
+  cells: string[]
+  places: number[]
+  from: number
+  to: number
+}
+
+const SheetRow = memo(function SheetRow({ number, cells, places, from, to }: SheetRowProps) {
+  return (
+    <tr>
+      <th>{number}</th>
+      <td />
+      {places.slice(from, to).map((place, i) => {
+        const text = cells[from + i] ?? ''
+        const room = (places[from + i + 1] ?? place) - place - cellPadding
+        return (
+          <td key={from + i} className={isNumber(text) ? 'number' : undefined} data-tip={tipFor(text, room)}>
+            {text}
+          </td>
+        )
+      })}
+    </tr>
+  )
+})
+
+/** What doesn't fit into its cell can be read all the same. */
+const tipFor = (text: string, room: number) => (textWidth(text) > room ? text : undefined)
+
+const isNumber = (text: string) => text !== '' && !Number.isNaN(Number(text))
+
+/** The view moves on in steps, so that most of the scrolling draws nothing anew. */
+const step = 400
+
+/** What to draw, in px of the sheet: what is seen of it, and about a step more on every side. */
+function useView(box: RefObject<HTMLElement | null>) {
+  const [view, setView] = useState({ left: 0, right: step, top: 0, bottom: step })
+  useLayoutEffect(() => {
+    const element = box.current
+    if (!element) return
+    const look = () => {
+      const { scrollLeft, scrollTop, clientWidth, clientHeight } = element
+      const next = {
+        left: (Math.floor(scrollLeft / step) - 1) * step,
+        right: (Math.ceil((scrollLeft + clientWidth) / step) + 1) * step,
+        top: (Math.floor(scrollTop / step) - 1) * step,
+        bottom: (Math.ceil((scrollTop + clientHeight) / step) + 1) * step,
+      }
+      setView(old =>
+        old.left === next.left && old.right === next.right && old.top === next.top && old.bottom === next.bottom
+          ? old
+          : next,
+      )
+    }
+    look()
+    element.addEventListener('scroll', look, { passive: true })
+    const observer = new ResizeObserver(look)
+    observer.observe(element)
+    return () => {
+      element.removeEventListener('scroll', look)
+      observer.disconnect()
+    }
+  }, [box])
+  return view
+}

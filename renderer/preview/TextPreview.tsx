@@ -1,0 +1,55 @@
+import { useMemo, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { Markdown } from '../content/markdown/Markdown'
+import { SegmentedControl } from '../kit/SegmentedControl'
+import { decodeText, notebookText } from '../state/documents/plain-text'
+import { CodeView, longestText } from './CodeView'
+import type { FileViewProps } from './FilePreview'
+import { PreviewTools } from './PreviewTools'
+import { previewLanguage } from './preview-languages'
+
+/** A text in the form it was written for: typeset, as a notebook, or as code. */
+export function TextPreview({ bytes, extension }: FileViewProps) {
+  const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
+  const text = useMemo(() => decodeText(startOf(bytes)), [bytes])
+  if (notebook !== undefined) return <MarkdownPage text={notebook} />
+  if (extension === 'md' || extension === 'markdown') return <MarkdownPreview text={text} />
+  return <CodeView text={text} lang={previewLanguage(extension)} />
+}
+
+function MarkdownPreview({ text }: { text: string }) {
+  const [form, setForm] = useState<'page' | 'source'>('page')
+  return (
+    <>
+      <PreviewTools>
+        <SegmentedControl<'page' | 'source'>
+          value={form}
+          onChange={setForm}
+          options={[
+            { value: 'page', label: translate('排版') },
+            { value: 'source', label: translate('源码') },
+          ]}
+        />
+      </PreviewTools>
+      {form === 'page' ? <MarkdownPage text={text} /> : <CodeView text={text} lang="markdown" />}
+    </>
+  )
+}
+
+function MarkdownPage({ text }: { text: string }) {
+  return (
+    <div className="pv-scroll">
+      <article className="doc-page md-page">
+        <Markdown text={text.slice(0, longestText)} idPrefix="preview" artifacts={false} />
+      </article>
+    </div>
+  )
+}
+
+/** As much as can be shown. Cut after a line, because a letter may take several bytes. */
+function startOf(bytes: Uint8Array): Uint8Array {
+  const most = longestText * 4
+  if (bytes.length <= most) return bytes
+  const lineEnd = bytes.lastIndexOf(0x0a, most)
+  return bytes.subarray(0, lineEnd > 0 ? lineEnd : most)
+}

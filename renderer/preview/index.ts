@@ -1,0 +1,3 @@
+/** Looks into files beside the chat. */
+
+export { FilePreviewPanel } from './FilePreviewPanel'

@@ -1,0 +1,52 @@
+/** A, B, … Z, AA, AB, …: there is no zero among these digits. */
+export function columnName(index: number): string {
+  let name = ''
+  for (let rest = index + 1; rest > 0; rest = Math.floor((rest - 1) / 26)) {
+    name = String.fromCharCode(65 + ((rest - 1) % 26)) + name
+  }
+  return name
+}
+
+const narrowest = 64
+const widest = 320
+/** Left and right of a text. */
+export const cellPadding = 20
+/** Rows that are looked at for the widths. The rest follows them. */
+const sampleRows = 300
+
+/** In px, so that most texts fit. There are as many columns as the longest row has cells. */
+export function columnWidths(rows: string[][]): number[] {
+  const count = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  const widths = new Array<number>(count).fill(narrowest)
+  for (const row of rows.slice(0, sampleRows)) {
+    for (const [column, text] of row.entries()) {
+      widths[column] = Math.min(widest, Math.max(widths[column] ?? 0, textWidth(text) + cellPadding))
+    }
+  }
+  return widths
+}
+
+/** About as wide as the text will be: measuring thousands of cells would take longer than drawing them. */
+export function textWidth(text: string): number {
+  let width = 0
+  for (let i = 0; i < text.length && width < widest; i++) width += text.charCodeAt(i) < 0x2e80 ? 7.5 : 13
+  return Math.ceil(width)
+}
+
+/** Where each column begins, and at last where they end. */
+export function placesOf(widths: number[]): number[] {
+  let place = 0
+  return [0, ...widths.map(width => (place += width))]
+}
+
+export interface Span {
+  from: number
+  to: number
+}
+
+/** The columns that have a part between two places. */
+export function visibleSpan(places: number[], left: number, right: number): Span {
+  const from = Math.max(0, places.findIndex(place => place > left) - 1)
+  const beyond = places.findIndex(place => place >= right)
+  return { from, to: beyond < 0 ? places.length - 1 : beyond }
+}
