@@ -56,6 +56,15 @@ export interface McpToolMeta {
   error?: string
 }
 
+/** Card data of `load_tools`, which makes tools of the user's servers ready to be called. */
+export interface LoadToolsMeta {
+  kind: 'tools'
+  loaded?: { server: string; tool: string; title?: string }[]
+  /** Asked for, but not there. */
+  missing?: string[]
+  error?: string
+}
+
 export interface BrowserToolMeta {
   kind: 'browser'
   action: string

@@ -7,6 +7,9 @@ import { FileChangeStep } from './files/FileChangeStep'
 import { FileToolStep } from './files/FileToolStep'
 import { fileTools } from './files/file-tools'
 import { GenericToolCard } from './GenericToolCard'
+import { LoadToolsStep } from './mcp/LoadToolsStep'
+import { McpCallCard } from './mcp/McpCallCard'
+import { SkillCard, skillTools } from './mcp/SkillCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
 import { VerifyCard } from './VerifyCard'
@@ -32,6 +35,9 @@ export const conversationCards: ToolCard[] = [
   { tools: Object.keys(fileTools), draw: part => <FileToolStep key={part.id} part={part} /> },
   { tools: ['write_file', 'edit_file'], draw: part => <FileChangeStep key={part.id} part={part} /> },
   { tools: ['run_command', 'monitor'], draw: part => <CommandStep key={part.id} part={part} /> },
+  { tools: ({ name }) => name.startsWith('mcp__'), draw: part => <McpCallCard key={part.id} part={part} /> },
+  { tools: ['load_tools'], draw: part => <LoadToolsStep key={part.id} part={part} /> },
+  { tools: skillTools, draw: part => <SkillCard key={part.id} part={part} /> },
   { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
 ]
 

@@ -25,7 +25,12 @@ export class ThreadScroll {
     scroller.addEventListener('wheel', event => this.turned(event), passive)
     scroller.addEventListener('pointerdown', event => this.pressed(event), passive)
     scroller.addEventListener('keydown', event => upKeys.has(event.key) && this.letGo(), passive)
-    const sizes = new ResizeObserver(() => this.following && this.run())
+    // What the user opens stays where it is, also at the end of the thread.
+    scroller.addEventListener('click', event => opensSomething(event) && this.letGo(), passive)
+    const sizes = new ResizeObserver(() => {
+      if (this.following) this.run()
+      else this.onNearEnd(this.lowest - this.scroller.scrollTop < 160)
+    })
     sizes.observe(column)
     sizes.observe(scroller)
     signal.addEventListener('abort', () => sizes.disconnect())
@@ -132,6 +137,10 @@ export class ThreadScroll {
     cancelAnimationFrame(this.jump)
     this.jump = 0
   }
+}
+
+function opensSomething({ target }: Event): boolean {
+  return target instanceof Element && target.closest('[aria-expanded]') !== null
 }
 
 const upKeys = new Set(['PageUp', 'ArrowUp', 'Home'])

@@ -52,3 +52,10 @@ export const thought = (words: string, seconds: number): MessagePart => ({
 export function tool(name: string, args: object, more: Partial<ToolPart> = {}): ToolPart {
   return { type: 'tool', id: nextId(), name, args: JSON.stringify(args), status: 'done', startedAt: now - 6e5, ...more }
 }
+
+export const picture = (from: string, to: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="640" height="420"><linearGradient id="a" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="640" height="420" fill="url(#a)"/></svg>`)}`
+
+/** A picture of a screen with a window on it. */
+export const screen = (width = 1280, height = 800) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 1280 800"><rect width="1280" height="800" fill="#7f9bb0"/><rect x="120" y="80" width="1040" height="620" rx="12" fill="#fff"/><rect x="120" y="80" width="1040" height="48" rx="12" fill="#e8e8ea"/><rect x="180" y="190" width="420" height="28" fill="#333"/><g fill="#c9c9ce">${[250, 280, 310, 340, 370].map(y => `<rect x="180" y="${y}" width="${900 - (y % 70) * 4}" height="14"/>`).join('')}</g><rect x="180" y="560" width="180" height="52" rx="8" fill="#2f6690"/></svg>`)}`

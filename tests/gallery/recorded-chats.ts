@@ -1,6 +1,7 @@
 import type { Conversation } from '../../shared/conversation'
 import type { Language } from '../../shared/texts/translate'
-import { answer, chat, now, type Say, sent, text, thought, tool } from './record'
+import { answer, chat, now, picture, type Say, sent, text, thought, tool } from './record'
+import { toolsChat } from './recorded-calls'
 import { commandChat, fileChat } from './recorded-steps'
 import { researchChat, webChat } from './recorded-web'
 
@@ -19,6 +20,7 @@ export function recordedChats(language: Language): Conversation[] {
     commandChat(say),
     webChat(say),
     researchChat(say),
+    toolsChat(say),
   ]
 }
 
@@ -122,9 +124,6 @@ def update(x, P, z, H, R):
     ]),
   ])
 }
-
-const picture = (from: string, to: string) =>
-  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="640" height="420"><linearGradient id="a" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="640" height="420" fill="url(#a)"/></svg>`)}`
 
 function mediaChat(say: Say): Conversation {
   const long = say('一段很长的话，用来看看气泡怎样收起来。', 'A long text, to see how the bubble folds. ').repeat(60)

@@ -16,8 +16,8 @@ import {
   WebIcon,
 } from '../../kit/icons'
 import { answerApproval } from '../../state'
+import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
-import { ApprovalPicture } from './ApprovalPicture'
 import { approvalTexts } from './approval-texts'
 import { WorkflowDetails } from './WorkflowDetails'
 import './approvals.css'
@@ -89,7 +89,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
         ? hasArguments(detail) && <pre>{detail}</pre>
         : detail && <p className="approve-note">{detail}</p>}
       {risk === 'write' && approval.diff && approval.diff.length > 0 && <DiffLines lines={approval.diff} max={200} />}
-      {risk === 'browser' && approval.image && <ApprovalPicture src={approval.image} />}
+      {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
     </>
   )
 }

@@ -1,0 +1,34 @@
+import { memo, type ReactNode } from 'react'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { LoadToolsMeta } from '../../../shared/tool-cards'
+import { ToolStep } from '../../content/steps/ToolStep'
+import { parseToolArgs } from '../../content/steps/tool-args'
+import { ToolIcon } from '../../kit/icons'
+import { ServerCall } from './McpCallCard'
+import { splitMcpToolName } from './mcp-call'
+
+/** Tools of the user's servers are made ready to be called. */
+export const LoadToolsStep = memo(function LoadToolsStep({ part }: { part: ToolPart }) {
+  const meta = toolMeta<LoadToolsMeta>(part, 'tools')
+  const loaded = meta?.loaded ?? []
+  const { names } = parseToolArgs(part.args)
+  const asked = Array.isArray(names) ? names.map(name => splitMcpToolName(String(name)).tool) : []
+  const tools = loaded.length > 0 ? loaded.map(({ title, tool }) => title || tool) : asked
+  const servers = [...new Set(loaded.map(({ server }) => server))]
+  const separator = translate('、')
+  const missing = meta?.missing?.length ?? 0
+  let status: ReactNode
+  if (part.status === 'error') status = <span className="fail">{translate('没找到')}</span>
+  return (
+    <ToolStep
+      part={part}
+      className="mcp load"
+      icon={<ToolIcon />}
+      verb={translate(part.status === 'running' ? '正在准备工具' : '准备工具')}
+      detail={<ServerCall server={servers.join(separator)} gist={tools.join(separator)} />}
+      status={status}
+      result={missing > 0 && translate('{0} 个没找到', missing)}
+    />
+  )
+})
