@@ -1,19 +1,27 @@
 // Runs a TypeScript tool of ours: node scripts/run.mjs tests/shots.ts [arguments]. The tool exports `main(args)`.
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { runnerImport } from 'vite'
+import { createServer } from 'vite'
 import { bundled } from './bundled.mjs'
 
 const root = join(import.meta.dirname, '..')
 
 export async function run(file, args = []) {
-  const { module } = await runnerImport(pathToFileURL(join(root, file)).href, {
+  const vite = await createServer({
     root,
     configFile: false,
     logLevel: 'warn',
+    appType: 'custom',
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
     plugins: [bundled()],
   })
-  await module.main(args)
+  try {
+    const tool = await vite.ssrLoadModule(join(root, file))
+    await tool.main(args)
+  } finally {
+    await vite.close()
+  }
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await run(process.argv[2], process.argv.slice(3))

@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Settings } from '../shared/settings'
 import { settingsDefaults } from '../shared/settings'
+import { setLanguage, translate } from '../shared/texts/translate'
 import { demoAnswer } from './demo/topics'
 import { startProgram } from './program/program'
 import { startModelService } from './services/model'
 
-/** What a step can do. `npm run shots -- "say 表格" "wait 2000" shot "click Settings" "shot settings"` */
+/** What a step can do. `npm run shots -- "say 表格" "shot table" "click 新对话" "press Control+,"`; texts to click are Chinese. */
 const steps: Record<string, (page: Page, value: string) => Promise<void>> = {
   async say(page, text) {
     await page.locator('textarea').first().fill(text)
@@ -17,7 +18,7 @@ const steps: Record<string, (page: Page, value: string) => Promise<void>> = {
   },
   click: (page, target) =>
     page
-      .locator(/^[.[#]/.test(target) ? target : `text="${target}"`)
+      .locator(/^[.[#]/.test(target) ? target : `text="${translate(target)}"`)
       .first()
       .click(),
   press: (page, key) => page.keyboard.press(key),
@@ -42,6 +43,7 @@ export async function main(args: string[]): Promise<void> {
   const folder = join(import.meta.dirname, '../out/shots')
   mkdirSync(folder, { recursive: true })
   for (const language of looks.languages) {
+    await setLanguage(language)
     const service = await startModelService({ answer: demoAnswer })
     const settings: Partial<Settings> = {
       ...service.settings,
@@ -68,6 +70,7 @@ export async function main(args: string[]): Promise<void> {
 }
 
 async function pictures(page: Page, path: string): Promise<void> {
+  const before = page.viewportSize() ?? looks.sizes[0]
   for (const theme of looks.themes) {
     await page.emulateMedia({ colorScheme: theme })
     for (const size of looks.sizes) {
@@ -76,4 +79,6 @@ async function pictures(page: Page, path: string): Promise<void> {
       await page.screenshot({ path: `${path}-${theme}-${size.width}.png` })
     }
   }
+  await page.emulateMedia({ colorScheme: 'light' })
+  if (before) await page.setViewportSize(before)
 }
