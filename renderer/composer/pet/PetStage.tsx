@@ -91,12 +91,19 @@ function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
   window.addEventListener('resize', () => pet.measure(), options)
   const sizes = new ResizeObserver(() => pet.measure())
   if (stage.parentElement) sizes.observe(stage.parentElement)
-  let frame = requestAnimationFrame(function next(time) {
-    if (!document.hidden) pet.frame(time)
-    frame = requestAnimationFrame(next)
-  })
+  let frame = 0
+  let pause: ReturnType<typeof setTimeout> | undefined
+  const next = () => {
+    frame = requestAnimationFrame(time => {
+      if (!document.hidden) pet.frame(time)
+      if (pet.pause) pause = setTimeout(next, pet.pause)
+      else next()
+    })
+  }
+  next()
   return () => {
     cancelAnimationFrame(frame)
+    clearTimeout(pause)
     sizes.disconnect()
     listening.abort()
   }

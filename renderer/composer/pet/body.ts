@@ -49,6 +49,10 @@ export class PetBody {
     }
   }
 
+  get isStill(): boolean {
+    return Object.values(this.joints).every(joint => joint.isStill)
+  }
+
   /** One stride is 30 px long. */
   stride(px: number): void {
     this.stridePhase += (Math.PI * px) / 15

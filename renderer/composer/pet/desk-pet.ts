@@ -139,6 +139,17 @@ export class DeskPet {
     this.drawing.drawSock(sock)
   }
 
+  /**
+   * Milliseconds until another frame is worth its while: every second one shows a slow movement, every third that it
+   * breathes. After four its time would slow down, as a frame counts for 50 at most.
+   */
+  get pause(): number {
+    const falls = this.sock.shown && !this.sock.landed
+    const hurries = this.goal !== null && this.speed > acts.strollSpeed
+    if (falls || hurries || this.pose.talk || this.body.tweens.any) return 0
+    return this.body.isStill && !this.pose.swinging && this.goal === null ? 36 : 20
+  }
+
   /** For a look from outside. */
   state() {
     const { pose, sock, body, stage } = this

@@ -57,7 +57,7 @@ export class PetDrawing {
     this.move('body', `scale(${fixed(flip * (sx.value + offsets.sx))},${fixed(sy.value + offsets.sy)})`)
     this.move('legL', turn(legL.value))
     this.move('legR', turn(legR.value))
-    this.move('upper', `translate(0,${px2(breathing)}) ${turn(upper.value)}`)
+    this.move('upper', `translate(0,${breathing.toFixed(1)}px) ${turn(upper.value)}`)
     this.move('head', turn(head.value + offsets.head))
     this.move('front', turn(head.value + offsets.head))
     this.move('pupil', `translate(${px2(px.value * scale)},${px2(py.value * scale)})`)

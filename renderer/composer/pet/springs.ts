@@ -16,6 +16,10 @@ export class PetSpring {
     this.damping = 2 * ratio * Math.sqrt(this.stiffness)
   }
 
+  get isStill(): boolean {
+    return Math.abs(this.speed) < 0.02 && Math.abs(this.value - this.target) < 0.02
+  }
+
   step(seconds: number): void {
     const steps = Math.max(1, Math.ceil(seconds * 240))
     for (let i = 0; i < steps; i++) {

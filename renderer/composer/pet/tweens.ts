@@ -19,6 +19,10 @@ export interface Tween {
 export class Tweens {
   private running: (Tween & { start: number })[] = []
 
+  get any(): boolean {
+    return this.running.length > 0
+  }
+
   play(now: number, ...tweens: Tween[]): void {
     this.running.push(...tweens.map(tween => ({ ...tween, start: now + (tween.delay ?? 0) })))
   }
