@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ChatRequest, ProviderMessage } from '../../../shared/chat'
 import { effortRequestFields } from '../../../shared/effort'
 import { effortProfileFor } from '../../../shared/effort-profiles'
@@ -114,9 +114,10 @@ test('what the service searched and read has its cards, and its quotes become nu
     },
   ]
   const citations = new Map([['https://b.test/(x)', 1]]) // from an earlier step
-  const { result, events } = await read([{ type: 'message', content: blocks, stop_reason: 'pause_turn' }], {
-    citations,
-  })
+  const onPage = vi.fn()
+  const message = { type: 'message', content: blocks, stop_reason: 'pause_turn' }
+  const { result, events } = await read([message], { citations, onPage })
+  expect(onPage.mock.calls).toEqual([[{ url: 'https://b.test/(x)', title: 'B', text: 'text' }]])
   expect(result).toMatchObject({
     content: `So.[2](https://a.test "it says 'yes'")[1](https://b.test/%28x%29)`,
     finish: 'pause',
