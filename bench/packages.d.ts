@@ -57,3 +57,15 @@ declare module 'react-markdown' {
 declare module 'remark-gfm'
 declare module 'remark-math'
 declare module 'rehype-katex'
+declare module '@mozilla/readability' {
+  export class Readability {
+    constructor(document: Document)
+    parse(): { textContent?: string | null } | null
+  }
+}
+declare module 'jsdom' {
+  export class JSDOM {
+    constructor(html: string)
+    readonly window: { document: Document }
+  }
+}

@@ -2,8 +2,9 @@ import { hiddenElements, isJunk, shownText } from './elements'
 
 const blocks =
   'p, div, section, article, table, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6, li, dl, figure, header, footer, nav, aside, form'
-/** Text written straight into a div counts too. */
-const paragraphs = `p, pre, li, td, blockquote, h2, h3, dd, :is(div, section):not(:has(${blocks}))`
+/** Blocks with text written straight into them. */
+const plainBlocks = `:is(div, section):not(:has(${blocks}))`
+const paragraphs = `p, pre, li, td, blockquote, h2, h3, dd, ${plainBlocks}`
 
 /** Below this nothing on the page is an article. */
 const leastScore = 300
@@ -24,12 +25,16 @@ function rootsOf(body: HTMLElement): Element[] {
   const [first] = ranked
   const top = (first && scores.get(first)) ?? 0
   if (!first || top <= leastScore) return [body.querySelector('article') ?? body.querySelector('main') ?? body]
-  const best = commonBlock(first, ranked, element => (scores.get(element) ?? 0) >= top / 2)
+  const isHeavy = (element: Element, share: number) => (scores.get(element) ?? 0) > top * share
+  // A question and its answers, or an article in parts, are blocks of the same weight. They are read together.
+  const equals = ranked
+    .slice(1, 10)
+    .filter(element => isHeavy(element, 0.5) && !element.contains(first) && !first.contains(element))
+  const best = commonBlock(first, equals)
   const { parentElement } = best
   if (!parentElement || parentElement === document.documentElement) return [best]
-  return [...parentElement.children].filter(
-    element => element === best || ((scores.get(element) ?? 0) > top * 0.2 && !isJunk(element)),
-  )
+  const belongs = (element: Element) => isHeavy(element, 0.2) || equals.some(equal => element.contains(equal))
+  return [...parentElement.children].filter(element => element === best || (belongs(element) && !isJunk(element)))
 }
 
 /** Paragraphs speak for the blocks around them: long ones with sentences do, lists of links don't. */
@@ -41,7 +46,7 @@ function scoreBlocks(body: HTMLElement): Map<Element, number> {
     if (text.length < 25) continue
     const links = [...paragraph.querySelectorAll('a')].reduce((sum, link) => sum + shownText(link).length, 0)
     let score = Math.max(0, text.length - 1.5 * links) + 10 * (text.match(/[,.;，。、；]/g)?.length ?? 0)
-    let block = paragraph.parentElement
+    let block = paragraph.matches(plainBlocks) ? paragraph : paragraph.parentElement
     for (let level = 0; level < 3 && block && block !== document.documentElement; level++) {
       if (score > 0) scores.set(block, (scores.get(block) ?? 0) + score)
       score /= 2
@@ -51,19 +56,15 @@ function scoreBlocks(body: HTMLElement): Map<Element, number> {
   return scores
 }
 
-/** A question and its answers, or an article in parts: several blocks of the same weight are read together. */
-function commonBlock(best: Element, ranked: Element[], isHeavy: (element: Element) => boolean): Element {
-  const equals = ranked
-    .slice(1, 10)
-    .filter(element => isHeavy(element) && !element.contains(best) && !best.contains(element))
-  if (equals.length === 0) return best
-  let block = best.parentElement
+/** The closest block around an element that also holds most of its equals. */
+function commonBlock(element: Element, equals: Element[]): Element {
+  let block = equals.length > 0 ? element.parentElement : null
   for (let level = 0; level < 6 && block && block !== document.body && !isJunk(block); level++) {
-    const held = equals.filter(element => block?.contains(element)).length
+    const held = equals.filter(equal => block?.contains(equal)).length
     if (held >= Math.ceil(equals.length * 0.6)) return block
     block = block.parentElement
   }
-  return best
+  return element
 }
 
 /** Many pages keep the headline outside the article's block. */

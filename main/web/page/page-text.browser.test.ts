@@ -66,12 +66,19 @@ test('the article is found among everything else, with the headline before it', 
 })
 
 test('a question and its answers are read together', async () => {
-  const answer = (start: string) =>
-    `<div class="answer"><div class="body">${paragraph(start)}${paragraph('More.')}</div></div>`
-  const text = await textOf(`<div class="menu"><a href="/">Start</a></div><div id="thread">
-    <div class="question"><div class="body">${paragraph('Question.')}${paragraph('More.')}</div></div>
-    <div id="answers">${answer('One.')}${answer('Two.')}${answer('Three.')}</div></div>`)
+  const post = (start: string) =>
+    `<div class="post"><div class="layout"><div class="cell"><div class="body">${paragraph(start)}${paragraph('More.')}</div></div></div></div>`
+  const text = await textOf(`<div class="menu"><a href="/">Start</a></div><div id="thread">${post('Question.')}
+    <div id="answers">${post('One.')}${post('Two.')}${post('Three.')}</div></div>`)
   expect(text.match(/Question|One|Two|Three|Start/g)).toEqual(['Question', 'One', 'Two', 'Three'])
+  expect(text.split('The lamp')).toHaveLength(17)
+})
+
+test('text between line breaks is an article too', async () => {
+  const text = await textOf(
+    `<center><a href="/">Start</a></center><h1>Lamps</h1><div>${`${words}<br><br>`.repeat(5)}</div>`,
+  )
+  expect(text).toMatch(/^# Lamps\n\nThe lamp/)
 })
 
 test('a page without an article gives all that it shows', async () => {
