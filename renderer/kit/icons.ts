@@ -46,6 +46,7 @@ export { DotsThreeIcon as MoreIcon } from '@phosphor-icons/react/dist/csr/DotsTh
 export { DownloadSimpleIcon as DownloadIcon } from '@phosphor-icons/react/dist/csr/DownloadSimple'
 export { EyeIcon as ShowIcon } from '@phosphor-icons/react/dist/csr/Eye'
 export { EyeSlashIcon as HideIcon } from '@phosphor-icons/react/dist/csr/EyeSlash'
+export { FastForwardIcon as SeldomAskIcon } from '@phosphor-icons/react/dist/csr/FastForward' // approvals: only what is risky
 // Kinds of files and steps.
 export { FileIcon } from '@phosphor-icons/react/dist/csr/File'
 export { FileCodeIcon as CodeFileIcon } from '@phosphor-icons/react/dist/csr/FileCode'
@@ -69,6 +70,7 @@ export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/Gear
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
 export { GlobeSimpleIcon as WebIcon } from '@phosphor-icons/react/dist/csr/GlobeSimple'
 export { GraduationCapIcon as LearningIcon } from '@phosphor-icons/react/dist/csr/GraduationCap'
+export { HandPalmIcon as AlwaysAskIcon } from '@phosphor-icons/react/dist/csr/HandPalm' // approvals: every change
 export { ImageIcon } from '@phosphor-icons/react/dist/csr/Image'
 export { ImageBrokenIcon as HideImageIcon } from '@phosphor-icons/react/dist/csr/ImageBroken' // without pictures
 export { InfoIcon } from '@phosphor-icons/react/dist/csr/Info'
@@ -78,6 +80,7 @@ export { LightningIcon as PowerIcon } from '@phosphor-icons/react/dist/csr/Light
 export { LinkSimpleIcon as LinkIcon } from '@phosphor-icons/react/dist/csr/LinkSimple'
 export { ListChecksIcon as PlanIcon } from '@phosphor-icons/react/dist/csr/ListChecks'
 export { LockSimpleIcon as LockIcon } from '@phosphor-icons/react/dist/csr/LockSimple'
+export { LockSimpleOpenIcon as NeverAskIcon } from '@phosphor-icons/react/dist/csr/LockSimpleOpen' // approvals: nothing
 export { MagnifyingGlassIcon as SearchIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlass'
 export { MagnifyingGlassMinusIcon as ZoomOutIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassMinus'
 export { MagnifyingGlassPlusIcon as ZoomInIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassPlus'

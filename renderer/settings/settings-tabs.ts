@@ -18,10 +18,15 @@ import {
   UsageIcon,
   WebIcon,
 } from '../kit/icons'
+import { AboutPage } from './about/AboutPage'
 import { ChatSettingsPage } from './chat/ChatSettingsPage'
+import { DataSettingsPage } from './data/DataSettingsPage'
 import { GeneralSettingsPage } from './general/GeneralSettingsPage'
 import { MissingPage } from './MissingPage'
+import { ProxySettingsPage } from './network/ProxySettingsPage'
 import { ProvidersSettingsPage } from './providers/ProvidersSettingsPage'
+import { SearchSettingsPage } from './search/SearchSettingsPage'
+import { WorkspaceSettingsPage } from './workspace/WorkspaceSettingsPage'
 
 interface SettingsTab {
   /** The first part of an address: "providers:<id>". */
@@ -42,14 +47,14 @@ export const settingsTabs: readonly SettingsTab[] = [
   { id: 'chat', label: '对话', icon: ChatIcon, Page: ChatSettingsPage },
   { id: 'memory', label: '记忆', icon: MemoryIcon, Page: MissingPage },
   { id: 'media', label: '图片与视频', icon: ImageIcon, Page: MissingPage },
-  { id: 'search', label: '联网搜索', icon: WebIcon, Page: MissingPage },
-  { id: 'workspace', label: '本地文件', icon: FolderIcon, Page: MissingPage },
+  { id: 'search', label: '联网搜索', icon: WebIcon, Page: SearchSettingsPage },
+  { id: 'workspace', label: '本地文件', icon: FolderIcon, Page: WorkspaceSettingsPage },
   { id: 'computer', label: '操作电脑', icon: ComputerIcon, Page: MissingPage },
   { id: 'mcp', label: 'MCP 工具', icon: McpIcon, Page: MissingPage },
   { id: 'skills', label: '技能', icon: SkillsIcon, Page: MissingPage },
   { id: 'agents', label: '子智能体', icon: AgentsIcon, Page: MissingPage },
   { id: 'usage', label: '用量', icon: UsageIcon, Page: MissingPage },
-  { id: 'network', label: '网络', icon: NetworkIcon, Page: MissingPage },
-  { id: 'data', label: '数据', icon: DataIcon, Page: MissingPage },
-  { id: 'about', label: '关于', icon: InfoIcon, Page: MissingPage },
+  { id: 'network', label: '网络', icon: NetworkIcon, Page: ProxySettingsPage },
+  { id: 'data', label: '数据', icon: DataIcon, Page: DataSettingsPage },
+  { id: 'about', label: '关于', icon: InfoIcon, Page: AboutPage },
 ]

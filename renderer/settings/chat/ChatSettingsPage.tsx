@@ -57,7 +57,7 @@ function GenerationSection() {
               step={0.1}
               onChange={value => setSetting('temperature', value)}
             />
-            <output className="slider-value">{temperature.toFixed(1)}</output>
+            <span className="slider-value">{temperature.toFixed(1)}</span>
           </>
         )}
         <Switch checked={temperature !== null} onChange={on => setSetting('temperature', on ? 0.7 : null)} />
@@ -109,7 +109,7 @@ function OlderMessagesSection() {
             step={2}
             onChange={value => setSetting('contextCount', value)}
           />
-          <output className="slider-value">{translate('{0} 条', contextCount)}</output>
+          <span className="slider-value">{translate('{0} 条', contextCount)}</span>
         </SettingRow>
       )}
     </SettingsSection>

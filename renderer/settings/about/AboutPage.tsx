@@ -1,0 +1,52 @@
+import { translate } from '../../../shared/texts/translate'
+import { SettingsSection } from '../../kit/SettingRow'
+import { SparkLogo } from '../../kit/SparkLogo'
+import { modKeyLabel, useStore } from '../../state'
+import './AboutPage.css'
+
+/** What this program is, and the keys that work everywhere in it. */
+export function AboutPage() {
+  const info = useStore(state => state.info)
+  return (
+    <div className="about">
+      <header>
+        <SparkLogo size={56} intro hover />
+        <div>
+          <h4>Tavrin</h4>
+          <small>{translate('版本 {0}', info?.version ?? '')}</small>
+        </div>
+      </header>
+      <p>
+        {translate('一个安静、优雅的 AI 对话客户端。支持任何兼容 OpenAI 接口的模型，对话和设置只保存在你的电脑上。')}
+      </p>
+      <SettingsSection title={translate('快捷键')}>
+        {aboutShortcuts().map(([keys, label]) => (
+          <div key={label} className="s-row">
+            <span className="s-row-text">{translate(label)}</span>
+            <kbd>{keys}</kbd>
+          </div>
+        ))}
+      </SettingsSection>
+      <small>
+        Node {info?.runtimeVersion} · {info?.engineVersion.replace('/', ' ').split('.')[0]}
+      </small>
+      <small>
+        {translate('设计与开发')} {translate('Tavrin 团队')}
+      </small>
+    </div>
+  )
+}
+
+function aboutShortcuts(): [keys: string, label: string][] {
+  const mod = modKeyLabel()
+  return [
+    [`${mod} N`, '新对话'],
+    [`${mod} K`, '搜索对话'],
+    [`${mod} B`, '显示 / 隐藏侧栏'],
+    [`${mod} ,`, '打开设置'],
+    ['Enter', '发送消息'],
+    ['Shift Enter', '换行'],
+    ['Esc', '关闭面板或弹窗'],
+    [`${mod} + / −`, '缩放界面'],
+  ]
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import type { ProxySettings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { SegmentedControl } from '../../kit/SegmentedControl'
+import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { TextInput } from '../../kit/TextInput'
+import { showToast, updateSettings } from '../../state'
+import { useSettings } from '../use-settings'
+
+const examples = ['http://127.0.0.1:7890', 'socks5://127.0.0.1:1080']
+
+/** The way out of this computer. */
+export function ProxySettingsPage() {
+  const { mode, url } = useSettings(settings => settings.proxy)
+  const [text, setText] = useState(url) // it counts once it is applied: half an address leads nowhere
+  const address = text.trim()
+  return (
+    <SettingsSection
+      title={translate('代理')}
+      desc={translate(
+        '模型请求、联网搜索都会使用这里的代理设置。国内访问 OpenAI 等海外服务时，可以填写本地代理软件的地址。',
+      )}
+    >
+      <SettingRow label={translate('代理模式')}>
+        <SegmentedControl
+          value={mode}
+          options={[
+            { value: 'system', label: translate('系统代理') },
+            { value: 'direct', label: translate('不使用') },
+            { value: 'custom', label: translate('自定义') },
+          ]}
+          onChange={value => change({ mode: value })}
+        />
+      </SettingRow>
+      {mode === 'custom' && (
+        <SettingRow
+          label={translate('代理地址')}
+          hint={`${translate('例如')} ${examples.join(` ${translate('或')} `)}`}
+        >
+          <TextInput className="address" value={text} placeholder={examples[0]} spellCheck={false} onChange={setText} />
+          <Button
+            variant="primary"
+            disabled={address === url}
+            onClick={() => {
+              change({ url: address })
+              showToast(translate('代理已应用'), 'success')
+            }}
+          >
+            {translate('应用')}
+          </Button>
+        </SettingRow>
+      )}
+    </SettingsSection>
+  )
+}
+
+function change(changed: Partial<ProxySettings>): void {
+  updateSettings(settings => ({ ...settings, proxy: { ...settings.proxy, ...changed } }))
+}

@@ -1,0 +1,76 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { settingsDefaults } from '../../shared/settings'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../state'
+import { ProxySettingsPage } from './network/ProxySettingsPage'
+import { SearchSettingsPage } from './search/SearchSettingsPage'
+import { WorkspaceSettingsPage } from './workspace/WorkspaceSettingsPage'
+
+beforeEach(() => setStoreState(() => ({ settings: settingsDefaults, toasts: [], draftFolders: [] })))
+afterEach(cleanup)
+
+const settings = () => getStoreState().settings ?? settingsDefaults
+const fill = (name: string, value: string) => fireEvent.change(screen.getByLabelText(name), { target: { value } })
+
+test('a search is tried with the settings as they are typed, and says what the engine said', async () => {
+  const main = fakeBridge({
+    testSearch(query: string) {
+      if (query === 'none') return []
+      throw new Error('Error: no key')
+    },
+  })
+  setStoreState(() => ({
+    settings: { ...settingsDefaults, webSearch: { ...settings().webSearch, provider: 'tavily' } },
+  }))
+  render(<SearchSettingsPage />)
+  fill('API Key', ' tvly-1 \n')
+  await act(async () => fireEvent.click(screen.getByText('搜索')))
+  expect(main.callsOf('testSearch')[0]).toEqual(['今天的科技新闻', { ...settings().webSearch, tavilyKey: 'tvly-1' }])
+  expect(screen.getByRole('status').textContent).toBe('no key')
+  const enter = () => act(async () => fireEvent.keyDown(screen.getByLabelText('测试'), { key: 'Enter' }))
+  fill('测试', '  ')
+  await enter()
+  fill('测试', 'none')
+  await enter()
+  expect(screen.getByRole('status').textContent).toBe('没有结果')
+  expect(main.callsOf('testSearch')).toHaveLength(2)
+})
+
+test('a proxy counts once it is applied', () => {
+  fakeBridge()
+  render(<ProxySettingsPage />)
+  const mode = (name: string) => fireEvent.click(screen.getByRole('radio', { name }))
+  mode('自定义')
+  fill('代理地址', ' http://127.0.0.1:7890 ')
+  mode('系统代理')
+  mode('自定义')
+  expect(settings().proxy).toEqual({ mode: 'custom', url: '' })
+  fireEvent.click(screen.getByText('应用'))
+  expect(settings().proxy.url).toBe('http://127.0.0.1:7890')
+  expect(screen.getByText('应用')).toHaveProperty('disabled', true)
+})
+
+test('folders are allowed once each; backups are cleared after a question', async () => {
+  let count = 2
+  fakeBridge({
+    pickFolders: () => ['/work/b', '/work/a/'],
+    backupInfo: () => ({ size: count * 1024, count, dir: '/backups' }),
+    clearBackups: () => (count = 0),
+  })
+  setStoreState(() => ({
+    settings: { ...settingsDefaults, workspace: { ...settings().workspace, folders: ['/work/b'] } },
+  }))
+  render(<WorkspaceSettingsPage />)
+  await act(async () => fireEvent.click(screen.getByText('添加文件夹')))
+  expect(settings().workspace.folders).toEqual(['/work/b', '/work/a/'])
+  expect(screen.getByText('a')).toBeTruthy()
+
+  fireEvent.click(screen.getByText('清空'))
+  await act(async () => getStoreState().confirm?.resolve(false))
+  expect(screen.getByText('2 个文件')).toBeTruthy()
+  fireEvent.click(screen.getByText('清空'))
+  await act(async () => getStoreState().confirm?.resolve(true))
+  expect(screen.getByText('0 个文件')).toBeTruthy()
+  expect(screen.getByText('清空')).toHaveProperty('disabled', true)
+})

@@ -1,0 +1,142 @@
+import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { OpenOutsideIcon } from '../../kit/icons'
+import { Select } from '../../kit/Select'
+import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { Slider } from '../../kit/Slider'
+import { Switch } from '../../kit/Switch'
+import { TextInput } from '../../kit/TextInput'
+import { askConfirm, ipcClient, showToast, updateSettings } from '../../state'
+import { useSettings } from '../use-settings'
+import { SearchTest } from './SearchTest'
+import { keyFields, searchEngines } from './search-engines'
+
+/** Where answers from the web come from. */
+export function SearchSettingsPage() {
+  return (
+    <>
+      <EngineSection />
+      <ServerSearchSection />
+      <BrowserSection />
+      <SearchTest />
+    </>
+  )
+}
+
+function EngineSection() {
+  const webSearch = useSettings(settings => settings.webSearch)
+  const { provider, searxngUrl, maxResults } = webSearch
+  const keyField = keyFields[provider]
+  return (
+    <SettingsSection
+      title={translate('搜索引擎')}
+      desc={translate(
+        '在输入框点击「联网」后，模型会在需要时自动搜索并阅读网页。模型需要支持工具调用（Function Calling）。',
+      )}
+    >
+      <SettingRow label={translate('搜索服务')}>
+        <Select<SearchEngine>
+          value={provider}
+          options={searchEngines.map(({ value, label, desc }) => ({
+            value,
+            label: translate(label),
+            desc: translate(desc),
+          }))}
+          onChange={value => change({ provider: value })}
+        />
+      </SettingRow>
+      {keyField && (
+        <SettingRow label="API Key" hint={<KeyLink page={keyField.page} />}>
+          <TextInput
+            type="password"
+            autoComplete="off"
+            value={webSearch[keyField.field]}
+            placeholder={translate('粘贴 API Key')}
+            onChange={text => change({ [keyField.field]: text.trim() })}
+          />
+        </SettingRow>
+      )}
+      {provider === 'searxng' && (
+        <SettingRow label={translate('SearXNG 地址')}>
+          <TextInput
+            className="address"
+            value={searxngUrl}
+            placeholder="http://localhost:8080"
+            spellCheck={false}
+            onChange={text => change({ searxngUrl: text.trim() })}
+          />
+        </SettingRow>
+      )}
+      <SettingRow label={translate('每次搜索的结果数')}>
+        <Slider
+          label={translate('每次搜索的结果数')}
+          value={maxResults}
+          min={3}
+          max={10}
+          step={1}
+          onChange={value => change({ maxResults: value })}
+        />
+        <span className="slider-value">{maxResults}</span>
+      </SettingRow>
+    </SettingsSection>
+  )
+}
+
+function KeyLink({ page }: { page: string }) {
+  return (
+    <button type="button" className="link-button" onClick={() => void ipcClient.openExternal(page)}>
+      {translate('获取 Key')}
+      <OpenOutsideIcon />
+    </button>
+  )
+}
+
+function change(changed: Partial<WebSearchSettings>): void {
+  updateSettings(settings => ({ ...settings, webSearch: { ...settings.webSearch, ...changed } }))
+}
+
+function ServerSearchSection() {
+  const on = useSettings(settings => settings.webSearch.anthropicServer === true)
+  return (
+    <SettingsSection
+      title={translate('Anthropic 官方接口')}
+      desc={translate(
+        '用 Anthropic 官方接口（Messages API）的模型，可以改用 Anthropic 服务器端的搜索和读网页：由官方搜索、读原文、给出引用。搜索按次计费（每千次 10 美元），读网页只算 token；中转站不支持时自动改回上面的搜索服务。',
+      )}
+    >
+      <SettingRow label={translate('改用官方搜索和读网页')}>
+        <Switch checked={on} onChange={value => change({ anthropicServer: value })} />
+      </SettingRow>
+    </SettingsSection>
+  )
+}
+
+function BrowserSection() {
+  return (
+    <SettingsSection
+      title={translate('内置浏览器')}
+      desc={translate(
+        '模型操作网页（搜索网站、点击、填表）时用的浏览器，在对话右侧显示，你随时可以接手。它的登录信息单独保存，和你自己的浏览器分开；提交、发送、付款前都会先问你，密码只由你自己输入。',
+      )}
+    >
+      <SettingRow label={translate('登录信息和缓存')} hint={translate('清除后，内置浏览器里登录过的网站都要重新登录')}>
+        <Button size="sm" onClick={clearBrowser}>
+          {translate('清除')}
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  )
+}
+
+async function clearBrowser(): Promise<void> {
+  const yes = await askConfirm({
+    title: translate('清除内置浏览器的数据？'),
+    message: translate('登录信息、Cookie 和缓存都会删除，正在打开的网页会关掉。'),
+    okText: translate('清除'),
+    danger: true,
+  })
+  if (!yes) return
+  await ipcClient.browserClear()
+  showToast(translate('已清除'), 'success')
+}

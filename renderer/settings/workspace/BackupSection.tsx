@@ -1,0 +1,50 @@
+import { useEffect, useState } from 'react'
+import { translate } from '../../../shared/texts/translate'
+import { formatBytes } from '../../content/file-kinds'
+import { Button } from '../../kit/Button'
+import { DeleteIcon, FolderIcon } from '../../kit/icons'
+import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { askConfirm, ipcClient, showToast } from '../../state'
+
+type BackupInfo = Awaited<ReturnType<typeof ipcClient.backupInfo>>
+
+/** What undoing rests on, and how much room it takes. */
+export function BackupSection() {
+  const [info, setInfo] = useState<BackupInfo>(null)
+  useEffect(() => {
+    ipcClient.backupInfo().then(setInfo, () => {}) // the size stays open
+  }, [])
+
+  const clear = async () => {
+    const yes = await askConfirm({
+      title: translate('清空备份？'),
+      message: translate('清空后，之前的改动就不能再撤销，也不能再回到之前了。'),
+      okText: translate('清空'),
+      danger: true,
+    })
+    if (!yes) return
+    await ipcClient.clearBackups()
+    setInfo(await ipcClient.backupInfo())
+    showToast(translate('备份已清空'), 'success')
+  }
+  return (
+    <SettingsSection
+      title={translate('备份')}
+      desc={translate(
+        '模型修改、覆盖或删除文件之前，会先把原来的版本复制到这里：改动卡片上的「撤销」和「回到之前」（在输入框里连按两下 Esc）都是用它恢复的。删除的文件同时进回收站。超过 30 天的备份自动清掉。',
+      )}
+    >
+      <SettingRow label={translate('备份占用')} hint={info ? translate('{0} 个文件', info.count) : ' '}>
+        <span className="slider-value">{info ? formatBytes(info.size) : '…'}</span>
+        <Button size="sm" onClick={() => void ipcClient.reveal('backups')}>
+          <FolderIcon />
+          {translate('打开')}
+        </Button>
+        <Button size="sm" disabled={!info?.count} onClick={clear}>
+          <DeleteIcon />
+          {translate('清空')}
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  )
+}
