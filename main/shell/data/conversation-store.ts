@@ -42,7 +42,8 @@ export class ConversationStore {
 
   /** Null when there is none, or its file is damaged. */
   getConversation(id: string): Conversation | null {
-    return conversationIdPattern.test(id) ? (readJsonFile(this.fileOf(id)) as Conversation | null) : null
+    const stored = conversationIdPattern.test(id) ? readJsonFile(this.fileOf(id)) : null
+    return isConversation(stored) ? stored : null
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */

@@ -30,7 +30,7 @@ export class Notifier {
     return this.show(title, body, { convId })
   }
 
-  /** Tells where the window went: each time in a run that tasks go on, once, and otherwise once and for all. */
+  /** Tells where the window went: once in every run while tasks go on, and once for all while none do. */
   tellOfTray(): void {
     const running = this.services.work.count('running')
     if (running > 0 && !this.toldOfTasks) {
