@@ -48,7 +48,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
       )}
       data-msg={msg.id}
     >
-      <div ref={body} className="msg-body">
+      <div key={variant.id} ref={body} className="msg-body">
         {groupToolSteps(variant.parts).map(block => (
           <Fragment key={block.kind === 'steps' ? block.key : block.i}>{drawBlock(block, answer)}</Fragment>
         ))}

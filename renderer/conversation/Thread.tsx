@@ -44,7 +44,8 @@ export function Thread({ conv }: { conv: Conversation }) {
   const busy = useStore(({ streaming }) => conv.id in streaming)
   return (
     <div className="thread-wrap">
-      <div ref={scroller} className="thread">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
+      <section ref={scroller} className="thread" tabIndex={0} aria-label={conv.title}>
         <div ref={column} className="thread-inner">
           <OpeningContext value={isOpening}>
             <BusyContext value={busy}>
@@ -54,7 +55,7 @@ export function Thread({ conv }: { conv: Conversation }) {
             </BusyContext>
           </OpeningContext>
         </div>
-      </div>
+      </section>
       {turns.length > 1 && (
         <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
       )}

@@ -93,7 +93,8 @@ export class ThreadScroll {
       const rest = this.lowest - this.scroller.scrollTop
       this.frame = 0
       if (!this.following || rest <= 1) return
-      this.put(rest < 3 ? this.lowest : this.scroller.scrollTop + Math.max(2, rest * 0.2))
+      const atOnce = rest < 3 || isReducedMotion()
+      this.put(atOnce ? this.lowest : this.scroller.scrollTop + Math.max(2, rest * 0.2))
       this.frame = requestAnimationFrame(step)
     }
     this.frame = requestAnimationFrame(step)

@@ -45,8 +45,13 @@ export function sanitizedNodes(html: string): DocumentFragment {
  * and the one that is being written is drawn with every word.
  */
 function isPlain(html: string): boolean {
-  return plainHtml.test(html)
+  return !otherTag.test(html)
 }
 
-const plainHtml =
-  /^(?:[^<]|<\/?(?:p|br|strong|em|del|code|ul|ol|li|blockquote|hr|h[1-6]|span|div|table|thead|tbody|tr|th|td)>|<(?:span|div) class="(?:math|table-wrap)[a-z -]*">|<t[hd] align="(?:left|center|right)">|<ol start="\d+">)*$/
+const plainTags = [
+  '/?(?:p|br|strong|em|del|code|ul|ol|li|blockquote|hr|h[1-6]|span|div|table|thead|tbody|tr|th|td)',
+  '(?:span|div) class="(?:math|table-wrap)[a-z -]*"',
+  't[hd] align="(?:left|center|right)"',
+  'ol start="\\d+"',
+]
+const otherTag = new RegExp(`<(?!(?:${plainTags.join('|')})>)`)
