@@ -76,7 +76,7 @@ function end(child: ReturnType<typeof spawn>): Promise<void> {
   })
 }
 
-function fillWithConversations(dataDir: string, count: number): void {
+export function fillWithConversations(dataDir: string, count: number): void {
   const dir = join(dataDir, 'conversations')
   mkdirSync(dir, { recursive: true })
   const index = Array.from({ length: count }, (_, i) => {

@@ -4,7 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { FileLabel, LoadingFileLabel } from '../content/FileLabel'
 import { classNames } from '../kit/class-names'
 import { CloseIcon, EditIcon, PlayIcon } from '../kit/icons'
-import { ipcClient, openImageEditor, togglePreview } from '../state'
+import { composerTextBus, ipcClient, openImageEditor, togglePreview } from '../state'
 import type { PendingAttachment } from './attachments'
 import './AttachmentChip.css'
 
@@ -103,7 +103,16 @@ function ChipButtons({ label, onRemove, onRefer }: Omit<AttachmentChipProps, 'ch
           {label}
         </button>
       )}
-      <button type="button" className="chip-remove" aria-label={translate('移除')} onClick={onRemove}>
+      <button
+        type="button"
+        className="chip-remove"
+        aria-label={translate('移除')}
+        onMouseDown={keepFocus}
+        onClick={event => {
+          onRemove()
+          if (event.detail === 0) composerTextBus.emit() // pressed by key: the button had the focus, and goes away
+        }}
+      >
         <CloseIcon weight="bold" />
       </button>
     </>

@@ -2,7 +2,15 @@ import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import type { Mention } from '../content/mention-words'
-import { attachmentKindOf, cleanIpcError, dropAttachment, getStoreState, processFile, showToast } from '../state'
+import {
+  attachmentKindOf,
+  cleanIpcError,
+  composerFilesBus,
+  dropAttachment,
+  getStoreState,
+  processFile,
+  showToast,
+} from '../state'
 import { changeDraft, draftKeyOf, draftOf } from './drafts'
 import { renumberMentions } from './mentions'
 
@@ -26,7 +34,7 @@ export function pickFiles(): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.multiple = true
-  input.addEventListener('change', () => addFiles([...(input.files ?? [])]))
+  input.addEventListener('change', () => composerFilesBus.emit([...(input.files ?? [])]))
   input.click()
 }
 

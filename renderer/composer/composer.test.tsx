@@ -3,7 +3,16 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment, Conversation } from '../../shared/conversation'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
-import { composerFilesBus, composerTextBus, dropAttachment, fillComposer, getStoreState, setStoreState } from '../state'
+import {
+  composerFilesBus,
+  composerTextBus,
+  dropAttachment,
+  fillComposer,
+  getStoreState,
+  rewindTo,
+  setStoreState,
+  undoRewind,
+} from '../state'
 import { Composer } from './Composer'
 import { changeDraft } from './drafts'
 
@@ -157,6 +166,20 @@ test('a file stays as long as a message shows it', () => {
   expect(main.callsOf('deleteAttachment')).toEqual([])
   dropAttachment(att, 'b')
   expect(main.callsOf('deleteAttachment')).toEqual([['aaaa.txt']])
+})
+
+test('a message taken back into the box keeps its file until its return can no longer be undone', async () => {
+  const att: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
+  const message = { id: 'm', role: 'user' as const, createdAt: 0, text: 'look', attachments: [att] }
+  setStoreState(() => ({ currentId: 'a', cache: { a: { ...conversation('a'), messages: [message] } } }))
+  render(<Composer empty={false} />)
+  await act(async () => void (await rewindTo('a', 'm', 'conversation')))
+  expect(box().value).toBe('look')
+  fireEvent.click(screen.getByLabelText('移除'))
+  await vi.waitFor(() => expect(document.querySelector('.chip')).toBeNull())
+  expect(main.callsOf('deleteAttachment')).toEqual([])
+  await act(async () => void (await undoRewind()))
+  expect(box().value).toBe('')
 })
 
 test('the list of commands fills in what is typed, and lets a whole command go', async () => {

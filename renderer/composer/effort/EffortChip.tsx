@@ -5,6 +5,7 @@ import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { EffortMeter } from '../../content/EffortTag'
+import { PowerMark } from '../../content/power/PowerMark'
 import { classNames } from '../../kit/class-names'
 import { Popover } from '../../kit/Popover'
 import {
@@ -13,6 +14,7 @@ import {
   effortLabels,
   effortProfileOfChoice,
   isEffortRejected,
+  isUltracodeOn,
   modelEffort,
   setModelEffort,
   updateSettings,
@@ -35,6 +37,7 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
   const [open, setOpen] = useState(false)
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const mode = useStore(currentPowerMode)
+  const ultracode = useStore(isUltracodeOn) && settings.agents?.workflows !== false
   const profile = effortProfileOfChoice(choice)
   const rejected = isEffortRejected(settings, choice)
   const effort = modelEffort(settings, choice, profile)
@@ -59,6 +62,8 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
         <span key={label} className="effort-label">
           {label}
         </span>
+        <PowerMark on={full} />
+        <PowerMark on={ultracode} text="Ultracode" />
       </button>
       <Popover
         anchor={button}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { type EffortLevel, type EffortProfile, effortLevels, pickEffort } from '../../../shared/effort'
 import type { ModelChoice } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { PowerPanel } from '../../content/power/PowerPanel'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { HelpIcon, RetryIcon } from '../../kit/icons'
@@ -31,10 +32,11 @@ export function EffortPanel({ choice, profile, effort, onPick }: EffortPanelProp
   const rejected = useStore(({ settings }) => settings !== null && isEffortRejected(settings, choice))
   const { kind } = profile
   const off = kind === 'none' || kind === 'always' || rejected
-  const [live, setLive] = useState({ level: effort, way: 0 })
+  const [live, setLive] = useState({ level: effort, way: 0, chosen: effort })
   const [hint, setHint] = useState<EffortLevel | null>(null)
-  const showLevel = (level: EffortLevel) =>
-    setLive(last => ({ level, way: effortLevels.indexOf(level) - effortLevels.indexOf(last.level) }))
+  const showLevel = (level: EffortLevel, chosen = live.chosen) =>
+    setLive(last => ({ level, way: effortLevels.indexOf(level) - effortLevels.indexOf(last.level), chosen }))
+  if (live.chosen !== effort) showLevel(effort, effort)
 
   const shown = kind === 'always' ? 'max' : kind === 'none' ? 'none' : live.level
   const { text, native } = effortDescription(profile, shown, isLocalProvider(choice.provider))
@@ -63,7 +65,7 @@ export function EffortPanel({ choice, profile, effort, onPick }: EffortPanelProp
         lit={off ? [] : profile.stops}
         disabled={off}
         def={!off && profile.stops.length > 1 ? profile.default : undefined}
-        onLive={showLevel}
+        onLive={level => showLevel(level)}
         onCommit={onPick}
         onHint={setHint}
       />
@@ -81,6 +83,8 @@ export function EffortPanel({ choice, profile, effort, onPick }: EffortPanelProp
         </div>
       )}
       <LocalNote choice={choice} />
+      <hr className="ep-divider" />
+      <PowerPanel />
     </div>
   )
 }
