@@ -33,9 +33,9 @@ const kinds: { extensions: string[]; label?: string; tint?: string }[] = [
   { extensions: 'py js ts tsx jsx c cpp java go rs m v sv'.split(' '), label: '代码' },
 ]
 
-/** "820 B", "1.5 KB", "12 KB", "3.4 MB" */
+/** "820 B", "1.5 KB", "12 KB", "3.4 MB", "1.2 GB" */
 export function formatBytes(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`
   if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(bytes < 10_240 ? 1 : 0)} KB`
-  return `${(bytes / 1024 ** 2).toFixed(1)} MB`
+  return bytes < 1024 ** 3 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${(bytes / 1024 ** 3).toFixed(1)} GB`
 }

@@ -12,6 +12,7 @@ import { McpCallCard } from './mcp/McpCallCard'
 import { SkillCard, skillTools } from './mcp/SkillCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
+import { StudioCard, studioTools } from './studio/StudioCard'
 import { VerifyCard } from './VerifyCard'
 
 /** Calls that this screen draws by itself. */
@@ -38,6 +39,7 @@ export const conversationCards: ToolCard[] = [
   { tools: ({ name }) => name.startsWith('mcp__'), draw: part => <McpCallCard key={part.id} part={part} /> },
   { tools: ['load_tools'], draw: part => <LoadToolsStep key={part.id} part={part} /> },
   { tools: skillTools, draw: part => <SkillCard key={part.id} part={part} /> },
+  { tools: Object.keys(studioTools), draw: part => <StudioCard key={part.id} part={part} /> },
   { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
 ]
 

@@ -38,6 +38,7 @@ export { ClockCountdownIcon as ScheduleIcon } from '@phosphor-icons/react/dist/c
 export { CodeIcon } from '@phosphor-icons/react/dist/csr/Code'
 export { CoinsIcon as TokensIcon } from '@phosphor-icons/react/dist/csr/Coins'
 export { CopyIcon } from '@phosphor-icons/react/dist/csr/Copy'
+export { CropIcon } from '@phosphor-icons/react/dist/csr/Crop' // a part of a picture or page
 export { CursorClickIcon as ComputerIcon } from '@phosphor-icons/react/dist/csr/CursorClick' // the model uses the computer
 export { DatabaseIcon as DataIcon } from '@phosphor-icons/react/dist/csr/Database'
 export { DesktopIcon as LocalModelIcon } from '@phosphor-icons/react/dist/csr/Desktop'
@@ -57,6 +58,7 @@ export { FilePptIcon as SlidesIcon } from '@phosphor-icons/react/dist/csr/FilePp
 export { FileTextIcon as TextFileIcon } from '@phosphor-icons/react/dist/csr/FileText'
 export { FileXlsIcon as SheetIcon } from '@phosphor-icons/react/dist/csr/FileXls'
 export { FileZipIcon as ArchiveIcon } from '@phosphor-icons/react/dist/csr/FileZip'
+export { FilmSlateIcon as AnimationIcon } from '@phosphor-icons/react/dist/csr/FilmSlate'
 export { FilmStripIcon as VideoIcon } from '@phosphor-icons/react/dist/csr/FilmStrip'
 export { FloppyDiskIcon as SaveIcon } from '@phosphor-icons/react/dist/csr/FloppyDisk'
 export { FolderIcon as ProjectIcon } from '@phosphor-icons/react/dist/csr/Folder'
@@ -101,6 +103,7 @@ export { PlayIcon } from '@phosphor-icons/react/dist/csr/Play'
 export { PlugsConnectedIcon as ServicesIcon } from '@phosphor-icons/react/dist/csr/PlugsConnected'
 // Doing something.
 export { PlusIcon as AddIcon } from '@phosphor-icons/react/dist/csr/Plus'
+export { PresentationIcon as PresentIcon } from '@phosphor-icons/react/dist/csr/Presentation' // slides on the whole screen
 export { ProhibitIcon as DeniedIcon } from '@phosphor-icons/react/dist/csr/Prohibit'
 export { PulseIcon as WatchIcon } from '@phosphor-icons/react/dist/csr/Pulse' // told of every event
 export { PushPinIcon as PinIcon } from '@phosphor-icons/react/dist/csr/PushPin'
@@ -108,13 +111,16 @@ export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/Pu
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
 export { QuestionMarkIcon as UnsureIcon } from '@phosphor-icons/react/dist/csr/QuestionMark' // a check could not tell
+export { ScissorsIcon as CutIcon } from '@phosphor-icons/react/dist/csr/Scissors' // videos
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
 export { ShieldCheckIcon as VerifyIcon } from '@phosphor-icons/react/dist/csr/ShieldCheck' // checks after a task
 export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr/SidebarSimple'
 export { SignOutIcon } from '@phosphor-icons/react/dist/csr/SignOut'
 export { SlidersHorizontalIcon as GeneralIcon } from '@phosphor-icons/react/dist/csr/SlidersHorizontal'
+export { SquareSplitHorizontalIcon as CompareIcon } from '@phosphor-icons/react/dist/csr/SquareSplitHorizontal' // side by side
 export { StopIcon } from '@phosphor-icons/react/dist/csr/Stop'
 // Theme.
+export { SubtitlesIcon } from '@phosphor-icons/react/dist/csr/Subtitles'
 export { SunIcon as LightIcon } from '@phosphor-icons/react/dist/csr/Sun'
 export { TerminalWindowIcon as CommandIcon } from '@phosphor-icons/react/dist/csr/TerminalWindow'
 export { TrashIcon as DeleteIcon } from '@phosphor-icons/react/dist/csr/Trash'

@@ -1,3 +1,4 @@
+import type { SubtitleCue } from '../tool-cards'
 import { ask, tell } from './row'
 
 /** What was said; null when no speech model is there ("model") or it failed. */
@@ -23,7 +24,8 @@ export const speechRequests = {
   sttReveal: ask('stt:reveal'),
   /** The sound as a WAV file, and its length in seconds. */
   hearVideo: ask<[wav: Uint8Array, seconds: number], HeardSpeech>('media:hear'),
-  saveSubs: ask('subs:save'),
+  /** Writes the lines into a subtitle file of a chat. */
+  saveSubs: ask<[file: string, cues: SubtitleCue[]], boolean>('subs:save'),
 }
 
 export const speechNews = {

@@ -1,0 +1,53 @@
+import type { ReactNode } from 'react'
+import type { ToolPart } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { StudioProgress } from '../../../shared/tool-cards'
+import type { StepWords } from '../../content/steps/step-verb'
+import { ToolStep } from '../../content/steps/ToolStep'
+import { Collapse } from '../../kit/Collapse'
+import { useLingerValue } from '../../kit/use-linger'
+import { progressPercent, ToolProgress } from './ToolProgress'
+import './results.css'
+
+interface ResultStepProps {
+  part: ToolPart
+  className: string
+  icon: ReactNode
+  words: StepWords
+  /** By which the model, and so the user, calls what was made. */
+  id?: string
+  detail?: ReactNode
+  progress?: StudioProgress
+  status?: ReactNode
+  /** What was made. */
+  children?: ReactNode
+}
+
+/** A call that makes something to look at: how far it is, then the thing itself under the line. */
+export function ResultStep({ part, id, detail, words, progress, status, children, ...rest }: ResultStepProps) {
+  const running = part.status === 'running'
+  const shown = running ? progress : undefined
+  const lingering = useLingerValue(shown) // the row folds away with what it said
+  return (
+    <ToolStep
+      part={part}
+      {...rest}
+      verb={translate(running ? words.doing : words.done)}
+      detail={
+        <>
+          {id && <span className="result-id">{id}</span>}
+          {detail}
+        </>
+      }
+      status={status ?? ((shown && progressPercent(shown)) || undefined)}
+      below={
+        <>
+          <Collapse open={shown !== undefined}>{lingering && <ToolProgress {...lingering} />}</Collapse>
+          {part.status === 'done' && children}
+        </>
+      }
+    >
+      {part.status === 'error' && <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>}
+    </ToolStep>
+  )
+}

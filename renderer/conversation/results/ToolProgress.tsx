@@ -1,0 +1,25 @@
+import type { StudioProgress } from '../../../shared/tool-cards'
+import './results.css'
+
+/** How far a long piece of work is: a bar that fills where its steps are counted, and glides where they are not. */
+export function ToolProgress({ stage, done, total }: StudioProgress) {
+  const counted = total > 1
+  return (
+    <div className="tool-progress">
+      <span className="ell">{stage}</span>
+      <div className={counted ? 'progress' : 'progress busy'}>
+        <i style={{ '--done': total > 0 ? Math.max(0, Math.min(1, done / total)) : 0 }} />
+      </div>
+      {counted && (
+        <small className="num">
+          {Math.min(done, total)}/{total}
+        </small>
+      )}
+    </div>
+  )
+}
+
+/** "43%"; nothing where the steps are not counted. */
+export function progressPercent({ done, total }: Pick<StudioProgress, 'done' | 'total'>): string {
+  return total > 1 ? `${Math.round((Math.min(done, total) / total) * 100)}%` : ''
+}
