@@ -53,6 +53,10 @@ const pages: Record<string, Page> = {
         'Content-Disposition': 'attachment; filename="program.zip"',
       })
       .end(Buffer.from('504b030414000000', 'hex')),
+  '/browsers-only.txt': (answer, { headers }) =>
+    answer
+      .writeHead(/Chrome\/\d/.test(headers['user-agent'] ?? '') ? 200 : 403, { 'Content-Type': 'text/plain' })
+      .end('Hi'),
   '/empty': answer => answer.writeHead(404).end(),
   '/landing.pdf': html(article('A page about a document')),
   '/report.pdf': answer => sendPdf(answer, { 'Content-Type': 'application/pdf' }),

@@ -1,6 +1,7 @@
 import { totalmem } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { HiddenPage, HiddenPages } from '../../../desktop'
+import { log } from '../../shell'
 import { Slots } from './slots'
 
 export interface LoadOptions {
@@ -38,7 +39,8 @@ export class HiddenReader {
     { timeoutMs = 20_000, settleMs = 6000, signal }: LoadOptions = {},
   ): Promise<unknown> {
     return this.slots.use(signal, async () => {
-      const page = await this.hidden.open({ kind: 'reader', profile, size, images: false, popups: 'refuse' })
+      const page = await this.open()
+      if (!page) return null
       const stop = () => page.destroy()
       signal?.addEventListener('abort', stop)
       try {
@@ -49,6 +51,16 @@ export class HiddenReader {
         if (!page.destroyed) page.destroy()
       }
     })
+  }
+
+  /** Without a browser, addresses can still be downloaded. */
+  private async open(): Promise<HiddenPage | null> {
+    try {
+      return await this.hidden.open({ kind: 'reader', profile, size, images: false, popups: 'refuse' })
+    } catch (error) {
+      log('web: no hidden page:', error)
+      return null
+    }
   }
 }
 

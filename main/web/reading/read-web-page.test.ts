@@ -35,6 +35,7 @@ test.each([
   ['/login', 'Log in', { url: '/login', title: 'Practice', text: expect.stringMatching(/Log in to read on Members/) }],
   ['/old-chinese', '', { url: '/old-chinese', title: 'GB', text: expect.stringContaining('你好，世界。你好') }],
   ['/old-chinese.txt', long, { url: '/old-chinese.txt', title: '127.0.0.1', text: '你好，世界。' }],
+  ['/browsers-only.txt', long, { url: '/browsers-only.txt', title: '127.0.0.1', text: 'Hi' }],
   ['/table.csv', long, { url: '/table.csv', title: '127.0.0.1', text: 'city,people\nOslo,717710\n' }],
 ])('%s', async (path, seen, page) => {
   expect(await read(path, seen)).toEqual({ ...page, url: web.address + page.url })

@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { WebPage } from '../../../shared/workspace'
 import { bodyWithin } from '../../shell'
 import { pageTextScript } from '../page-scripts'
+import { browserAgent } from './browser-agent'
 import type { HiddenReader } from './hidden-reader'
 import { pageMarkers } from './page-markers'
 import { decodeBody, textOfHtml, titleOfHtml } from './plain-text'
@@ -54,7 +55,8 @@ async function download(
   timeoutMs: number,
   { fetch, signal }: ReadingRoads,
 ): Promise<Response> {
-  const answer = await fetch(url.href, { headers: { Accept: accept }, timeoutMs, signal })
+  const headers = { Accept: accept, 'User-Agent': browserAgent() }
+  const answer = await fetch(url.href, { headers, timeoutMs, signal })
   if (answer.ok) return answer
   await answer.body?.cancel()
   throw new Error(`HTTP ${answer.status}`)
