@@ -7,10 +7,11 @@ import { ProjectEditorModal } from '../projects'
 import { RewindDialog } from '../rewind'
 import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
-import { isMac, isWindows, toggleSidebar, useStore, veiledStart } from '../state'
+import { getStoreState, isMac, isWindows, toggleSidebar, updateSettings, useStore, veiledStart } from '../state'
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
 import { DropZone } from './DropZone'
+import { Intro } from './Intro'
 import { useQuietSidebar } from './quiet-sidebar'
 import { Stage } from './Stage'
 import { useShortcuts } from './shortcuts'
@@ -27,9 +28,13 @@ export function App() {
   const sidebarOpen = useStore(state => state.sidebarOpen)
   const narrow = useStore(state => state.narrowPanel)
   const artifactOpen = useStore(state => state.artifactId !== null)
-  const entering = useEntrance()
+  const [intro, setIntro] = useState(wantsIntro)
+  const entering = useEntrance(!veiledStart && !intro)
   useShortcuts()
   useQuietSidebar()
+  useEffect(() => {
+    if (intro) updateSettings(settings => ({ ...settings, introSeen: true })) // at once: a reload must not repeat it
+  }, [intro])
   return (
     <div
       className={classNames(
@@ -40,6 +45,7 @@ export function App() {
         !sidebarOpen && 'sb-closed',
         narrow && 'sb-float',
         entering && 'app-enter',
+        intro && 'app-intro',
       )}
     >
       <Sidebar />
@@ -57,18 +63,25 @@ export function App() {
       <CommandPalette />
       <ConfirmDialog />
       <ToastList />
-      <UpdatePrompt />
+      {!intro && <UpdatePrompt />}
       <DropZone />
       <CitationCard />
       <TooltipLayer />
+      {intro && <Intro onDone={() => setIntro(false)} />}
     </div>
   )
 }
 
 const hideSidebar = () => toggleSidebar(false, false)
 
-function useEntrance(): boolean {
-  const [entering, setEntering] = useState(!veiledStart)
+/** The very first start, before the guide. */
+function wantsIntro(): boolean {
+  const { settings } = getStoreState()
+  return !veiledStart && !settings?.onboarded && !settings?.introSeen && settings?.motion !== 'reduced'
+}
+
+function useEntrance(wanted: boolean): boolean {
+  const [entering, setEntering] = useState(wanted)
   useEffect(() => {
     const timer = setTimeout(() => setEntering(false), entranceMs)
     return () => clearTimeout(timer)

@@ -41,8 +41,8 @@ export function Guide() {
     target?.focus({ preventScroll: true })
   }, [page, guide.answers.service !== null && page === 'key'])
   useEffect(() => {
-    if (next.ready && document.activeElement === document.body) button.current?.focus()
-  }, [next.ready])
+    if (next.ready && page !== 'name' && document.activeElement === document.body) button.current?.focus()
+  }, [next.ready, page])
 
   return (
     <form

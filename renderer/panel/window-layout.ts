@@ -1,16 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { freezeThreadColumn, setNarrowPanel, useStore } from '../state'
+import { freezeThreadColumn, isNarrowWindow, setNarrowPanel, useStore } from '../state'
 
 export const leastPanel = 320
 const leastThread = 480
-/** Up to this width a sidebar beside the chat would leave too little room for the text. */
-const narrowWindow = 820
 /** So long the columns of the window take to slide into place. */
 export const slideMs = 600
 
 /** Whether the sidebar has to float over the chat instead of standing beside it. */
 export function isNarrow(windowWidth: number, sidebar: number, panelOpen: boolean): boolean {
-  return windowWidth <= narrowWindow || (panelOpen && windowWidth - sidebar - leastPanel < leastThread)
+  return isNarrowWindow(windowWidth) || (panelOpen && windowWidth - sidebar - leastPanel < leastThread)
 }
 
 /** The panel as wide as the user wants it, as long as it and the chat beside it stay usable. */

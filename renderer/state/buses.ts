@@ -32,3 +32,6 @@ export const composerTextBus = createEmitter<string>()
 
 /** Opens the model menu. */
 export const modelMenuBus = createEmitter()
+
+/** Event of the window: the opening animation of the very first start is over. */
+export const introDoneEvent = 'tavrin:intro-done'

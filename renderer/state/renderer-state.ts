@@ -174,8 +174,8 @@ export function initialState(): RendererState {
     learning: {},
     tidying: false,
     dark: new URLSearchParams(location.search).get('dark') === '1',
-    sidebarOpen: isSidebarWanted(),
-    narrowPanel: false,
+    sidebarOpen: isSidebarWanted() && !isNarrowWindow(),
+    narrowPanel: isNarrowWindow(),
     artifactId: null,
     preview: null,
     browserOpen: false,
@@ -199,4 +199,9 @@ export function initialState(): RendererState {
 /** How the user left the sidebar when the window had room for it. */
 export function isSidebarWanted(): boolean {
   return localStorage.getItem('zivel.sidebar') !== '0'
+}
+
+/** Up to a certain width a sidebar beside the chat would leave too little room for the text. */
+export function isNarrowWindow(width = window.innerWidth): boolean {
+  return width <= 820
 }
