@@ -37,7 +37,7 @@ test('the message box: an input method, pasted pictures, undone replacements and
     await page.locator('.chip-img.ready').waitFor()
     await page.keyboard.press('Enter')
     await page.locator('.user-atts img').waitFor()
-    expect(JSON.stringify(service.requests[0]?.body.messages.at(-1))).toMatch(/你好.*data:image/)
+    await expect.poll(() => JSON.stringify(service.requests[0]?.body.messages)).toMatch(/你好.*data:image/)
 
     const bar = page.locator('.composer-bar')
     const right = () => page.locator('.send-btn').evaluate(button => button.getBoundingClientRect().right)

@@ -41,9 +41,9 @@ export function pickFiles(): void {
 /** Adds the user's files to the message being written, and reads them. */
 export function addFiles(files: File[]): void {
   const key = draftKeyOf(getStoreState())
-  const chips = files.map(chipFromFile)
-  changeDraft(key, draft => ({ chips: [...draft.chips, ...chips] }))
-  for (const [i, chip] of chips.entries()) if (files[i]) void readFile(key, chip, files[i])
+  const added = files.map(file => ({ file, chip: chipFromFile(file) }))
+  changeDraft(key, ({ chips }) => ({ chips: [...chips, ...added.map(({ chip }) => chip)] }))
+  for (const { file, chip } of added) void readFile(key, chip, file)
 }
 
 function chipFromFile(file: File): PendingAttachment {

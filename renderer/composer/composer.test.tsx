@@ -194,6 +194,12 @@ test('the list of commands fills in what is typed, and lets a whole command go',
   expect(box().value).toBe('/look-around ')
   expect(names()).toEqual([])
 
+  type('/watch the build')
+  box().setSelectionRange(1, 1)
+  fireEvent.select(box())
+  fireEvent.click(screen.getByText('/loop'))
+  expect(box().value).toBe('/loop watch the build')
+
   type('/loop')
   await press('Enter')
   expect(main.callsOf('cronLoop')).toHaveLength(1)

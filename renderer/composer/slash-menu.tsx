@@ -2,7 +2,6 @@ import { type RefObject, useEffect, useState } from 'react'
 import type { SavedWorkflow } from '../../shared/agents'
 import { translate } from '../../shared/texts/translate'
 import { currentFolders, getStoreState, ipcClient, openWorkflows, useStore } from '../state'
-import { changeDraft, draftKeyOf } from './drafts'
 import { TypedMenu } from './TypedMenu'
 import { useTypedList } from './typed-list'
 import { focusText, writeText } from './write-text'
@@ -35,14 +34,13 @@ export function useSlashMenu({ field, text, caret }: SlashMenuOptions) {
   const rows = open ? slashItems(typed, workflowsOn, workflows) : []
 
   const pick = ({ name, source }: SlashItem) => {
-    if (name === 'workflows' && !source) {
-      changeDraft(draftKeyOf(getStoreState()), () => ({ text: '' }))
-      openWorkflows()
-    } else if (field.current) {
-      focusText(field.current)
-      writeText(field.current, `/${name} `)
-      focusText(field.current)
-    }
+    if (!field.current) return
+    const rest = text.slice(caret ?? 0).trimStart() // the slash may have been put before a finished text
+    const opensPanel = name === 'workflows' && !source
+    focusText(field.current)
+    writeText(field.current, opensPanel ? rest : `/${name} ${rest}`)
+    focusText(field.current)
+    if (opensPanel) openWorkflows()
   }
   const list = useTypedList({
     place: open ? 0 : null,

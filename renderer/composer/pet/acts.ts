@@ -1,7 +1,6 @@
 import type { DeskPet } from './desk-pet'
 import { atRest } from './pose'
 import { type Point, petRig } from './rig'
-import { wave } from './tweens'
 
 /** An act sets the pose, then waits so many milliseconds or until something is true. */
 export type Act = Generator<number | (() => boolean), void>
@@ -249,6 +248,3 @@ function* throwDown(pet: DeskPet): Act {
 export function* sequence(...acts: Act[]): Act {
   for (const act of acts) yield* act
 }
-
-export const headShake = (progress: number) => 7 * Math.sin(4 * Math.PI * progress) * (1 - progress)
-export const headNod = (by: number) => (progress: number) => by * wave(progress)

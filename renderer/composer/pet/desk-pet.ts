@@ -1,11 +1,14 @@
+import { ActPlayer } from './act-player'
 import * as acts from './acts'
 import { PetBody } from './body'
 import { PetDrawing, type PetParts } from './drawing'
+import { gazeAt, gazeFor } from './gaze'
 import { Kinematics } from './kinematics'
+import { fadingShake, jump, moveHead } from './movements'
 import { newPose } from './pose'
-import { petRig, sockRig } from './rig'
+import { type Point, petRig, sockRig } from './rig'
 import { Sock } from './sock'
-import { type Tween, wave } from './tweens'
+import { wave } from './tweens'
 
 /** What the chat does. */
 export type PetMood = 'idle' | 'typing' | 'think' | 'talk'
@@ -44,9 +47,7 @@ export class DeskPet {
   speed = acts.strollSpeed
 
   private mood: PetMood = 'idle'
-  private act: acts.Act | null = null
-  private waitTill = 0
-  private until: (() => boolean) | null = null
+  private readonly player = new ActPlayer(() => this.moodAct())
   private holding = false
   private hasContent = false
   private pointer: { x: number; y: number; at: number } | null = null
@@ -130,7 +131,7 @@ export class DeskPet {
     const seconds = Math.min(0.05, Math.max(0, (time - this.now) / 1000))
     this.now = time
     this.keepInside()
-    this.playOn()
+    this.player.goOn(time)
     const way = this.walkOn(seconds)
     const { pose, calm, x, holding, now, stage, sock } = this
     this.body.follow(pose, { seconds, now, way, calm, holding, gaze: this.gaze() })
@@ -237,49 +238,19 @@ export class DeskPet {
   }
 
   nod(by: number, duration: number): void {
-    this.moveHead(duration, acts.headNod(by))
+    this.body.tweens.play(
+      this.now,
+      moveHead(duration, progress => by * wave(progress)),
+    )
   }
 
   shakeHead(): void {
-    this.moveHead(760, acts.headShake)
+    this.body.tweens.play(this.now, moveHead(760, fadingShake))
   }
 
-  /** Squats, flies and lands with a wobble. */
   hop(height: number, duration: number): void {
-    if (this.calm) return
-    const squat: Tween = {
-      duration: 90,
-      add(offsets, progress) {
-        offsets.sy -= 0.07 * wave(progress)
-        offsets.sx += 0.05 * wave(progress)
-      },
-    }
-    const { sx, sy } = this.body.joints
-    const jump: Tween = {
-      delay: 80,
-      duration,
-      add(offsets, progress) {
-        const stretch = 0.06 * Math.max(0, 1 - Math.abs(progress - 0.25) / 0.25)
-        offsets.y -= 4 * height * progress * (1 - progress)
-        offsets.sy += stretch
-        offsets.sx -= 0.6 * stretch
-      },
-      end() {
-        sy.speed -= 1.6
-        sx.speed += 1.1
-      },
-    }
-    this.body.tweens.play(this.now, squat, jump)
+    if (!this.calm) this.body.tweens.play(this.now, ...jump(height, duration, this.body.joints))
   }
-
-  private moveHead(duration: number, by: (progress: number) => number): void {
-    const add: Tween['add'] = (offsets, progress) => {
-      offsets.head += by(progress)
-    }
-    this.body.tweens.play(this.now, { duration, add })
-  }
-
-  // The player of acts.
 
   private react(act: acts.Act): void {
     this.lastActive = this.now
@@ -287,30 +258,17 @@ export class DeskPet {
   }
 
   private playMood(): void {
-    this.run(moodActs[this.mood](this))
+    this.run(this.moodAct())
   }
 
-  /** Drops the act that runs, just as it stands. */
+  private moodAct(): acts.Act {
+    return moodActs[this.mood](this)
+  }
+
   private run(act: acts.Act): void {
-    this.act = act
-    this.waitTill = 0
-    this.until = null
+    this.player.play(act)
     this.goal = null
     this.speed = acts.strollSpeed
-  }
-
-  /** An act that never waits can't hang the page. */
-  private playOn(): void {
-    for (let steps = 0; steps < 24; steps++) {
-      if (!this.act) this.playMood()
-      if (this.until && !this.until()) return
-      this.until = null
-      if (this.now < this.waitTill) return
-      const step = this.act?.next()
-      if (step?.done) this.act = null
-      else if (typeof step?.value === 'number') this.waitTill = this.now + step.value
-      else this.until = step?.value ?? null
-    }
   }
 
   private keepInside(): void {
@@ -338,31 +296,21 @@ export class DeskPet {
     return way
   }
 
-  private onHead(point: readonly [number, number]) {
+  private onHead(point: Point) {
     return this.kinematics.onHead(point, this.body.posture(this.x), this.stage.height)
   }
 
-  /** Where the pupil goes, in units of the drawing. */
-  private gaze(): readonly [number, number] {
-    const { pose, now, sock, stage, pointer } = this
-    const { look } = pose
-    const { travel } = petRig
-    const [eyeX, eyeY] = this.onHead(petRig.eye)
-    const towards = (x: number, y: number, soft: number): [number, number] => {
-      const [dx, dy] = [x - eyeX, y - eyeY]
-      const distance = Math.hypot(dx, dy) || 1
-      const far = Math.min(1, distance / soft) * travel
-      return [(dx / distance) * far * (this.body.joints.face.value < 0 ? -1 : 1), (dy / distance) * far]
+  private gaze(): Point {
+    const { pose, now, sock, stage, pointer, holding } = this
+    const idles = this.actName === 'idle' || this.actName === 'sit'
+    const looksUp = pose.look === 'pointer' || (idles && pose.look !== 'sock' && this.isPointerNear())
+    const look = looksUp && pointer ? 'pointer' : pose.look
+    const at: Record<string, Point | undefined> = {
+      pointer: pointer ? [pointer.x - stage.left, pointer.y - stage.top] : undefined,
+      sock: holding ? undefined : [sock.x, sock.shown ? sock.y : stage.height],
     }
-    const free = (this.actName === 'idle' || this.actName === 'sit') && look !== 'sock'
-    if (pointer && (look === 'pointer' || (free && this.isPointerNear()))) {
-      return towards(pointer.x - stage.left, pointer.y - stage.top, 60)
-    }
-    if (look === 'sock' && !this.holding) return towards(sock.x, sock.shown ? sock.y : stage.height, 1)
-    if (look === 'drift') return [Math.sin(now / 2300) * 0.6 * travel, Math.sin(now / 3100 + 1) * 0.35 * travel]
-    if (look === 'scan') return [Math.sin(now / 900) * 0.8 * travel, -0.7 * travel]
-    if (!look || typeof look === 'string') return [0, 0]
-    const length = Math.max(1, Math.hypot(...look) / travel)
-    return [look[0] / length, look[1] / length]
+    const target = typeof look === 'string' ? at[look] : undefined
+    if (!target) return gazeFor(look, now)
+    return gazeAt(target, this.onHead(petRig.eye), look === 'pointer', this.body.joints.face.value < 0)
   }
 }
