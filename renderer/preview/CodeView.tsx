@@ -1,8 +1,23 @@
+import { useEffect, useState } from 'react'
 import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 
-/** More is no longer read, only scrolled past. */
+/** Nobody reads more than this. */
 export const longestText = 400_000
 
 export function CodeView({ text, lang = 'plaintext' }: { text: string; lang?: string }) {
-  return <ArtifactCodeView code={text.slice(0, longestText)} lang={lang} follow={false} />
+  return <ArtifactCodeView code={usePortions(text.slice(0, longestText))} lang={lang} follow={false} />
+}
+
+/** About as much as is coloured within a frame. */
+const portion = 20_000
+
+/** A long text comes in portions: its beginning is there at once, and the window stays awake. */
+function usePortions(text: string): string {
+  const [length, setLength] = useState(portion)
+  useEffect(() => {
+    if (length >= text.length) return
+    const next = requestIdleCallback(() => setLength(length + portion))
+    return () => cancelIdleCallback(next)
+  }, [length, text])
+  return text.slice(0, length)
 }

@@ -14,11 +14,11 @@ export function SheetPreview({ bytes, extension }: FileViewProps) {
   if (sheets === undefined) return <PreviewSpinner />
   const sheet = sheets?.[Number(chosen)]
   if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{translate('这个表格无法预览')}</PanelNote>
-  const { rows, total } = sheet
+  const { rows, numbers, total } = sheet
   return (
     <div className="pv-sheets">
-      <SheetTable key={chosen} rows={rows} />
-      {total > rows.length && <p className="pv-hint">{translate('只显示前 2000 行，共 {0} 行', total)}</p>}
+      <SheetTable key={chosen} rows={rows} numbers={numbers} />
+      {total && <p className="pv-hint">{translate('只显示前 2000 行，共 {0} 行', total)}</p>}
       {sheets.length > 1 && (
         <div className="sheet-tabs">
           <SegmentedControl

@@ -1,4 +1,5 @@
 import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { SheetStart } from './document-readers'
 import { cellPadding, columnName, columnWidths, placesOf, textWidth, visibleSpan } from './sheet-columns'
 import './SheetTable.css'
 
@@ -7,7 +8,7 @@ const rowHeight = 28
 const numberWidth = 52
 
 /** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */
-export function SheetTable({ rows }: { rows: string[][] }) {
+export function SheetTable({ rows, numbers }: Pick<SheetStart, 'rows' | 'numbers'>) {
   const box = useRef<HTMLDivElement>(null)
   const view = useView(box)
   const places = useMemo(() => placesOf(columnWidths(rows)), [rows])
@@ -33,7 +34,14 @@ export function SheetTable({ rows }: { rows: string[][] }) {
           <tbody>
             <tr style={{ height: first * rowHeight }} />
             {rows.slice(first, last).map((cells, i) => (
-              <SheetRow key={first + i} number={first + i + 1} cells={cells} places={places} from={from} to={to} />
+              <SheetRow
+                key={first + i}
+                number={numbers?.[first + i] ?? first + i + 1}
+                cells={cells}
+                places={places}
+                from={from}
+                to={to}
+              />
             ))}
           </tbody>
         </table>

@@ -7,24 +7,44 @@ import { docxToHtml } from '../state/documents/word-html'
 export interface SheetStart {
   name: string
   rows: string[][]
-  /** Number of all its rows. */
-  total: number
+  /** The number of each row; by default they are counted. */
+  numbers?: number[]
+  /** Number of all rows, when these are not all. */
+  total?: number
 }
 
-export const shownRows = 2000
+const shownRows = 2000
 
 /** What the preview shows of documents, by the ending of their names. */
 export const documentReaders = {
   docx: docxToHtml,
   pptx: pptxSlides,
-  xlsx: (bytes: Uint8Array) => xlsxSheets(bytes).map(({ name, rows }) => sheetStart(name, rows)),
-  csv: (bytes: Uint8Array) => [sheetStart('CSV', csvRows(decodeText(bytes)))],
-  tsv: (bytes: Uint8Array) => [sheetStart('TSV', csvRows(decodeText(bytes), '\t'))],
+  xlsx: (bytes: Uint8Array) =>
+    xlsxSheets(bytes, shownRows).map(({ total, ...sheet }): SheetStart => ({ ...sheet, ...ifMore(total) })),
+  csv: (bytes: Uint8Array) => separatedValues(bytes, ','),
+  tsv: (bytes: Uint8Array) => separatedValues(bytes, '\t'),
 }
 
 export type DocumentKind = keyof typeof documentReaders
 export type DocumentContent<Kind extends DocumentKind> = ReturnType<(typeof documentReaders)[Kind]>
 
-function sheetStart(name: string, rows: string[][]): SheetStart {
-  return { name, rows: rows.slice(0, shownRows), total: rows.length }
+const ifMore = (total: number) => total > shownRows && { total }
+
+function separatedValues(bytes: Uint8Array, separator: string): SheetStart[] {
+  const text = decodeText(bytes)
+  const { end, total } = firstRows(text)
+  return [{ name: '', rows: csvRows(text.slice(0, end), separator), ...ifMore(total) }]
+}
+
+/** Where the rows end that are shown. The others are only counted: cutting all of them into cells may take seconds. */
+function firstRows(text: string): { end: number; total: number } {
+  let end = text.length
+  let total = 0
+  let quoted = false
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i)
+    if (code === 0x22 /* " */) quoted = !quoted
+    else if (code === 0x0a && !quoted && ++total === shownRows) end = i + 1
+  }
+  return { end, total: text.endsWith('\n') ? total : total + 1 }
 }

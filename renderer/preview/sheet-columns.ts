@@ -29,7 +29,7 @@ export function columnWidths(rows: string[][]): number[] {
 /** About as wide as the text will be: measuring thousands of cells would take longer than drawing them. */
 export function textWidth(text: string): number {
   let width = 0
-  for (let i = 0; i < text.length && width < widest; i++) width += text.charCodeAt(i) < 0x2e80 ? 7.5 : 13
+  for (let i = 0; i < text.length && width < widest; i++) width += text.charCodeAt(i) < 0x2e80 ? 8 : 13
   return Math.ceil(width)
 }
 

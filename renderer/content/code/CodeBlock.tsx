@@ -78,6 +78,7 @@ export function PaintedCode({ code, lang, growing = false }: Omit<CodeBlockProps
 }
 
 const CodePiece = memo(function CodePiece({ html }: { html: string }) {
+  const lines = html.replace(/\n$/, '').split('\n').length
   // biome-ignore lint/security/noDangerouslySetInnerHtml: escaped code in the highlighter's own tags
-  return <span dangerouslySetInnerHTML={{ __html: html }} />
+  return <span style={{ '--lines': lines }} dangerouslySetInnerHTML={{ __html: html }} />
 })

@@ -6,17 +6,22 @@ export interface Sheet {
   name: string
   /** Texts of the cells, as they are stored. */
   rows: string[][]
+  /** The number of each row: files may leave out empty ones. */
+  numbers: number[]
+  /** Number of all rows, the unread ones too. */
+  total: number
 }
 
-/** The sheets of a workbook, without the empty rows at their ends. */
-export function xlsxSheets(bytes: Uint8Array): Sheet[] {
+/** The sheets of a workbook, without the empty rows at their ends; of each, at most so many rows are read. */
+export function xlsxSheets(bytes: Uint8Array, most = Number.POSITIVE_INFINITY): Sheet[] {
   const zip = openZip(bytes)
   const names = sheetNames(zip)
   const strings = sharedStrings(zip.text('xl/sharedStrings.xml') ?? '')
   return numbered(zip.names, /^xl\/worksheets\/sheet(\d+)\.xml$/).map((entry, i) => {
-    const rows = sheetRows(zip.text(entry) ?? '', strings)
+    const { start, total } = firstRows(zip.text(entry) ?? '', most)
+    const { rows, numbers } = sheetRows(start, strings)
     const last = rows.findLastIndex(row => row.some(cell => cell.trim()))
-    return { name: names.get(entry) ?? `Sheet${i + 1}`, rows: rows.slice(0, last + 1) }
+    return { name: names.get(entry) ?? `Sheet${i + 1}`, rows: rows.slice(0, last + 1), numbers, total }
   })
 }
 
@@ -71,8 +76,21 @@ function sharedStrings(xml: string): string[] {
   return strings
 }
 
-function sheetRows(xml: string, strings: string[]): string[][] {
+/** Cuts a sheet after so many rows. The others are only counted, as reading all of them may take seconds. */
+function firstRows(xml: string, most: number): { start: string; total: number } {
+  const lastText = xml.lastIndexOf('</c>')
+  let end = xml.length
+  let total = 0
+  for (let at = xml.indexOf('<row'); at >= 0 && at < lastText; at = xml.indexOf('<row', at + 1)) {
+    if (total === most) end = at
+    total++
+  }
+  return { start: xml.slice(0, end), total }
+}
+
+function sheetRows(xml: string, strings: string[]): Pick<Sheet, 'rows' | 'numbers'> {
   const rows: string[][] = []
+  const numbers: number[] = []
   let row: string[] = []
   let shared = false
   let value: string | undefined
@@ -80,8 +98,10 @@ function sheetRows(xml: string, strings: string[]): string[][] {
   let inValue = false
   walkXml(xml, {
     open(name, attributes) {
-      if (name === 'row') row = []
-      else if (name === 'v') inValue = true
+      if (name === 'row') {
+        row = []
+        numbers.push(Number(attributeOf(attributes, 'r')) || (numbers.at(-1) ?? 0) + 1)
+      } else if (name === 'v') inValue = true
       else if (name === 'c') {
         const column = columnIndex(attributeOf(attributes, 'r') ?? '')
         while (row.length < column) row.push('')
@@ -100,7 +120,7 @@ function sheetRows(xml: string, strings: string[]): string[][] {
       else if (name === 'c') row.push(shared ? (strings[Number(value)] ?? '') : (value ?? all))
     },
   })
-  return rows
+  return { rows, numbers }
 }
 
 /** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */

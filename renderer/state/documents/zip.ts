@@ -1,4 +1,4 @@
-import { strFromU8, unzipSync } from 'fflate'
+import { unzipSync } from 'fflate'
 import { translate } from '../../../shared/texts/translate'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
@@ -35,7 +35,7 @@ export function openZip(bytes: Uint8Array): Zip {
     bytes: read,
     text(name) {
       const found = read(name)
-      return found && strFromU8(found)
+      return found && new TextDecoder().decode(found)
     },
   }
 }
