@@ -8,6 +8,7 @@ import { RewindDialog } from '../rewind'
 import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
 import { getStoreState, isMac, isWindows, toggleSidebar, updateSettings, useStore, veiledStart } from '../state'
+import { ProfileModal } from '../usage'
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
 import { DropZone } from './DropZone'
@@ -56,6 +57,7 @@ export function App() {
       </main>
       <SidePanel />
       <SettingsModal />
+      <ProfileModal />
       <ProjectEditorModal />
       <SummaryModal />
       <MessageFoldModal />

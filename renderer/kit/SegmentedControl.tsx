@@ -14,7 +14,7 @@ interface SegmentedControlProps<Value> {
   /** One that is no option leaves all of them unchosen. */
   value: Value
   options: SegmentOption<Value>[]
-  onChange(value: Value): void
+  onChange(value: NoInfer<Value>): void
   className?: string
 }
 

@@ -18,7 +18,7 @@ export interface SelectOption<Value = string> {
 interface SelectProps<Value> {
   value: Value
   options: SelectOption<Value>[]
-  onChange(value: Value): void
+  onChange(value: NoInfer<Value>): void
   className?: string
 }
 

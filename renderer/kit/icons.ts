@@ -24,6 +24,7 @@ export { BookOpenIcon as ReadIcon } from '@phosphor-icons/react/dist/csr/BookOpe
 export { BooksIcon as StudyIcon } from '@phosphor-icons/react/dist/csr/Books'
 export { BrainIcon as ThinkingIcon } from '@phosphor-icons/react/dist/csr/Brain'
 // Moving about.
+export { CameraIcon } from '@phosphor-icons/react/dist/csr/Camera' // a picture of the user
 export { CaretDownIcon as DownIcon } from '@phosphor-icons/react/dist/csr/CaretDown'
 export { CaretLeftIcon as LeftIcon } from '@phosphor-icons/react/dist/csr/CaretLeft'
 export { CaretRightIcon as RightIcon } from '@phosphor-icons/react/dist/csr/CaretRight'

@@ -18,6 +18,7 @@ import {
   UsageIcon,
   WebIcon,
 } from '../kit/icons'
+import { UsagePane } from '../usage'
 import { AboutPage } from './about/AboutPage'
 import { ChatSettingsPage } from './chat/ChatSettingsPage'
 import { DataSettingsPage } from './data/DataSettingsPage'
@@ -53,7 +54,7 @@ export const settingsTabs: readonly SettingsTab[] = [
   { id: 'mcp', label: 'MCP 工具', icon: McpIcon, Page: MissingPage },
   { id: 'skills', label: '技能', icon: SkillsIcon, Page: MissingPage },
   { id: 'agents', label: '子智能体', icon: AgentsIcon, Page: MissingPage },
-  { id: 'usage', label: '用量', icon: UsageIcon, Page: MissingPage },
+  { id: 'usage', label: '用量', icon: UsageIcon, Page: UsagePane },
   { id: 'network', label: '网络', icon: NetworkIcon, Page: ProxySettingsPage },
   { id: 'data', label: '数据', icon: DataIcon, Page: DataSettingsPage },
   { id: 'about', label: '关于', icon: InfoIcon, Page: AboutPage },

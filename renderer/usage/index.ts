@@ -1,0 +1,3 @@
+export { CountUp } from './CountUp'
+export { ProfileModal } from './profile/ProfileModal'
+export { UsagePane } from './UsagePane'
