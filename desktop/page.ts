@@ -142,19 +142,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   async run(script: string, o: { isolated?: boolean; gesture?: boolean; timeoutMs?: number } = {}): Promise<unknown> {
-    const session = this.devtools()
-    const world = o.isolated
-      ? await session.send('Page.createIsolatedWorld', { frameId: this.targetId, worldName: 'runtime' })
-      : null
-    const evaluation = session.send('Runtime.evaluate', {
-      expression: script,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: o.gesture,
-      contextId: world?.executionContextId,
-      timeout: o.timeoutMs,
-    })
-    const { result, exceptionDetails } = await withTimeLimit(evaluation, o.timeoutMs)
+    const { result, exceptionDetails } = await withTimeLimit(this.evaluate(script, o), o.timeoutMs)
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
   }
@@ -206,6 +194,21 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   protected devtools(): Session {
     if (!this.session || this.destroyed) throw new Error('The page has gone')
     return this.session
+  }
+
+  private async evaluate(script: string, o: Parameters<Page['run']>[1] = {}) {
+    const session = this.devtools()
+    const world = o.isolated
+      ? await session.send('Page.createIsolatedWorld', { frameId: this.targetId, worldName: 'runtime' })
+      : null
+    return session.send('Runtime.evaluate', {
+      expression: script,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: o.gesture,
+      contextId: world?.executionContextId,
+      timeout: o.timeoutMs,
+    })
   }
 
   /** The next document of the page gets this script, with a picture that covers it at first, if any. */

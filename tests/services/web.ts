@@ -35,7 +35,7 @@ const pages: Record<string, Page> = {
   '/dialogs': html(
     `<script>alert('Hello'); confirm('Sure?'); prompt('Name?'); onbeforeunload = () => 'Stay'; open('/popup')</script>${article('Behind dialogs')}`,
   ),
-  '/busy': html(`${article('Busy')}<script>setTimeout(() => { for (;;); }, 50)</script>`),
+  '/busy': html(`${article('Busy')}<script>for (;;);</script>`),
   '/login': html('<div class="login modal"><h2>Log in to read on</h2><p>Members only.</p><input name="user"></div>'),
   '/old-chinese': answer => {
     const line = Buffer.concat([Buffer.from('<p>'), ...Array<Buffer>(20).fill(gb18030)])

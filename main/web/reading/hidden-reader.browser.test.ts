@@ -55,7 +55,7 @@ test('a page that hangs, or a turn that is stopped, leaves its place to the next
   const load = (path: string, options: LoadOptions) =>
     narrow.loadInHiddenWindow(web.address + path, 'new Promise(() => {})', options)
   const stop = new AbortController()
-  const hanging = load('/busy', { settleMs: 1000 })
+  const hanging = load('/busy', { timeoutMs: 2000, settleMs: 1000 })
   const endless = load('/never', { signal: stop.signal })
   const waiting = expect(load('/article', { signal: stop.signal })).rejects.toThrow('stopped')
   const last = narrow.loadInHiddenWindow(`${web.address}/article`, 'document.title')
