@@ -3,6 +3,8 @@ import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
 import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
 import { CommandStep } from './commands/CommandStep'
+import { DiagramCard } from './figures/DiagramCard'
+import { PdfCard, pdfTools } from './figures/PdfCard'
 import { FileChangeStep } from './files/FileChangeStep'
 import { FileToolStep } from './files/FileToolStep'
 import { fileTools } from './files/file-tools'
@@ -12,6 +14,7 @@ import { McpCallCard } from './mcp/McpCallCard'
 import { SkillCard, skillTools } from './mcp/SkillCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
+import { SlidesCard } from './slides/SlidesCard'
 import { StudioCard, studioTools } from './studio/StudioCard'
 import { VerifyCard } from './VerifyCard'
 
@@ -40,6 +43,9 @@ export const conversationCards: ToolCard[] = [
   { tools: ['load_tools'], draw: part => <LoadToolsStep key={part.id} part={part} /> },
   { tools: skillTools, draw: part => <SkillCard key={part.id} part={part} /> },
   { tools: Object.keys(studioTools), draw: part => <StudioCard key={part.id} part={part} /> },
+  { tools: ['make_slides'], draw: part => <SlidesCard key={part.id} part={part} /> },
+  { tools: pdfTools, draw: part => <PdfCard key={part.id} part={part} /> },
+  { tools: ['draw_figure'], draw: part => <DiagramCard key={part.id} part={part} /> },
   { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
 ]
 

@@ -59,3 +59,7 @@ export const picture = (from: string, to: string) =>
 /** A picture of a screen with a window on it. */
 export const screen = (width = 1280, height = 800) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 1280 800"><rect width="1280" height="800" fill="#7f9bb0"/><rect x="120" y="80" width="1040" height="620" rx="12" fill="#fff"/><rect x="120" y="80" width="1040" height="48" rx="12" fill="#e8e8ea"/><rect x="180" y="190" width="420" height="28" fill="#333"/><g fill="#c9c9ce">${[250, 280, 310, 340, 370].map(y => `<rect x="180" y="${y}" width="${900 - (y % 70) * 4}" height="14"/>`).join('')}</g><rect x="180" y="560" width="180" height="52" rx="8" fill="#2f6690"/></svg>`)}`
+
+/** A slide or a figure: a few lines and bars on white. */
+export const drawing = (title: string, width = 960, height = 540, ground = '#fff') =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="${width}" height="${height}" fill="${ground}"/><text x="60" y="90" font-size="42" font-family="sans-serif" fill="#2b2a27">${title}</text>${[0.4, 0.7, 0.55, 0.9].map((share, i) => `<rect x="${60 + i * 110}" y="${height - 50 - share * height * 0.5}" width="70" height="${share * height * 0.5}" fill="${i === 3 ? '#c4633f' : '#8a9aa5'}"/>`).join('')}</svg>`)}`

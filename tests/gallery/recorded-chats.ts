@@ -2,7 +2,7 @@ import type { Conversation } from '../../shared/conversation'
 import type { Language } from '../../shared/texts/translate'
 import { answer, chat, now, picture, type Say, sent, text, thought, tool } from './record'
 import { toolsChat } from './recorded-calls'
-import { studioChat } from './recorded-results'
+import { figuresChat, slidesChat, studioChat } from './recorded-results'
 import { commandChat, fileChat } from './recorded-steps'
 import { researchChat, webChat } from './recorded-web'
 
@@ -23,6 +23,8 @@ export function recordedChats(language: Language): Conversation[] {
     researchChat(say),
     toolsChat(say),
     studioChat(say),
+    slidesChat(say),
+    figuresChat(say),
   ]
 }
 

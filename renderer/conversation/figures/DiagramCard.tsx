@@ -1,0 +1,63 @@
+import { memo } from 'react'
+import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { DrawToolMeta } from '../../../shared/tool-cards'
+import { useCopyFlag } from '../../content/copy-text'
+import { parseToolArgs, textArg } from '../../content/steps/tool-args'
+import { Button } from '../../kit/Button'
+import { IconSwap } from '../../kit/IconSwap'
+import { CheckIcon, CopyIcon, DiagramIcon } from '../../kit/icons'
+import { ResultStep } from '../results/ResultStep'
+import { FigurePreview, sizeText } from './FigurePreview'
+import './figures.css'
+
+const kinds = { svg: 'SVG', mermaid: 'Mermaid', html: 'HTML' }
+const languages = ['svg', 'mermaid', 'html'] as const
+
+/** A figure that the model drew in code. */
+export const DiagramCard = memo(function DiagramCard({ part }: { part: ToolPart }) {
+  const meta = toolMeta<DrawToolMeta>(part, 'draw')
+  const args = parseToolArgs(part.args)
+  const lang = meta?.lang ?? languages.find(name => textArg(args, name).trim() !== '')
+  const code = lang ? textArg(args, lang) : ''
+  return (
+    <ResultStep
+      part={part}
+      className="draw"
+      icon={<DiagramIcon />}
+      words={{ done: '绘制示意图', doing: '正在绘制示意图' }}
+      id={part.status === 'done' ? meta?.id : undefined}
+      detail={textArg(args, 'name').trim().slice(0, 40)}
+    >
+      {meta?.src && (
+        <FigurePreview
+          src={meta.src}
+          w={meta.w}
+          h={meta.h}
+          usualRatio={16 / 9}
+          name={meta.name}
+          facts={[translate('示意图'), lang && kinds[lang], sizeText(meta)]}
+          saveTip={translate('另存为 PNG')}
+          clear={meta.clear}
+        >
+          {code && <CopyCodeButton code={code} />}
+        </FigurePreview>
+      )}
+    </ResultStep>
+  )
+})
+
+function CopyCodeButton({ code }: { code: string }) {
+  const [copied, copy] = useCopyFlag()
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      data-tip={translate('复制画这张图的代码（可以拿去改）')}
+      onClick={() => copy(code)}
+    >
+      <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
+      {translate('代码')}
+    </Button>
+  )
+}
