@@ -1,34 +1,10 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
+import type { AccountBilling, AccountView } from '../../shared/account'
 import { readJsonFile } from '../shell'
 
-/** What the account may buy, and with what. */
-export interface AccountBilling {
-  /** Models of the account's relay are on sale to this user. */
-  open: boolean
-  /** In millionths of a yuan. */
-  balance: number
-  /** Where recharge cards are sold. */
-  buyUrl?: string
-  /** Ways to pay online. */
-  pay: string[]
-  /** Largest payment, in yuan. */
-  payMax?: number
-}
-
-/** The account as pages see it. Its key is never part of it. */
-export interface AccountView {
-  /** There is an account service at all. */
-  available: boolean
-  signedIn: boolean
-  email?: string
-  admin?: boolean
-  createdAt?: number
-  billing?: AccountBilling
-}
-
-interface SignIn {
+export interface SignIn {
   email: string
   admin: boolean
   createdAt: number
@@ -57,6 +33,18 @@ export class Account {
     if (!this.signIn) return { available, signedIn: false }
     const { token: _, ...shown } = this.signIn
     return { available, signedIn: true, ...shown }
+  }
+
+  begin(signIn: SignIn): void {
+    this.signIn = signIn
+    this.write(signIn)
+    this.changed()
+  }
+
+  /** The service may know the user under another address by now. */
+  rename({ email, admin }: Pick<SignIn, 'email' | 'admin'>): void {
+    if (!this.signIn || (this.signIn.email === email && this.signIn.admin === admin)) return
+    this.begin({ ...this.signIn, email, admin })
   }
 
   forget(): void {

@@ -2,7 +2,7 @@ import { log } from '../shell'
 import type { Account } from './account'
 
 /** The maker's account service. Without an address there is none, and all else works. */
-const serviceUrl = (process.env.TAVRIN_ACCOUNT_URL ?? '').replace(/\/+$/, '')
+export const accountServiceUrl = (process.env.TAVRIN_ACCOUNT_URL ?? '').replace(/\/+$/, '')
 
 let account: Account | null = null
 
@@ -13,7 +13,7 @@ export function connectAccount(current: Account): void {
 
 /** The model service that the user pays through the account. */
 export function isAccountRelay(baseURL: string): boolean {
-  return serviceUrl !== '' && `${baseURL.replace(/\/+$/, '')}/`.startsWith(`${serviceUrl}/v1/`)
+  return accountServiceUrl !== '' && `${baseURL.replace(/\/+$/, '')}/`.startsWith(`${accountServiceUrl}/v1/`)
 }
 
 /** Signed out there are none, and the relay answers 401. */
@@ -33,8 +33,4 @@ export function dropStaleSignIn(): void {
   if (!account?.token) return
   log('account: the server no longer knows this sign-in: signed out')
   account.forget()
-}
-
-export function accountIsAvailable(): boolean {
-  return serviceUrl !== ''
 }

@@ -1,14 +1,21 @@
+import type { AccountView, RelayModels } from '../account'
 import { ask, tell } from './row'
 
 export const accountRequests = {
-  accountState: ask('account:state', null),
-  accountCheck: ask('account:check'),
-  accountSend: ask('account:send'),
-  accountVerify: ask('account:verify'),
-  accountLogout: ask('account:logout'),
-  accountModels: ask('account:models'),
+  accountState: ask<[], AccountView>('account:state'),
+  /** The same, after asking the service. */
+  accountCheck: ask<[], AccountView>('account:check'),
+  /** Sends a code to an e-mail address. Another one can be had after so many seconds. */
+  accountSend: ask<[email: string], { resendIn: number }>('account:send'),
+  accountVerify: ask<[email: string, code: string], AccountView & { isNew: boolean }>('account:verify'),
+  accountLogout: ask<[], AccountView>('account:logout'),
+  accountModels: ask<[], RelayModels>('account:models'),
+  accountRedeem: ask<[code: string], { amount: number; balance: number }>('account:redeem'),
+}
+
+/** Not answered yet. */
+export const accountOfficeRequests = {
   accountLedger: ask('account:ledger'),
-  accountRedeem: ask('account:redeem'),
   payCreate: ask('account:payCreate'),
   payStatus: ask('account:payStatus'),
 
@@ -33,5 +40,5 @@ export const accountRequests = {
 }
 
 export const accountNews = {
-  onAccountChanged: tell('account:changed'),
+  onAccountChanged: tell<AccountView>('account:changed'),
 }

@@ -1,5 +1,5 @@
 /** The one table of what the main window's page and the main process say to each other. */
-import { accountNews, accountRequests } from './account'
+import { accountNews, accountOfficeRequests, accountRequests } from './account'
 import { agentNews, agentRequests } from './agents'
 import { applicationNews, applicationRequests } from './application'
 import { browserNews, browserRequests } from './browser'
@@ -37,6 +37,7 @@ export const pageRequests = {
   ...browserRequests,
   ...scheduleRequests,
   ...accountRequests,
+  ...accountOfficeRequests,
   ...updateRequests,
 }
 
