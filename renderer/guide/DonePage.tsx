@@ -1,7 +1,7 @@
 import { translate } from '../../shared/texts/translate'
 import { SparkLogo } from '../kit/SparkLogo'
 import { useStore } from '../state'
-import { chosenModel } from './next-button'
+import { chosenModel, isAccountRoute } from './offered-models'
 import type { Guide } from './use-guide'
 
 export function DonePage({ guide }: { guide: Guide }) {
@@ -11,7 +11,12 @@ export function DonePage({ guide }: { guide: Guide }) {
       <SparkLogo size={72} intro className="guide-flower" />
       <h1>{name ? translate('一切就绪，{0}', name) : translate('一切就绪')}</h1>
       <p className="guide-lead">
-        {translate('默认模型是 {0}。以后可以在「设置 → 模型服务」里添加更多服务。', chosenModel(guide) ?? '')}
+        {translate(
+          isAccountRoute(guide)
+            ? '默认模型是 {0}。余额和充值在「设置 → 账号」，以后也可以在「设置 → 模型服务」里添加自己的服务。'
+            : '默认模型是 {0}。以后可以在「设置 → 模型服务」里添加更多服务。',
+          chosenModel(guide)?.name ?? '',
+        )}
       </p>
     </>
   )

@@ -9,6 +9,7 @@ import { KeyPage } from './KeyPage'
 import { ModelPage } from './ModelPage'
 import { NamePage } from './NamePage'
 import { nextButton } from './next-button'
+import { isAccountRoute } from './offered-models'
 import { ServicePage } from './ServicePage'
 import { type GuidePage, type Guide as GuideState, guidePages, useGuide } from './use-guide'
 import './Guide.css'
@@ -29,7 +30,9 @@ export function Guide() {
   const View = views[page]
   const place = guidePages.indexOf(page)
   const next = nextButton(guide)
-  const before = guidePages[place - 1]
+  const before = page === 'model' && isAccountRoute(guide) ? 'key' : guidePages[place - 1]
+  // Another service has another page for its key.
+  const pageKey = page === 'key' ? `key ${guide.answers.service}` : page
   const view = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
 
@@ -39,7 +42,7 @@ export function Guide() {
     const field = view.current?.querySelector<HTMLElement>('input:checked') ?? view.current?.querySelector('input')
     const target = field ?? button.current
     target?.focus({ preventScroll: true })
-  }, [page, guide.answers.service !== null && page === 'key'])
+  }, [pageKey])
   useEffect(() => {
     if (next.ready && page !== 'name' && document.activeElement === document.body) button.current?.focus()
   }, [next.ready, page])
@@ -54,11 +57,7 @@ export function Guide() {
     >
       <div className="guide-column">
         <Steps done={place} />
-        <div
-          ref={view}
-          key={`${page} ${page === 'key' && guide.answers.service}`}
-          className={classNames('guide-page', way, leaving && 'leaving')}
-        >
+        <div ref={view} key={pageKey} className={classNames('guide-page', way, leaving && 'leaving')}>
           <View guide={guide} />
         </div>
         <footer>

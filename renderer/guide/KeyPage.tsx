@@ -1,20 +1,33 @@
-import { type ReactNode, useId, useState } from 'react'
+import { useState } from 'react'
+import { accountPresetId } from '../../shared/account'
 import { findPreset } from '../../shared/provider-presets'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { IconButton } from '../kit/IconButton'
 import { HideIcon, LockIcon, OpenOutsideIcon, ShowIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
-import { SettingLabel } from '../kit/setting-label'
 import { TextInput } from '../kit/TextInput'
 import { ipcClient } from '../state'
+import { AccountPage } from './AccountPage'
+import { GuideField } from './GuideField'
 import type { Guide } from './use-guide'
 import './KeyPage.css'
 
+/** What the chosen service needs to know of the user. */
 export function KeyPage({ guide }: { guide: Guide }) {
-  if (guide.answers.service === 'ollama') return <LocalService guide={guide} />
-  if (guide.answers.service === 'custom') return <OtherService guide={guide} />
-  return <KnownService guide={guide} />
+  const { service } = guide.answers
+  if (service === accountPresetId) return <AccountPage account={guide.account} />
+  if (service === 'ollama') return <LocalService guide={guide} />
+  return (
+    <>
+      {service === 'custom' ? <OtherService guide={guide} /> : <KnownService guide={guide} />}
+      {guide.account.view?.available && (
+        <Button variant="ghost" size="sm" className="guide-no-key" onClick={() => guide.goTo('key', accountPresetId)}>
+          {translate('没有 Key？用 Tavrin 账号，登录充值就能用')}
+        </Button>
+      )}
+    </>
+  )
 }
 
 function KnownService({ guide }: { guide: Guide }) {
@@ -46,9 +59,9 @@ function LocalService({ guide: { answers, change } }: { guide: Guide }) {
     <>
       <h1>{translate('连接本机的 Ollama')}</h1>
       <p className="guide-lead">{translate('Ollama 在你的电脑上运行模型，不需要 Key。')}</p>
-      <Field label="地址">
+      <GuideField label="地址">
         <TextInput value={answers.ollama} spellCheck={false} onChange={ollama => change({ ollama })} />
-      </Field>
+      </GuideField>
     </>
   )
 }
@@ -66,22 +79,22 @@ function OtherService({ guide }: { guide: Guide }) {
     <>
       <h1>{translate('填入接口地址和 Key')}</h1>
       <p className="guide-lead">{translate('中转站或服务商会给你一个接口地址和一个 Key。')}</p>
-      <Field label="接口地址">
+      <GuideField label="接口地址">
         <TextInput
           value={answers.address}
           placeholder="https://…/v1"
           spellCheck={false}
           onChange={address => change({ address })}
         />
-      </Field>
+      </GuideField>
       <KeyField guide={guide} />
-      <Field label="接口格式" hint={translate(hint)}>
+      <GuideField label="接口格式" hint={translate(hint)}>
         <SegmentedControl
           value={answers.format}
           options={formats.map(({ value, label }) => ({ value, label: translate(label) }))}
           onChange={format => change({ format })}
         />
-      </Field>
+      </GuideField>
     </>
   )
 }
@@ -89,7 +102,7 @@ function OtherService({ guide }: { guide: Guide }) {
 function KeyField({ guide: { answers, change } }: { guide: Guide }) {
   const [clear, setClear] = useState(false)
   return (
-    <Field label="API Key">
+    <GuideField label="API Key">
       <div className="key-field">
         <TextInput
           type={clear ? 'text' : 'password'}
@@ -103,17 +116,6 @@ function KeyField({ guide: { answers, change } }: { guide: Guide }) {
           {clear ? <HideIcon /> : <ShowIcon />}
         </IconButton>
       </div>
-    </Field>
-  )
-}
-
-function Field({ label, hint, children }: { label: string; hint?: string; children: ReactNode }) {
-  const id = useId()
-  return (
-    <div className="guide-field">
-      <b id={id}>{translate(label)}</b>
-      <SettingLabel value={id}>{children}</SettingLabel>
-      {hint && <small>{hint}</small>}
-    </div>
+    </GuideField>
   )
 }

@@ -1,24 +1,39 @@
+import { accountPresetId } from '../../shared/account'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { CheckIcon } from '../kit/icons'
+import { SparkLogo } from '../kit/SparkLogo'
 import { guideServices } from './guide-services'
 import type { Guide } from './use-guide'
 import './ServicePage.css'
 
 export function ServicePage({ guide }: { guide: Guide }) {
+  const withAccount = guide.account.view?.available
   return (
     <>
       <h1>{translate('连接一个模型服务')}</h1>
       <p className="guide-lead">
-        {translate('用你自己的 API Key 连接，对话直接在这台电脑和服务商之间往来。以后还能在设置里添加更多服务。')}
+        {translate(
+          withAccount
+            ? '用 Tavrin 账号直接开始，或者用你自己的 API Key 连接服务商。以后还能在设置里添加更多服务。'
+            : '用你自己的 API Key 连接，对话直接在这台电脑和服务商之间往来。以后还能在设置里添加更多服务。',
+        )}
       </p>
       <div className="service-tiles" role="radiogroup" aria-label={translate('连接一个模型服务')}>
+        {withAccount && <ServiceTile guide={guide} {...accountTile} />}
         {guideServices.map(service => (
           <ServiceTile key={service.preset} guide={guide} {...service} />
         ))}
       </div>
     </>
   )
+}
+
+const accountTile = {
+  preset: accountPresetId,
+  name: 'Tavrin 账号',
+  hint: '不用 API Key，登录充值就能用',
+  color: '',
 }
 
 interface ServiceTileProps {
@@ -31,13 +46,14 @@ interface ServiceTileProps {
 
 function ServiceTile({ guide, preset, name, hint, color }: ServiceTileProps) {
   const chosen = guide.answers.service === preset
+  const isAccount = preset === accountPresetId
   return (
     <label
-      className={classNames('service-tile', hint && 'half', chosen && 'on')}
+      className={classNames('service-tile', isAccount ? 'whole' : hint && 'half', chosen && 'on')}
       onDoubleClick={() => setTimeout(() => guide.goTo('key'), 120)}
     >
       <input type="radio" name="service" checked={chosen} onChange={() => guide.change({ service: preset })} />
-      <i className="service-dot" style={{ '--c': color }} />
+      {isAccount ? <SparkLogo size={26} /> : <i className="service-dot" style={{ '--c': color }} />}
       <span>
         {translate(name)}
         {hint && <small>{translate(hint)}</small>}

@@ -1,3 +1,5 @@
+import { updateSettings } from '../state'
+import { chosenModel, chosenServiceId, isAccountRoute } from './offered-models'
 import { chooseDefaultModel } from './store-service'
 import type { Guide, GuidePage } from './use-guide'
 
@@ -9,10 +11,13 @@ export interface NextButton {
 }
 
 export function nextButton(guide: Guide): NextButton {
-  return { label: '继续', ready: true, ...buttons[guide.page](guide) }
+  const button = guide.page === 'key' && isAccountRoute(guide) ? accountButton(guide) : buttons[guide.page](guide)
+  return { label: '继续', ready: true, ...button }
 }
 
-const buttons: Record<GuidePage, (guide: Guide) => Partial<NextButton> & Pick<NextButton, 'press'>> = {
+type Button = Partial<NextButton> & Pick<NextButton, 'press'>
+
+const buttons: Record<GuidePage, (guide: Guide) => Button> = {
   name: guide => ({ press: () => guide.goTo('service') }),
   service: guide => ({ ready: guide.answers.service !== null, press: () => guide.goTo('key') }),
   key: guide => ({ ready: isComplete(guide), press: () => guide.goTo('check') }),
@@ -20,17 +25,7 @@ const buttons: Record<GuidePage, (guide: Guide) => Partial<NextButton> & Pick<Ne
     !usable && status === 'failed'
       ? { label: '返回修改', press: () => goTo('key') }
       : { ready: usable, press: () => goTo('model') },
-  model: guide => {
-    const model = chosenModel(guide)
-    return {
-      ready: model !== undefined,
-      press() {
-        if (model === undefined) return
-        chooseDefaultModel(guide.serviceId, model)
-        guide.goTo('done')
-      },
-    }
-  },
+  model: guide => ({ ready: chosenModel(guide) !== undefined, press: () => takeModel(guide) }),
   done: guide => ({ label: '开始使用', press: guide.finish }),
 }
 
@@ -39,7 +34,28 @@ function isComplete({ answers: { service, key, address, ollama } }: Guide): bool
   return needed.every(text => text.trim() !== '')
 }
 
-/** The user's choice, as long as it is offered; else the first model. */
-export function chosenModel({ answers: { model }, check: { models } }: Guide): string | undefined {
-  return models.find(id => id === model) ?? models[0]
+function takeModel(guide: Guide): void {
+  const model = chosenModel(guide)
+  if (!model) return
+  const ref = { providerId: chosenServiceId(guide), model: model.id }
+  if (isAccountRoute(guide)) updateSettings(settings => ({ ...settings, defaultModel: ref }))
+  else chooseDefaultModel(ref)
+  guide.goTo('done')
+}
+
+/** First a code, then the sign-in, then on; without models that the user may use, straight into the program. */
+function accountButton({ account, goTo, finish }: Guide): Button {
+  const { view, models, email, sentTo, code, step } = account
+  const idle = step === null
+  if (view?.signedIn) {
+    if (view.billing?.open && models === null) return { ready: false, press() {} }
+    if (models?.length) return { ready: idle, press: () => goTo('model') }
+    return { label: '先进入 Tavrin', ready: idle, press: finish }
+  }
+  if (sentTo === null) {
+    const label = step === 'send' ? '正在发送…' : '发送验证码'
+    return { label, ready: idle && email.trim() !== '', press: () => account.send(email) }
+  }
+  const label = step === 'verify' ? '正在登录…' : '登录'
+  return { label, ready: idle && code.length === 6, press: () => account.verify(code) }
 }

@@ -58,7 +58,7 @@ test('a service that answers is stored with its format and what it can do', asyn
 
   // Another service takes the place of the first.
   await check('deepseek', { models: { openai: ['new-chat', 'deepseek-chat'] } })
-  chooseDefaultModel('guide', 'new-chat')
+  chooseDefaultModel({ providerId: 'guide', model: 'new-chat' })
   expect(stored()).toEqual([['DeepSeek', undefined, ['new-chat', 'deepseek-chat', 'deepseek-reasoner']]])
   expect(settings().defaultModel).toEqual({ providerId: 'guide', model: 'new-chat' })
 })

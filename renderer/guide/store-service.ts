@@ -1,5 +1,5 @@
 import { findPreset, newModelEntry } from '../../shared/provider-presets'
-import type { ModelEntry, ProbeResult, ProviderEntry } from '../../shared/providers'
+import type { ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../../shared/providers'
 import { markEffortRejected, updateSettings } from '../state'
 
 /**
@@ -27,15 +27,15 @@ function seesPictures({ vision }: ModelEntry, probe: ProbeResult): boolean {
 }
 
 /** New chats begin with this model of the service that the guide has set up. */
-export function chooseDefaultModel(serviceId: string, modelId: string): void {
+export function chooseDefaultModel(defaultModel: ModelRef): void {
   updateSettings(settings => ({
     ...settings,
     providers: settings.providers.map(service => {
-      if (service.id !== serviceId) return service
-      const ids = [modelId, ...service.models.map(({ id }) => id), ...(findPreset(service)?.models ?? [])]
+      if (service.id !== defaultModel.providerId) return service
+      const ids = [defaultModel.model, ...service.models.map(({ id }) => id), ...(findPreset(service)?.models ?? [])]
       return { ...service, models: modelsOf(ids, service.models) }
     }),
-    defaultModel: { providerId: serviceId, model: modelId },
+    defaultModel,
   }))
 }
 

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
+import { accountPresetId } from '../../shared/account'
 import type { ApiFormat } from '../../shared/providers'
 import { randomId } from '../../shared/random-id'
 import { updateSettings } from '../state'
 import { enteredService } from './entered-service'
 import { type CheckState, noCheck, ServiceCheck } from './service-check'
+import { type AccountRoute, useAccountRoute } from './use-account-route'
 
 export const guidePages = ['name', 'service', 'key', 'check', 'model', 'done'] as const
 export type GuidePage = (typeof guidePages)[number]
@@ -30,6 +32,7 @@ export interface Guide {
   answers: Answers
   change(answers: Partial<Answers>): void
   check: CheckState
+  account: AccountRoute
   /** Of the service that the guide sets up, whichever that becomes. */
   serviceId: string
   goTo(page: GuidePage, service?: string): void
@@ -55,6 +58,7 @@ export function useGuide(): Guide {
     ollama: 'http://localhost:11434',
     model: null,
   })
+  const account = useAccountRoute(answers.service === accountPresetId)
   const running = useRef<ServiceCheck>(undefined)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -80,6 +84,7 @@ export function useGuide(): Guide {
     answers,
     change: fields => setAnswers(old => ({ ...old, ...fields })),
     check,
+    account,
     serviceId,
     goTo(next, service) {
       const forward = service !== undefined || guidePages.indexOf(next) > guidePages.indexOf(page)

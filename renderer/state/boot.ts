@@ -1,6 +1,7 @@
 import type { ExtractRequest } from '../../shared/channels/chat'
 import type { McpServerState } from '../../shared/mcp'
 import type { Settings } from '../../shared/settings'
+import { followAccount } from './account'
 import { cleanIpcError } from './clean-ipc-error'
 import { allowedOf, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
@@ -59,6 +60,7 @@ function draftOf(settings: Settings) {
 /** The subscriptions hold as long as the page. */
 function followMainProcess(): void {
   followUpdates()
+  followAccount()
   ipcClient.onChatEvent(handleChatEvent)
   ipcClient.onAgentsState(({ convId, list }) =>
     setStoreState(({ agentsLive }) => ({ agentsLive: { ...agentsLive, [convId]: list } })),

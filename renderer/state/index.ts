@@ -1,5 +1,6 @@
 /** The main window's state and everything that changes it. */
 
+export { resyncAccountProvider } from './account'
 export * from './buses'
 export * from './clean-ipc-error'
 export * from './conversations/answer-again'

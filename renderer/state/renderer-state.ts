@@ -1,3 +1,4 @@
+import type { AccountView } from '../../shared/account'
 import type { AgentsState, TeamTask, WorkflowRunView } from '../../shared/agents'
 import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
@@ -62,6 +63,7 @@ export interface RendererState {
   /** By address of the service and model; see `cachedLocalStatus`. */
   localModels: Record<string, LocalModelStatus>
   update: UpdateState | null
+  account: AccountView | null
 
   /** Raised whenever memory files may have changed. */
   memoryRev: number
@@ -169,6 +171,7 @@ export function initialState(): RendererState {
     mcp: {},
     localModels: {},
     update: null,
+    account: null,
     memoryRev: 0,
     learnRev: 0,
     learning: {},

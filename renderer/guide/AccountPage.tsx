@@ -1,0 +1,143 @@
+import { type AccountBilling, formatMoney } from '../../shared/account'
+import { translate } from '../../shared/texts/translate'
+import { Button } from '../kit/Button'
+import { classNames } from '../kit/class-names'
+import { DoneIcon } from '../kit/icons'
+import { TextInput } from '../kit/TextInput'
+import { ipcClient } from '../state'
+import { GuideField } from './GuideField'
+import type { AccountRoute } from './use-account-route'
+import './AccountPage.css'
+
+/** Signing in, and what there is to spend. */
+export function AccountPage({ account }: { account: AccountRoute }) {
+  const { view, error } = account
+  const billing = view?.billing
+  return (
+    <>
+      <h1>{translate(view?.signedIn ? 'Tavrin 账号' : '登录 Tavrin 账号')}</h1>
+      <p className="guide-lead">{translate(leadOf(view?.signedIn === true, billing))}</p>
+      {view?.signedIn ? (
+        <>
+          <p className="account-who">
+            <DoneIcon weight="fill" />
+            {translate('已登录')}
+            <b>{view.email}</b>
+          </p>
+          {billing?.open && <Wallet account={account} billing={billing} />}
+        </>
+      ) : (
+        <SignIn account={account} />
+      )}
+      {error && (
+        <p className="account-error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  )
+}
+
+function leadOf(signedIn: boolean, billing: AccountBilling | undefined): string {
+  if (!signedIn) return '用邮箱收验证码登录，第一次登录就是注册，不用设密码。'
+  return billing?.open
+    ? '内置模型按实际用量从余额里扣费，用多少扣多少。'
+    : 'Tavrin 内置模型还没有对你开放。可以先进入 Tavrin，或者返回选择其他服务。'
+}
+
+function SignIn({ account }: { account: AccountRoute }) {
+  const { email, sentTo, code, step, wait, enter, send, verify, codeField } = account
+  if (sentTo === null) {
+    return (
+      <GuideField label="邮箱">
+        <TextInput
+          type="email"
+          value={email}
+          placeholder="name@example.com"
+          autoComplete="email"
+          spellCheck={false}
+          onChange={text => enter({ email: text })}
+        />
+      </GuideField>
+    )
+  }
+  const type = (text: string) => {
+    const digits = text.replace(/\D/g, '').slice(0, 6)
+    enter({ code: digits })
+    if (digits.length === 6) verify(digits)
+  }
+  return (
+    <>
+      <GuideField label="邮箱">
+        <p className="account-sent">
+          {sentTo}
+          <Button variant="ghost" size="sm" disabled={step !== null} onClick={() => enter({ sentTo: null, code: '' })}>
+            {translate('换个邮箱')}
+          </Button>
+        </p>
+      </GuideField>
+      <GuideField label="验证码">
+        <TextInput
+          ref={codeField}
+          className="account-code"
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          placeholder="000000"
+          value={code}
+          onChange={type}
+        />
+      </GuideField>
+      <p className="guide-note">
+        {translate('已发到你的邮箱，10 分钟内有效；没收到的话看看垃圾邮件')}
+        <Button variant="ghost" size="sm" disabled={wait > 0 || step !== null} onClick={() => send(sentTo)}>
+          {wait > 0 ? translate('{0} 秒后可以重新发送', wait) : translate('重新发送')}
+        </Button>
+      </p>
+    </>
+  )
+}
+
+function Wallet({ account, billing: { balance, buyUrl, pay } }: { account: AccountRoute; billing: AccountBilling }) {
+  const { card, step, enter, redeem } = account
+  return (
+    <>
+      <GuideField label="余额" hint={translate(walletHint(balance, pay))}>
+        <p className="account-balance">
+          <span className={classNames('num', balance <= 0 && 'low')}>{formatMoney(balance)}</span>
+          {buyUrl && (
+            <Button size="sm" onClick={() => void ipcClient.openExternal(buyUrl)}>
+              {translate('购买充值卡')}
+            </Button>
+          )}
+        </p>
+      </GuideField>
+      <GuideField label="充值码">
+        <div className="account-card">
+          <TextInput
+            className="account-code"
+            value={card}
+            placeholder="KPW-XXXX-XXXX-XXXX-XXXX"
+            autoComplete="off"
+            spellCheck={false}
+            onChange={text => enter({ card: text })}
+            onKeyDown={event => {
+              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+              event.preventDefault() // it would go on to the next page
+              redeem()
+            }}
+          />
+          <Button disabled={step !== null || !card.trim()} onClick={redeem}>
+            {translate(step === 'redeem' ? '正在兑换…' : '兑换')}
+          </Button>
+        </div>
+      </GuideField>
+    </>
+  )
+}
+
+function walletHint(balance: number, pay: string[]): string {
+  if (balance > 0) return '之后在「设置 → 账号」查看余额和明细、充值。'
+  return pay.includes('alipay')
+    ? '余额为 0 时用不了内置模型。可以现在兑换，也可以先继续，以后在「设置 → 账号」用支付宝扫码充值。'
+    : '余额为 0 时用不了内置模型。可以现在兑换，也可以先继续，以后在「设置 → 账号」充值。'
+}
