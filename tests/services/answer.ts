@@ -64,6 +64,11 @@ export class Answer {
     to.on('close', () => this.gone.abort())
   }
 
+  /** Tokens, once the answer has ended. */
+  get used(): Said['usage'] {
+    return this.said.usage
+  }
+
   async play(acts: Act[]): Promise<void> {
     try {
       for (const { word, text } of acts) {
@@ -133,12 +138,12 @@ export class Answer {
 
   private async end(): Promise<void> {
     const { said } = this
-    said.usage = {
+    Object.assign(said.usage, {
       input: this.request.tokens,
       cached: this.request.tries > 1 ? this.request.tokens : 0, // the same question again
       output: tokensOf(said.text + said.thinking + said.calls.map(call => call.arguments).join('')),
       reasoning: tokensOf(said.thinking),
-    }
+    })
     if (this.stream) await this.write(this.wire.end(said))
     else await this.write(JSON.stringify(this.wire.whole(said)))
     this.to.end()

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { ProviderMessage } from '../../shared/chat'
 import type { ProviderEntry } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
-import { Answer, tokensOf, type Wire } from './answer'
+import { Answer, type Said, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
 import { messagesWire } from './messages'
@@ -29,6 +29,8 @@ export interface ModelRequest {
   path: string
   headers: IncomingHttpHeaders
   body: ChatBody
+  /** Tokens, once it is answered. */
+  used: Said['usage']
 }
 
 export interface ChatBody {
@@ -77,12 +79,13 @@ export async function startModelService({
     if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
 
     const body: ChatBody = JSON.parse(await textOf(incoming))
-    requests.push({ path, headers: incoming.headers, body })
     const question = JSON.stringify(body.messages)
     const tried = (tries.get(question) ?? 0) + 1
     tries.set(question, tried)
     const request = { tokens: tokensOf(question), tries: tried }
-    await new Answer(reply, wireFor(body.model), body.stream === true, request, pause).play(nextActs(body, answer))
+    const answering = new Answer(reply, wireFor(body.model), body.stream === true, request, pause)
+    requests.push({ path, headers: incoming.headers, body, used: answering.used })
+    await answering.play(nextActs(body, answer))
   })
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
   const { port } = server.address() as AddressInfo

@@ -1,0 +1,56 @@
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { formatInteger } from '../shared/format'
+import { type RunningProgram, startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+test('a service needs an address and a key; what is set survives a kill, and what was used is counted', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+  const service = await startModelService()
+  let program: RunningProgram = await startProgram({
+    root,
+    settings: { language: 'en', onboarded: true, introSeen: true },
+  })
+  const openTab = async (name: string) => {
+    await program.page.keyboard.press('Control+,')
+    await program.page.getByRole('tab', { name, exact: true }).click()
+  }
+  try {
+    await openTab('Providers')
+    await program.page.getByRole('button', { name: /^Custom provider/ }).click()
+    await program.page.getByRole('textbox', { name: 'API URL' }).fill(new URL(service.baseURL).origin)
+    await program.page.getByLabel('API Key', { exact: true }).fill('practice-key')
+    await program.page.keyboard.press('Tab')
+    await program.page.getByRole('switch', { name: 'practice-small' }).waitFor()
+    await openTab('General')
+    await program.page.getByRole('textbox', { name: 'What to call you' }).fill('Ada')
+    const stored = () => readFileSync(join(root, 'orva-data/settings.json'), 'utf8')
+    await expect.poll(stored).toContain('Ada')
+    await program.stop('SIGKILL')
+
+    program = await startProgram({ root })
+    await program.page.getByRole('heading', { name: /, Ada$/ }).waitFor()
+    for (const text of ['One question', 'And another']) {
+      await program.page.locator('textarea').first().fill(text)
+      await program.page.keyboard.press('Enter')
+      await program.page
+        .getByText('Hello! 你好！')
+        .nth(text === 'One question' ? 0 : 1)
+        .waitFor()
+    }
+    await openTab('Usage')
+    const tile = (index: number) => program.page.locator('.usage-stat > b').nth(index)
+    // The title of the chat is asked for, too.
+    await expect.poll(() => tile(3).getAttribute('data-tip')).toBe('3')
+    const tokens = service.requests.reduce((sum, { used }) => sum + used.input + used.output, 0)
+    await expect.poll(() => tile(0).innerText()).toBe(formatInteger(tokens))
+    expect(service.requests).toHaveLength(3)
+  } finally {
+    await program.stop()
+    service.stop()
+    await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
+})
