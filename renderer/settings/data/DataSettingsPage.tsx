@@ -11,7 +11,7 @@ export function DataSettingsPage() {
   return (
     <>
       <SettingsSection title={translate('存储')}>
-        <SettingRow label={translate('数据位置')} hint={<span className="path">{folder}</span>}>
+        <SettingRow label={translate('数据位置')} hint={<span className="settings-path">{folder}</span>}>
           <Button size="sm" onClick={() => void ipcClient.openDataDir()}>
             <FolderIcon />
             {translate('打开')}

@@ -26,8 +26,8 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
   const drawn = useLinger(open, 420)
   const patch = (changes: Partial<ModelEntry>) => patchModel(providerId, id, changes)
   return (
-    <div className="model-row">
-      <div className="model-line">
+    <div className="provider-model">
+      <div className="provider-model-line">
         <Switch size="sm" checked={enabled} aria-label={id} onChange={on => patch({ enabled: on })} />
         <code className="ell" title={id}>
           {id}

@@ -54,11 +54,11 @@ export function ModelsBlock({ provider, fetching, onFetch }: ModelsBlockProps) {
       {models.length === 0 ? (
         <p className="models-empty">{translate('点击「获取模型列表」，或在下方手动添加模型 ID')}</p>
       ) : (
-        <div className="model-rows">
+        <div className="provider-models">
           {slotsOf(shown).map((rows, i) => (
             <NearSlot
               key={rows[0]?.id}
-              className="model-slot"
+              className="provider-model-slot"
               start={i === 0}
               guessHeight={() => rows.length * rowHeight}
             >

@@ -85,7 +85,7 @@ function KeyField({ provider: { id, preset, apiKey }, onDone }: { provider: Prov
         )
       }
     >
-      <div className="key-field">
+      <div className="provider-key">
         <TextInput
           className="mono"
           type={shown ? 'text' : 'password'}
