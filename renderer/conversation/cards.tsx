@@ -14,6 +14,9 @@ import { McpCallCard } from './mcp/McpCallCard'
 import { SkillCard, skillTools } from './mcp/SkillCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
+import { BrowserStepCard } from './screen/BrowserStepCard'
+import { ComputerStep } from './screen/ComputerStep'
+import { computerTools } from './screen/computer-action'
 import { SlidesCard } from './slides/SlidesCard'
 import { StudioCard, studioTools } from './studio/StudioCard'
 import { VerifyCard } from './VerifyCard'
@@ -46,6 +49,11 @@ export const conversationCards: ToolCard[] = [
   { tools: ['make_slides'], draw: part => <SlidesCard key={part.id} part={part} /> },
   { tools: pdfTools, draw: part => <PdfCard key={part.id} part={part} /> },
   { tools: ['draw_figure'], draw: part => <DiagramCard key={part.id} part={part} /> },
+  { tools: ['browser'], draw: part => <BrowserStepCard key={part.id} part={part} /> },
+  {
+    tools: ({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer',
+    draw: part => <ComputerStep key={part.id} part={part} />,
+  },
   { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
 ]
 

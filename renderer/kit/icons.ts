@@ -39,8 +39,11 @@ export { ClockCountdownIcon as ScheduleIcon } from '@phosphor-icons/react/dist/c
 export { CodeIcon } from '@phosphor-icons/react/dist/csr/Code'
 export { CoinsIcon as TokensIcon } from '@phosphor-icons/react/dist/csr/Coins'
 export { CopyIcon } from '@phosphor-icons/react/dist/csr/Copy'
+export { CreditCardIcon as PayIcon } from '@phosphor-icons/react/dist/csr/CreditCard'
 export { CropIcon } from '@phosphor-icons/react/dist/csr/Crop' // a part of a picture or page
+export { CursorIcon as PointerIcon } from '@phosphor-icons/react/dist/csr/Cursor'
 export { CursorClickIcon as ComputerIcon } from '@phosphor-icons/react/dist/csr/CursorClick' // the model uses the computer
+export { CursorTextIcon as TypeIcon } from '@phosphor-icons/react/dist/csr/CursorText' // puts text into a field
 export { DatabaseIcon as DataIcon } from '@phosphor-icons/react/dist/csr/Database'
 export { DesktopIcon as LocalModelIcon } from '@phosphor-icons/react/dist/csr/Desktop'
 export { DetectiveIcon as IncognitoIcon } from '@phosphor-icons/react/dist/csr/Detective'
@@ -73,15 +76,20 @@ export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/Gear
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
 export { GlobeSimpleIcon as WebIcon } from '@phosphor-icons/react/dist/csr/GlobeSimple'
 export { GraduationCapIcon as LearningIcon } from '@phosphor-icons/react/dist/csr/GraduationCap'
-export { HandPalmIcon as AlwaysAskIcon } from '@phosphor-icons/react/dist/csr/HandPalm' // approvals: every change
+export { HandGrabbingIcon as DragIcon } from '@phosphor-icons/react/dist/csr/HandGrabbing'
+export { HandPalmIcon as AlwaysAskIcon, HandPalmIcon as YourTurnIcon } from '@phosphor-icons/react/dist/csr/HandPalm' // approvals: every change
+export { HandTapIcon as ClickIcon } from '@phosphor-icons/react/dist/csr/HandTap'
+export { HourglassMediumIcon as WaitIcon } from '@phosphor-icons/react/dist/csr/HourglassMedium'
 export { ImageIcon } from '@phosphor-icons/react/dist/csr/Image'
 export { ImageBrokenIcon as HideImageIcon } from '@phosphor-icons/react/dist/csr/ImageBroken' // without pictures
 export { InfoIcon } from '@phosphor-icons/react/dist/csr/Info'
 export { KeyIcon } from '@phosphor-icons/react/dist/csr/Key'
+export { KeyboardIcon } from '@phosphor-icons/react/dist/csr/Keyboard'
 export { KeyReturnIcon as EnterKeyIcon } from '@phosphor-icons/react/dist/csr/KeyReturn'
 export { LightningIcon as PowerIcon } from '@phosphor-icons/react/dist/csr/Lightning'
 export { LinkSimpleIcon as LinkIcon } from '@phosphor-icons/react/dist/csr/LinkSimple'
 export { ListChecksIcon as PlanIcon } from '@phosphor-icons/react/dist/csr/ListChecks'
+export { ListDashesIcon as ChooseIcon } from '@phosphor-icons/react/dist/csr/ListDashes' // one of several
 export { LockSimpleIcon as LockIcon } from '@phosphor-icons/react/dist/csr/LockSimple'
 export { LockSimpleOpenIcon as NeverAskIcon } from '@phosphor-icons/react/dist/csr/LockSimpleOpen' // approvals: nothing
 export { MagnifyingGlassIcon as SearchIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlass'
@@ -91,11 +99,13 @@ export { MicrophoneIcon } from '@phosphor-icons/react/dist/csr/Microphone'
 export { MinusIcon } from '@phosphor-icons/react/dist/csr/Minus'
 export { MonitorIcon as SystemIcon } from '@phosphor-icons/react/dist/csr/Monitor'
 export { MoonIcon as DarkIcon } from '@phosphor-icons/react/dist/csr/Moon'
+export { MouseScrollIcon as ScrollIcon } from '@phosphor-icons/react/dist/csr/MouseScroll'
 export { MusicNotesIcon as AudioIcon } from '@phosphor-icons/react/dist/csr/MusicNotes'
 export { NotebookIcon as MemoryIcon } from '@phosphor-icons/react/dist/csr/Notebook'
 // Chats and what belongs to them.
 export { NotePencilIcon as NewChatIcon } from '@phosphor-icons/react/dist/csr/NotePencil'
 export { PaperclipIcon as AttachIcon } from '@phosphor-icons/react/dist/csr/Paperclip'
+export { PaperPlaneTiltIcon as SendOutIcon } from '@phosphor-icons/react/dist/csr/PaperPlaneTilt' // to others, from another program
 export { PauseIcon } from '@phosphor-icons/react/dist/csr/Pause'
 export { PencilSimpleIcon as EditIcon } from '@phosphor-icons/react/dist/csr/PencilSimple'
 // Suggestions on the start page.
@@ -119,6 +129,7 @@ export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr
 export { SignOutIcon } from '@phosphor-icons/react/dist/csr/SignOut'
 export { SlidersHorizontalIcon as GeneralIcon } from '@phosphor-icons/react/dist/csr/SlidersHorizontal'
 export { SquareSplitHorizontalIcon as CompareIcon } from '@phosphor-icons/react/dist/csr/SquareSplitHorizontal' // side by side
+export { SquaresFourIcon as AppsIcon } from '@phosphor-icons/react/dist/csr/SquaresFour' // programs on the computer
 export { StopIcon } from '@phosphor-icons/react/dist/csr/Stop'
 // Theme.
 export { SubtitlesIcon } from '@phosphor-icons/react/dist/csr/Subtitles'

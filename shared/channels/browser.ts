@@ -9,8 +9,9 @@ export const browserRequests = {
   browserGo: ask('browser:go'),
   browserHold: ask<[convId: string, held: boolean], boolean>('browser:hold'),
   browserClear: ask('browser:clear'),
-  computerResume: ask('computer:resume'),
-  computerStop: ask('computer:stop'),
+  /** The user has done with the computer: the assistant looks at the screen again and goes on. */
+  computerResume: ask<[convId: string], boolean>('computer:resume'),
+  computerStop: ask<[convId: string], boolean>('computer:stop'),
   computerCheck: ask('computer:check'),
   capture: ask('capture:start'),
   prepareCapture: ask('capture:prepare'),

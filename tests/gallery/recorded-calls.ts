@@ -1,5 +1,5 @@
 import type { Conversation, ToolPart } from '../../shared/conversation'
-import type { LoadToolsMeta, McpToolMeta, SkillToolMeta } from '../../shared/tool-cards'
+import type { BrowserToolMeta, ComputerMeta, LoadToolsMeta, McpToolMeta, SkillToolMeta } from '../../shared/tool-cards'
 import { answer, chat, picture, type Say, screen, sent, text, tool } from './record'
 
 function mcp(args: object, meta: Partial<McpToolMeta>, more: Partial<ToolPart> = {}): ToolPart {
@@ -58,6 +58,131 @@ export function toolsChat(say: Say): Conversation {
               title: say('运行「搜索议题」', 'Run “Search issues”'),
               server: 'GitHub',
               detail: JSON.stringify(query, null, 1),
+            },
+          },
+        ),
+      ],
+      { status: 'streaming', finishedAt: undefined },
+    ),
+  ])
+}
+
+function browser(action: string, meta: Partial<BrowserToolMeta> = {}, more: Partial<ToolPart> = {}): ToolPart {
+  const full: BrowserToolMeta = { kind: 'browser', action, url: 'https://www.example.org/orders?page=2', ...meta }
+  return tool('browser', { action, ref: 12 }, { meta: full, ...more })
+}
+
+/** Steps in the built-in browser, and the page in the hands of the user. */
+export function browserChat(say: Say): Conversation {
+  const page = { title: say('我的订单 - 示例商店', 'My orders - Example store'), shot: screen() }
+  return chat('browser', say('浏览器步骤', 'Steps in the browser'), [
+    sent(say('看看订单到哪了', 'Where is my order?')),
+    answer([
+      browser('open', page),
+      browser('click', { ...page, target: say('查看物流', 'Track the parcel') }),
+      browser('type', { text: 'SF1234567' }),
+      browser('select', {}),
+      browser('scroll', {}),
+      browser('wait', { text: say('已签收', 'Delivered') }),
+      browser('click', { error: say('没有这个元素', 'There is no such element') }, { status: 'error' }),
+      browser('click', {}, { status: 'denied' }),
+    ]),
+    sent(say('登录后再看', 'Log in first')),
+    answer(
+      [
+        browser('open', { held: true }, { status: 'running' }),
+        browser(
+          'ask_user',
+          {
+            held: true,
+            ask: say(
+              '请在页面上登录，输入短信验证码，完成后交还给我。密码我看不到，也不会记录。',
+              'Please log in on the page and enter the code from your phone, then hand it back. I neither see nor keep your password.',
+            ),
+          },
+          { status: 'running' },
+        ),
+        browser(
+          'click',
+          { target: say('提交订单', 'Place the order') },
+          {
+            status: 'waiting',
+            approval: {
+              risk: 'browser',
+              title: say('点「提交订单」', 'Click “Place the order”'),
+              site: 'example.org',
+              image: screen(),
+            },
+          },
+        ),
+      ],
+      { status: 'streaming', finishedAt: undefined },
+    ),
+  ])
+}
+
+function computer(action: string, meta: Partial<ComputerMeta> = {}, more: Partial<ToolPart> = {}): ToolPart {
+  return tool(action, {}, { meta: { kind: 'computer', action, ...meta }, ...more })
+}
+
+/** Steps on the user's computer, and what is asked before them. */
+export function computerChat(say: Say): Conversation {
+  const notes = say('记事本', 'Notepad')
+  const mark = { x: 0.21, y: 0.73 }
+  return chat('computer', say('操作电脑', 'Using the computer'), [
+    sent(say('把会议记录存一下', 'Save the minutes')),
+    answer([
+      computer('request_access', {
+        apps: [
+          { name: notes, tier: 'full' },
+          { name: 'Safari', tier: 'view' },
+        ],
+      }),
+      computer('screenshot', { shot: screen() }),
+      computer('left_click', { shot: screen(), mark, app: notes, target: say('保存', 'Save') }),
+      computer('type', { app: notes, text: say('周会：\n1. 进度', 'Weekly:\n1. Progress') }),
+      computer('key', { text: 'Ctrl+S' }),
+      computer('scroll', { app: notes, text: 'down' }),
+      computer(
+        'left_click',
+        { app: notes, error: say('屏幕变了，找不到这个位置', 'The screen has changed') },
+        { status: 'error' },
+      ),
+    ]),
+    sent(say('再发给小李', 'And send them to Lee')),
+    answer(
+      [
+        computer('left_click', { app: notes, paused: true }, { status: 'running' }),
+        computer(
+          'request_access',
+          {},
+          {
+            status: 'waiting',
+            approval: {
+              risk: 'computer',
+              kind: 'access',
+              title: '',
+              detail: say('要打开邮件，把会议记录发给小李。', 'To open the mail program and send the minutes to Lee.'),
+              apps: [
+                { key: 'mail', name: say('邮件', 'Mail'), exe: '', tier: 'full', running: true },
+                { key: 'notes', name: notes, exe: '', tier: 'view', running: false },
+              ],
+              missing: ['Outlook'],
+            },
+          },
+        ),
+        computer(
+          'left_click',
+          {},
+          {
+            status: 'waiting',
+            approval: {
+              risk: 'computer',
+              kind: 'send',
+              title: say('在「邮件」里点「发送」', 'Click “Send” in Mail'),
+              site: say('邮件', 'Mail'),
+              image: screen(1280, 500),
+              mark,
             },
           },
         ),

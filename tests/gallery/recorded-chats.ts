@@ -1,7 +1,7 @@
 import type { Conversation } from '../../shared/conversation'
 import type { Language } from '../../shared/texts/translate'
 import { answer, chat, now, picture, type Say, sent, text, thought, tool } from './record'
-import { toolsChat } from './recorded-calls'
+import { browserChat, computerChat, toolsChat } from './recorded-calls'
 import { figuresChat, slidesChat, studioChat } from './recorded-results'
 import { commandChat, fileChat } from './recorded-steps'
 import { researchChat, webChat } from './recorded-web'
@@ -22,6 +22,8 @@ export function recordedChats(language: Language): Conversation[] {
     webChat(say),
     researchChat(say),
     toolsChat(say),
+    browserChat(say),
+    computerChat(say),
     studioChat(say),
     slidesChat(say),
     figuresChat(say),

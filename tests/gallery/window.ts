@@ -50,7 +50,12 @@ if (asked.get('narrow')) setStoreState(() => ({ sidebarOpen: false }))
 if (chat) await openConversation(chat)
 const live = chats.find(({ id, messages }) => id === chat && messages.some(isWritten))
 // Read from the disk, an answer that was never finished counts as interrupted. Here it is still being written.
-if (live) setStoreState(({ cache }) => ({ cache: { ...cache, [live.id]: live }, streaming: { [live.id]: 'recorded' } }))
+if (live)
+  setStoreState(({ cache }) => ({
+    cache: { ...cache, [live.id]: live },
+    streaming: { [live.id]: 'recorded' },
+    browserTabs: heldTab(live.id),
+  }))
 
 function isWritten(message: Message): boolean {
   return message.role === 'assistant' && activeVariant(message)?.status === 'streaming'
@@ -81,4 +86,10 @@ async function answerSlowly(requestId: string): Promise<void> {
 function answerOf(message: Message): string {
   const parts = message.role === 'user' ? [] : (activeVariant(message)?.parts ?? [])
   return parts.map(part => (part.type === 'text' ? part.text : '')).join('')
+}
+
+/** The browser of the recorded chat is in the user's hands. */
+function heldTab(convId: string) {
+  const tab = { convId, url: '', title: '', loading: false, canBack: false, canForward: false, held: true }
+  return { [convId]: tab }
 }

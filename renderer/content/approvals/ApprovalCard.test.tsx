@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ToolPart } from '../../../shared/conversation'
+import { settingsDefaults } from '../../../shared/settings'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { fakeBridge } from '../../../tests/fake-bridge'
 
@@ -53,4 +54,28 @@ test('a payment can only be allowed once at a time, an empty call shows no argum
   const call: ApprovalRequest = { risk: 'mcp', title: 'Call', server: 'Files', detail: '{}' }
   rerender(<ApprovalCard part={waiting('a', call)} />)
   expect(container.querySelector('pre')).toBeNull()
+})
+
+test('programs are allowed as far as the user says, and remembered when asked to', async () => {
+  const { getStoreState, setStoreState } = await import('../../state')
+  const app = (key: string) => ({ key, name: key, exe: `/${key}`, tier: 'full' as const, running: true })
+  const access: ApprovalRequest = { risk: 'computer', kind: 'access', title: '', apps: [app('mail'), app('notes')] }
+  const known = { key: 'notes', name: 'notes', tier: 'view' as const }
+  setStoreState(() => ({ settings: { ...settingsDefaults, computer: { enabled: false, apps: [known] } } }))
+  const show = () => render(<ApprovalCard part={waiting('a', access)} />)
+  const choose = (row: number, label: string) =>
+    fireEvent.click(screen.getAllByRole('radio', { name: label })[row] as Element)
+
+  const { unmount } = show()
+  choose(0, '不允许')
+  choose(1, '只能点')
+  fireEvent.click(screen.getByRole('checkbox'))
+  enter()
+  const remembered = { key: 'notes', name: 'notes', tier: 'click', exe: '/notes' }
+  expect(getStoreState().settings?.computer).toEqual({ enabled: false, apps: [remembered] })
+  unmount()
+
+  show()
+  for (const row of [0, 1]) choose(row, '不允许')
+  expect(screen.getByRole('button', { name: /允许/ }).hasAttribute('disabled')).toBe(true)
 })

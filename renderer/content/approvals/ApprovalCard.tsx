@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalRequest } from '../../../shared/tool'
@@ -12,13 +12,17 @@ import {
   type Icon,
   ImageIcon,
   McpIcon,
+  PayIcon,
+  SendOutIcon,
   TokensIcon,
   WebIcon,
 } from '../../kit/icons'
 import { answerApproval } from '../../state'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
+import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
+import { useEnterKey } from './use-enter-key'
 import { WorkflowDetails } from './WorkflowDetails'
 import './approvals.css'
 
@@ -28,8 +32,17 @@ interface ApprovalCardProps {
   onAnswer?: (decision: ApprovalDecision) => void
 }
 
-/** Asks the user before a call goes on: what it wants, and three answers. */
+/** Asks the user before a call goes on. */
 export function ApprovalCard({ part, onAnswer }: ApprovalCardProps) {
+  const { approval } = part
+  if (!approval) return null
+  if (approval.risk === 'computer' && approval.kind === 'access')
+    return <AppAccessApproval part={part} approval={approval} />
+  return <Question part={part} approval={approval} onAnswer={onAnswer} />
+}
+
+/** What the call wants, and three answers. */
+function Question({ part, approval, onAnswer }: ApprovalCardProps & { approval: ApprovalRequest }) {
   const card = useRef<HTMLDivElement>(null)
   const [answered, setAnswered] = useState(false)
   const answer = (decision: ApprovalDecision) => {
@@ -40,10 +53,8 @@ export function ApprovalCard({ part, onAnswer }: ApprovalCardProps) {
   }
   useEnterKey(card, () => answer('allow'))
 
-  const { approval } = part
-  if (!approval) return null
   const texts = approvalTexts(approval, part)
-  const RiskIcon = icons[approval.risk]
+  const RiskIcon = (approval.risk === 'computer' && actionIcons[approval.kind]) || icons[approval.risk]
   return (
     <div ref={card} className={`approve risk-${approval.risk}`} data-id={part.id}>
       <div className="approve-head">
@@ -90,29 +101,14 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
         : detail && <p className="approve-note">{detail}</p>}
       {risk === 'write' && approval.diff && approval.diff.length > 0 && <DiffLines lines={approval.diff} max={200} />}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
+      {risk === 'computer' && approval.kind !== 'access' && approval.image && (
+        <PictureButton src={approval.image} mark={approval.mark} />
+      )}
     </>
   )
 }
 
 const hasArguments = (detail = '') => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
-
-/** Enter allows what stands lowest in the window, and never while the user writes or has something else open. */
-function useEnterKey(card: { current: HTMLElement | null }, allow: () => void): void {
-  const onEnter = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.defaultPrevented || event.isComposing) return
-    const focused = document.activeElement
-    if (focused && focused !== document.body && (focused.matches('button') || !focused.closest('.approve'))) return
-    if (document.querySelector('.modal-root, .popover')) return
-    if ([...document.querySelectorAll('.approve')].at(-1) !== card.current) return
-    event.preventDefault()
-    allow()
-  })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onEnter(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [])
-}
 
 const icons: Record<ApprovalRequest['risk'], Icon> = {
   write: EditIcon,
@@ -125,3 +121,6 @@ const icons: Record<ApprovalRequest['risk'], Icon> = {
   media: ImageIcon,
   budget: TokensIcon,
 }
+
+/** What a step on the user's computer would do. */
+const actionIcons: Record<string, Icon> = { pay: PayIcon, delete: DeleteIcon, send: SendOutIcon }

@@ -29,6 +29,19 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
         ...(!approval.once && { session: { label: forThisChat, tip } }),
       }
     }
+    case 'computer': {
+      if (approval.kind === 'access') return { ...usual, headline: translate('模型想操作电脑上的这些应用') }
+      const { kind, once, site } = approval
+      const tip = translate(
+        kind === 'delete' ? '这次对话里，在「{0}」里删除不再询问' : '这次对话里，在「{0}」里发送不再询问',
+        site,
+      )
+      return {
+        ...usual,
+        headline: translate(computerHeadlines[kind]),
+        ...(!once && { session: { label: forThisChat, tip } }),
+      }
+    }
     case 'media':
       return {
         headline: translate('这次要生成的比较多，先跟你确认一下'),
@@ -76,6 +89,12 @@ function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
   if (name === 'verify') return translate('Tavrin 想运行项目的测试，检查这次修改')
   if (name === 'save_skill') return translate('模型想保存一个技能，需要你确认')
   return translate('模型{0}，需要你确认', translate(riskVerbs[risk] ?? ''))
+}
+
+const computerHeadlines = {
+  pay: '这一步可能会付款，需要你确认',
+  delete: '这一步会删除东西，需要你确认',
+  send: '这一步会发送出去，需要你确认',
 }
 
 const riskVerbs: Partial<Record<ApprovalRequest['risk'], string>> = {

@@ -20,6 +20,8 @@ interface ToolStepProps {
   result?: ReactNode
   /** Stands there however the call went. */
   status?: ReactNode
+  /** It runs, but waits for the user to do something. */
+  held?: boolean
   /** Always shown under the line. */
   below?: ReactNode
   /** What the line opens. Without it the line is all there is. */
@@ -34,7 +36,8 @@ interface ToolStepProps {
 
 /** A call as one row of the timeline: the line, the question to the user while it waits, and the detail. */
 export function ToolStep(props: ToolStepProps) {
-  const { part, className, icon, verb, detail, tip, result, status, below, children, reveal, focus, onClick } = props
+  const { part, className, icon, verb, detail, tip, result, status, held, below, children, reveal, focus, onClick } =
+    props
   const root = useRef<HTMLDivElement>(null)
   const [open, toggle] = useOpen(root, reveal, focus)
   const waiting = part.status === 'waiting'
@@ -49,7 +52,7 @@ export function ToolStep(props: ToolStepProps) {
         detail={detail}
         tip={tip}
         status={status ?? <ToolStatusTag part={part}>{result}</ToolStatusTag>}
-        running={part.status === 'running'}
+        running={part.status === 'running' && !held}
         canOpen={canOpen}
         open={shown}
         onClick={canOpen ? toggle : onClick}

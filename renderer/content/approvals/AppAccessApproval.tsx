@@ -1,0 +1,116 @@
+import { useRef, useState } from 'react'
+import type { ToolPart } from '../../../shared/conversation'
+import type { AppGrant, AppTier } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import type { AppRequest, ComputerAccessApproval } from '../../../shared/tool'
+import { Button } from '../../kit/Button'
+import { classNames } from '../../kit/class-names'
+import { AppsIcon, ComputerIcon } from '../../kit/icons'
+import { SegmentedControl } from '../../kit/SegmentedControl'
+import { answerApproval, ipcClient, updateSettings } from '../../state'
+import { computerTierLabel } from '../app-tiers'
+import { useEnterKey } from './use-enter-key'
+
+interface AppAccessApprovalProps {
+  part: ToolPart
+  approval: ComputerAccessApproval
+}
+
+type Choice = AppTier | 'no'
+
+/** Asks which programs the model may use, and how far it may go in each. */
+export function AppAccessApproval({ part, approval }: AppAccessApprovalProps) {
+  const { apps, detail, missing = [] } = approval
+  const card = useRef<HTMLDivElement>(null)
+  const [choices, setChoices] = useState<Record<string, Choice>>({})
+  const [remember, setRemember] = useState(false)
+  const [answered, setAnswered] = useState(false)
+  const choiceOf = ({ key, tier }: AppRequest) => choices[key] ?? tier
+  const allowed = apps.flatMap(app => {
+    const tier = choiceOf(app)
+    return tier === 'no' ? [] : [{ ...app, tier }]
+  })
+
+  const allow = () => {
+    if (answered) return
+    setAnswered(true)
+    if (remember && allowed.length > 0) rememberApps(allowed)
+    const extra = { apps: allowed.map(({ key, tier }) => ({ key, tier })) }
+    answerApproval(part.id, allowed.length > 0 ? 'allow' : 'deny', extra)
+  }
+  const deny = () => {
+    setAnswered(true)
+    answerApproval(part.id, 'deny')
+  }
+  useEnterKey(card, allow)
+
+  return (
+    <div ref={card} className="approve risk-computer" data-id={part.id}>
+      <div className="approve-head">
+        <ComputerIcon />
+        {translate('模型想操作电脑上的这些应用')}
+      </div>
+      {detail && <p className="approve-title">{detail}</p>}
+      <div className="approve-apps">
+        {apps.map(app => (
+          <div key={app.key} className={classNames('approve-app', choiceOf(app) === 'no' && 'dim')}>
+            {app.icon ? <img src={ipcClient.loadable(app.icon)} alt="" /> : <AppsIcon />}
+            <span>
+              {app.name}
+              {!app.running && <small>{translate('还没打开')}</small>}
+            </span>
+            <SegmentedControl<Choice>
+              value={choiceOf(app)}
+              onChange={tier => setChoices({ ...choices, [app.key]: tier })}
+              options={[
+                ...tiers.map(tier => ({ value: tier, label: computerTierLabel(tier) })),
+                { value: 'no', label: translate('不允许') },
+              ]}
+            />
+          </div>
+        ))}
+      </div>
+      {missing.length > 0 && (
+        <p className="approve-note">
+          {translate('没有找到：{0}（没有打开，也没有安装？）', missing.join(translate('、')))}
+        </p>
+      )}
+      <p className="approve-note">
+        {translate(
+          '只能点：能点按钮，不能打字和按键。没允许的应用在截图里会被遮住。操作时 Tavrin 会收起窗口，按 Esc 立即停止，动一下鼠标就暂停。',
+        )}
+      </p>
+      <div className="approve-acts">
+        <Button variant="primary" size="sm" disabled={answered || allowed.length === 0} onClick={allow}>
+          {translate('允许')}
+          <kbd>Enter</kbd>
+        </Button>
+        <label className="approve-remember">
+          <input
+            type="checkbox"
+            className="check"
+            checked={remember}
+            onChange={event => setRemember(event.target.checked)}
+          />
+          {translate('记住，以后的对话不再问')}
+        </label>
+        <Button variant="ghost" size="sm" className="approve-deny" disabled={answered} onClick={deny}>
+          {translate('拒绝')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+const tiers = ['full', 'click', 'view'] as const satisfies AppTier[]
+
+/** An app that is allowed already gets its new limits in its old place. */
+function rememberApps(allowed: AppRequest[]): void {
+  const grants = new Map(allowed.map(({ key, name, tier, exe }) => [key, { key, name, tier, ...(exe && { exe }) }]))
+  updateSettings(settings => {
+    const known = settings.computer.apps
+    const apps: AppGrant[] = known.map(grant => grants.get(grant.key) ?? grant)
+    for (const grant of grants.values()) if (!known.some(({ key }) => key === grant.key)) apps.push(grant)
+    return { ...settings, computer: { enabled: settings.computer.enabled !== false, apps } }
+  })
+}
