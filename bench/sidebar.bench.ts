@@ -17,7 +17,7 @@ export async function main(): Promise<void> {
   const few = await costsOf(100)
   const say = (what: string, key: keyof Costs) =>
     console.log(
-      `${what} 10,000 conversations: ${ms(median(many[key]))}, at worst ${ms(Math.max(...many[key]))} (goals: 16 and 50 ms),`,
+      `${what} 10,000 conversations: ${ms(median(many[key]))}, at worst ${ms(Math.max(...many[key]))},`,
       `${times(median(many[key]), median(few[key]))} as long as with 100`,
     )
   say('A frame while scrolling through', 'scroll')

@@ -6,7 +6,7 @@ import { EnterKeyIcon, SearchIcon } from '../kit/icons'
 import { LongList } from '../kit/LongList'
 import { Modal } from '../kit/Modal'
 import { currentConversation, setPaletteOpen, useStore } from '../state'
-import { type PaletteItem, paletteRows } from './palette-items'
+import { type PaletteItem, type PaletteRow, paletteItem, paletteRows } from './palette-items'
 import './CommandPalette.css'
 
 /** Finds a conversation or an action by a few letters. */
@@ -21,7 +21,7 @@ export function CommandPalette() {
 
 function PaletteSearch({ open }: { open: boolean }) {
   const [query, setQuery] = useState('')
-  const [selected, setSelected] = useState(0)
+  const [selected, setSelected] = useState(firstRow)
   const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const convs = useStore(state => state.convs)
@@ -32,26 +32,30 @@ function PaletteSearch({ open }: { open: boolean }) {
     () => paletteRows(query, { convs, hasMessages, settings, dark }),
     [query, convs, hasMessages, settings, dark],
   )
-  const items = useMemo(() => rows.filter(row => typeof row !== 'string'), [rows])
-  const chosen = items[selected]
+  const chosen = rows[selected]
 
   useEffect(() => {
     if (!open) return
     setQuery('')
-    setSelected(0)
+    setSelected(firstRow)
     input.current?.focus()
   }, [open])
 
-  const run = (item: PaletteItem | undefined) => {
-    if (!item) return
+  const run = (row: PaletteRow | undefined) => {
+    if (!row || typeof row === 'string') return
     setPaletteOpen(false)
-    item.run()
+    paletteItem(row).run()
+  }
+  /** The next row that is no heading. */
+  const move = (step: 1 | -1) => {
+    const next = typeof rows[selected + step] === 'string' ? selected + 2 * step : selected + step
+    if (rows[next]) setSelected(next)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
     const keys: Record<string, () => void> = {
-      ArrowDown: () => setSelected(Math.min(selected + 1, items.length - 1)),
-      ArrowUp: () => setSelected(Math.max(selected - 1, 0)),
+      ArrowDown: () => move(1),
+      ArrowUp: () => move(-1),
       Enter: () => run(chosen),
     }
     const act = keys[event.key]
@@ -69,13 +73,13 @@ function PaletteSearch({ open }: { open: boolean }) {
           role="combobox"
           aria-expanded
           aria-controls="palette-list"
-          aria-activedescendant={chosen && `palette-${chosen.id}`}
+          aria-activedescendant={chosen && `palette-${keyOf(chosen)}`}
           aria-label={translate('搜索对话或操作…')}
           placeholder={translate('搜索对话或操作…')}
           value={query}
           onChange={event => {
             setQuery(event.target.value)
-            setSelected(0)
+            setSelected(firstRow)
             list.current?.scrollTo(0, 0)
           }}
           onKeyDown={onKeyDown}
@@ -89,17 +93,17 @@ function PaletteSearch({ open }: { open: boolean }) {
         aria-label={translate('操作')}
         onScroll={({ currentTarget }) => currentTarget.classList.add('scrolled')}
       >
-        {items.length === 0 && <p className="palette-empty">{translate('没有找到匹配的内容')}</p>}
-        <LongList items={rows} keyOf={keyOf} heightOf={heightOf} keep={chosen?.id}>
+        {rows.length === 0 && <p className="palette-empty">{translate('没有找到匹配的内容')}</p>}
+        <LongList items={rows} keyOf={keyOf} heightOf={heightOf} keep={chosen && keyOf(chosen)}>
           {(row, index) =>
             typeof row === 'string' ? (
               <h3>{row}</h3>
             ) : (
-              <PaletteRow
-                item={row}
+              <PaletteLine
+                item={paletteItem(row)}
                 index={index}
                 on={row === chosen}
-                onPoint={() => setSelected(items.indexOf(row))}
+                onPoint={() => setSelected(index)}
                 onRun={() => run(row)}
               />
             )
@@ -111,10 +115,13 @@ function PaletteSearch({ open }: { open: boolean }) {
   )
 }
 
-const keyOf = (row: string | PaletteItem) => (typeof row === 'string' ? row : row.id)
-const heightOf = (row: string | PaletteItem) => (typeof row === 'string' ? 30 : 38)
+/** The one under the first heading. */
+const firstRow = 1
 
-interface PaletteRowProps {
+const keyOf = (row: PaletteRow) => (typeof row === 'string' ? row : row.id)
+const heightOf = (row: PaletteRow) => (typeof row === 'string' ? 30 : 38)
+
+interface PaletteLineProps {
   item: PaletteItem
   index: number
   on: boolean
@@ -122,7 +129,7 @@ interface PaletteRowProps {
   onRun(): void
 }
 
-function PaletteRow({ item: { id, icon: ItemIcon, label, hint }, index, on, onPoint, onRun }: PaletteRowProps) {
+function PaletteLine({ item: { id, icon: ItemIcon, label, hint }, index, on, onPoint, onRun }: PaletteLineProps) {
   const row = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (on) row.current?.scrollIntoView({ block: 'nearest' })

@@ -27,11 +27,11 @@ interface Known extends Pick<RendererState, 'convs' | 'settings' | 'dark'> {
   hasMessages: boolean
 }
 
-/**
- * Headings with what stands under them: the newest conversations and every action; with a query, all conversations and
- * the actions that hold it.
- */
-export function paletteRows(query: string, known: Known): (string | PaletteItem)[] {
+/** A heading, or what can be chosen under it. Conversations become items only when they are drawn: there may be many. */
+export type PaletteRow = string | ConversationIndexEntry | PaletteItem
+
+/** The newest conversations and every action; with a query, all conversations and the actions that hold it. */
+export function paletteRows(query: string, known: Known): PaletteRow[] {
   const wanted = query.trim().toLowerCase()
   const conversations = wanted
     ? known.convs.filter(({ title }) => title.toLowerCase().includes(wanted))
@@ -39,13 +39,15 @@ export function paletteRows(query: string, known: Known): (string | PaletteItem)
   const actions = actionItems(known).filter(({ label }) => label.toLowerCase().includes(wanted))
   return [
     ...(conversations.length > 0 ? [translate(wanted ? '对话' : '最近对话')] : []),
-    ...conversations.map(conversationItem),
+    ...conversations,
     ...(actions.length > 0 ? [translate('操作')] : []),
     ...actions,
   ]
 }
 
-function conversationItem({ id, title, updatedAt }: ConversationIndexEntry): PaletteItem {
+export function paletteItem(row: ConversationIndexEntry | PaletteItem): PaletteItem {
+  if ('run' in row) return row
+  const { id, title, updatedAt } = row
   return {
     id,
     icon: ChatIcon,

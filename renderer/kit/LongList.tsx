@@ -69,7 +69,7 @@ export function drawnOf(tops: number[], from: number, to: number, held: number):
 }
 
 /** The view moves on in steps, so that most of the scrolling draws nothing anew. */
-const step = 400
+const step = 240
 
 /** What to draw, as heights in the list: what is seen of it, and about a step more on both sides. */
 function useView(list: RefObject<HTMLElement | null>): { from: number; to: number } {
