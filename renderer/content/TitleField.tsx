@@ -37,8 +37,9 @@ export function TitleField({ convId, title, className, onEnd }: TitleFieldProps)
       onKeyDown={event => {
         event.stopPropagation() // arrows and Escape mean the text here
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') end(true, true)
-        if (event.key === 'Escape') end(false, true)
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        event.preventDefault() // else the key would press what gets the focus
+        end(event.key === 'Enter', true)
       }}
     />
   )

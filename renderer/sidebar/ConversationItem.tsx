@@ -23,11 +23,11 @@ export const ConversationItem = memo(function ConversationItem({
   const [renaming, setRenaming] = useState(false)
   const [more, setMore] = useState<HTMLButtonElement | null>(null)
   const row = useRef<HTMLButtonElement>(null)
-  const withMenu = useLinger(menuOpen)
+  const withMenu = useLinger(menuOpen) // and its button, which gets the focus back
   const [firstTitle] = useState(title)
 
   return (
-    <div className={classNames('conv', active && 'active', menuOpen && 'menu-open')} data-flip={id}>
+    <div className={classNames('conv', active && 'active', withMenu && 'menu-open')} data-flip={id}>
       {scheduled && <TimeIcon />}
       {renaming ? (
         <TitleField

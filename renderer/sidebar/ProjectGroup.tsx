@@ -5,6 +5,7 @@ import { Collapse } from '../kit/Collapse'
 import { classNames } from '../kit/class-names'
 import { AddIcon, DeleteIcon, MoreIcon, RightIcon, SettingsIcon } from '../kit/icons'
 import { MenuPopover } from '../kit/Menu'
+import { useLinger } from '../kit/use-linger'
 import { ProjectIcon } from '../projects'
 import { deleteProject, openProjectEditor, startChat, useStore } from '../state'
 import { ConversationList } from './ConversationList'
@@ -39,7 +40,7 @@ export function ProjectGroup({ project, chats, open, onToggle, onScrolled }: Pro
   }
   return (
     <>
-      <div className={classNames('proj', active && 'active', menuOpen && 'menu-open')} data-flip={`p:${id}`}>
+      <div className={classNames('proj', active && 'active', useLinger(menuOpen) && 'menu-open')} data-flip={`p:${id}`}>
         <button
           type="button"
           className="proj-twist"
