@@ -3,6 +3,7 @@ import { CitationCard, MessageFoldModal, SummaryModal } from '../conversation'
 import { classNames } from '../kit/class-names'
 import { TooltipLayer } from '../kit/TooltipLayer'
 import { SidePanel } from '../panel'
+import { ImageMarkEditor, ImageViewer } from '../pictures'
 import { ProjectEditorModal } from '../projects'
 import { RewindDialog } from '../rewind'
 import { SettingsModal } from '../settings'
@@ -64,6 +65,8 @@ export function App() {
       <RewindDialog />
       <CommandPalette />
       <ConfirmDialog />
+      <ImageViewer />
+      <ImageMarkEditor />
       <ToastList />
       {!intro && <UpdatePrompt />}
       <DropZone />

@@ -49,7 +49,7 @@ function PictureChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
 
 function Preview({ chip: { kind, name, preview, status } }: { chip: PendingAttachment }): ReactNode {
   const src = preview && ipcClient.loadable(preview)
-  if (kind === 'image') return <img src={src} alt={name} draggable={false} />
+  if (kind === 'image') return <img src={src} alt={name} decoding="async" draggable={false} />
   return (
     <>
       <video src={src} preload="metadata" muted />

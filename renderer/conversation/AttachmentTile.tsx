@@ -2,10 +2,12 @@ import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel } from '../content/FileLabel'
 import { isPlayableInPage } from '../content/media/addresses'
+import { openFile } from '../content/media/open-file'
+import { saveFile } from '../content/media/save-file'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { AudioIcon, DownloadIcon, OpenOutsideIcon } from '../kit/icons'
-import { ipcClient, openImageViewer, showToast, togglePreview, useStore } from '../state'
+import { ipcClient, openImageViewer, togglePreview, useStore } from '../state'
 import './AttachmentTile.css'
 
 /** A file of a sent message: a picture, a player, or a tile with the file's name. */
@@ -45,7 +47,7 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
       aria-label={a.name}
       onClick={() => openImageViewer(src)}
     >
-      <img src={ipcClient.loadable(src)} alt={a.name} draggable={false} />
+      <img src={ipcClient.loadable(src)} alt={a.name} decoding="async" draggable={false} />
       {mark && <span className="att-badge">{translate(mark.badge)}</span>}
     </button>
   )
@@ -69,18 +71,12 @@ function FileTile({ a, src }: { a: Attachment; src?: string }) {
 }
 
 function FileActions({ a, src }: { a: Attachment; src: string }) {
-  const open = async () => {
-    if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
-  }
-  const save = async () => {
-    if (await ipcClient.saveAs(src, a.name)) showToast(translate('已保存'), 'success')
-  }
   return (
     <span className="att-actions">
-      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={open}>
+      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(src)}>
         <OpenOutsideIcon />
       </IconButton>
-      <IconButton tip={translate('另存为')} size="sm" onClick={save}>
+      <IconButton tip={translate('另存为')} size="sm" onClick={() => saveFile(src, a.name)}>
         <DownloadIcon />
       </IconButton>
     </span>

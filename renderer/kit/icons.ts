@@ -30,6 +30,7 @@ export { CaretLeftIcon as LeftIcon } from '@phosphor-icons/react/dist/csr/CaretL
 export { CaretRightIcon as RightIcon } from '@phosphor-icons/react/dist/csr/CaretRight'
 export { CaretUpIcon as UpIcon } from '@phosphor-icons/react/dist/csr/CaretUp'
 export { ChartBarIcon as UsageIcon } from '@phosphor-icons/react/dist/csr/ChartBar'
+export { ChatCenteredTextIcon as ReferIcon } from '@phosphor-icons/react/dist/csr/ChatCenteredText' // the message will speak of it
 export { ChatCircleTextIcon as ChatIcon } from '@phosphor-icons/react/dist/csr/ChatCircleText'
 export { CheckIcon } from '@phosphor-icons/react/dist/csr/Check'
 // How it stands.
@@ -49,6 +50,7 @@ export { DesktopIcon as LocalModelIcon } from '@phosphor-icons/react/dist/csr/De
 export { DetectiveIcon as IncognitoIcon } from '@phosphor-icons/react/dist/csr/Detective'
 export { DotsThreeIcon as MoreIcon } from '@phosphor-icons/react/dist/csr/DotsThree'
 export { DownloadSimpleIcon as DownloadIcon } from '@phosphor-icons/react/dist/csr/DownloadSimple'
+export { EraserIcon } from '@phosphor-icons/react/dist/csr/Eraser'
 export { EyeIcon as ShowIcon } from '@phosphor-icons/react/dist/csr/Eye'
 export { EyeSlashIcon as HideIcon } from '@phosphor-icons/react/dist/csr/EyeSlash'
 export { FastForwardIcon as SeldomAskIcon } from '@phosphor-icons/react/dist/csr/FastForward' // approvals: only what is risky
@@ -104,6 +106,7 @@ export { MusicNotesIcon as AudioIcon } from '@phosphor-icons/react/dist/csr/Musi
 export { NotebookIcon as MemoryIcon } from '@phosphor-icons/react/dist/csr/Notebook'
 // Chats and what belongs to them.
 export { NotePencilIcon as NewChatIcon } from '@phosphor-icons/react/dist/csr/NotePencil'
+export { PaintBrushIcon as BrushIcon } from '@phosphor-icons/react/dist/csr/PaintBrush'
 export { PaperclipIcon as AttachIcon } from '@phosphor-icons/react/dist/csr/Paperclip'
 export { PaperPlaneTiltIcon as SendOutIcon } from '@phosphor-icons/react/dist/csr/PaperPlaneTilt' // to others, from another program
 export { PauseIcon } from '@phosphor-icons/react/dist/csr/Pause'
@@ -123,6 +126,7 @@ export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/Puzzl
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
 export { QuestionMarkIcon as UnsureIcon } from '@phosphor-icons/react/dist/csr/QuestionMark' // a check could not tell
 export { ScissorsIcon as CutIcon } from '@phosphor-icons/react/dist/csr/Scissors' // videos
+export { SelectionIcon as BoxIcon } from '@phosphor-icons/react/dist/csr/Selection' // an area of a picture
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
 export { ShieldCheckIcon as VerifyIcon } from '@phosphor-icons/react/dist/csr/ShieldCheck' // checks after a task
 export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr/SidebarSimple'

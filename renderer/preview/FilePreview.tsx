@@ -3,6 +3,7 @@ import { fileExt, textExtensions } from '../../shared/file-types'
 import { mediaKindOf } from '../../shared/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'
+import { openFile } from '../content/media/open-file'
 import { PanelNote } from '../content/PanelNote'
 import { Button } from '../kit/Button'
 import { FileIcon, OpenOutsideIcon } from '../kit/icons'
@@ -10,7 +11,6 @@ import type { PreviewTarget } from '../state'
 import { CodeView } from './CodeView'
 import { DocxPreview } from './DocxPreview'
 import { MediaPreview } from './MediaPreview'
-import { openWithSystem } from './open-with-system'
 import { PdfViewer } from './PdfViewer'
 import { PreviewSpinner } from './PreviewSpinner'
 import { SheetPreview } from './SheetPreview'
@@ -72,7 +72,7 @@ function Unknown({ name, address }: { name: string; address: string }) {
   return (
     <PanelNote icon={FileIcon}>
       {translate('{0}文件暂时无法在这里预览', kind)}
-      <Button size="sm" onClick={() => openWithSystem(address)}>
+      <Button size="sm" onClick={() => openFile(address)}>
         <OpenOutsideIcon />
         {translate('用系统程序打开')}
       </Button>

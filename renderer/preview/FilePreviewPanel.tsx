@@ -3,12 +3,13 @@ import type { Attachment } from '../../shared/conversation'
 import { fileExt } from '../../shared/file-types'
 import { translate } from '../../shared/texts/translate'
 import { fileTint, formatBytes } from '../content/file-kinds'
+import { openFile } from '../content/media/open-file'
+import { saveFile } from '../content/media/save-file'
 import { PanelHead } from '../content/PanelHead'
 import { IconButton } from '../kit/IconButton'
 import { DownloadIcon, FileIcon, OpenOutsideIcon } from '../kit/icons'
-import { ipcClient, type PreviewTarget, showToast } from '../state'
+import type { PreviewTarget } from '../state'
 import { FilePreview } from './FilePreview'
-import { openWithSystem } from './open-with-system'
 import { ToolSlot } from './PreviewTools'
 import { previewFileUrl, previewName } from './target'
 import './FilePreviewPanel.css'
@@ -18,18 +19,15 @@ export function FilePreviewPanel({ src }: { src: PreviewTarget }) {
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const address = previewFileUrl(src)
   const name = previewName(src)
-  const save = async () => {
-    if (await ipcClient.saveAs(address, name)) showToast(translate('已保存'), 'success')
-  }
   return (
     <>
       <PanelHead title={<FileTitle src={src} name={name} />} tools={<div ref={setSlot} className="pv-tools" />}>
         {address && (
           <>
-            <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openWithSystem(address)}>
+            <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(address)}>
               <OpenOutsideIcon />
             </IconButton>
-            <IconButton tip={translate('另存为')} size="sm" onClick={save}>
+            <IconButton tip={translate('另存为')} size="sm" onClick={() => saveFile(address, name)}>
               <DownloadIcon />
             </IconButton>
           </>

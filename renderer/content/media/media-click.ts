@@ -1,6 +1,8 @@
 import { translate } from '../../../shared/texts/translate'
-import { composerAttachBus, ipcClient, openImageEditor, openImageViewer, showToast } from '../../state'
-import { importImageAttachment } from './import-image'
+import { openImageEditor, openImageViewer, showToast } from '../../state'
+import { attachPicture } from './attach-picture'
+import { openFile } from './open-file'
+import { saveFile } from './save-file'
 import './media.css'
 
 /** Carries out a click on a picture, player or file card of an answer. False when it was none. */
@@ -14,27 +16,13 @@ export function handleMediaClick(target: Element): boolean {
 
 /** The first one that fits the place of the click is meant: a card's own button goes before the card. */
 const actions: [selector: string, run: (src: string) => unknown][] = [
-  ['[data-media-save]', saveMedia],
+  ['[data-media-save]', src => saveFile(src)],
   ['[data-media-edit]', src => openImageEditor(src)],
-  ['[data-media-ref]', attachPicture],
-  ['[data-media-open]', openMedia],
+  ['[data-media-ref]', referTo],
+  ['[data-media-open]', openFile],
   ['.md-img', openImageViewer],
 ]
 
-async function saveMedia(src: string): Promise<void> {
-  if (await ipcClient.saveAs(src)) showToast(translate('已保存'), 'success')
-}
-
-async function openMedia(src: string): Promise<void> {
-  if (!(await ipcClient.openFile(src))) showToast(translate('没有找到可以打开这个文件的程序'), 'error')
-}
-
-async function attachPicture(src: string): Promise<void> {
-  const picture = await importImageAttachment(src, translate('参考图'))
-  if (!picture) {
-    showToast(translate('无法读取这张图片'), 'error')
-    return
-  }
-  composerAttachBus.emit({ atts: [picture] })
-  showToast(translate('已添加到输入框，描述想怎么改即可'), 'success')
+async function referTo(src: string): Promise<void> {
+  if (await attachPicture(src)) showToast(translate('已添加到输入框，描述想怎么改即可'), 'success')
 }

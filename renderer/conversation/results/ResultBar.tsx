@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { openFile } from '../../content/media/open-file'
 import { saveFile } from '../../content/media/save-file'
 import { IconButton } from '../../kit/IconButton'
 import { DownloadIcon, OpenOutsideIcon } from '../../kit/icons'
-import { ipcClient } from '../../state'
 
 interface ResultBarProps {
   /** What it is; what is not known is left out. */
@@ -28,7 +28,7 @@ export function ResultBar({ facts, src, name, saveTip, openTip, children }: Resu
       <IconButton size="sm" tip={saveTip ?? translate('另存为')} onClick={() => saveFile(src, name)}>
         <DownloadIcon />
       </IconButton>
-      <IconButton size="sm" tip={openTip ?? translate('用系统程序打开')} onClick={() => ipcClient.openFile(src)}>
+      <IconButton size="sm" tip={openTip ?? translate('用系统程序打开')} onClick={() => openFile(src)}>
         <OpenOutsideIcon />
       </IconButton>
     </div>

@@ -1,0 +1,57 @@
+import type { Attachment } from '../../shared/conversation'
+import { randomId } from '../../shared/random-id'
+import { translate } from '../../shared/texts/translate'
+import { importImageAttachment } from '../content/media/import-image'
+import { ipcClient } from '../state'
+import type { MarkLayer } from './mark-layer'
+
+/** How strongly marks cover the picture, on the screen and in the copy that a model sees. */
+export const markOpacity = 0.5
+
+/**
+ * The picture as attachments for a model that changes pictures: with marks also a copy that shows them, and a mask that
+ * is transparent where they are.
+ */
+export async function markedAttachments(src: string, picture: ImageBitmap, layer: MarkLayer): Promise<Attachment[]> {
+  if (layer.isEmpty()) return [await copyOf(src)]
+  const { width, height } = layer
+  const name = translate('标记图.png')
+  const marks = layer.drawn()
+  const [source, copy, mask] = await Promise.all([
+    copyOf(src),
+    savePng(name, layer, context => {
+      context.drawImage(picture, 0, 0)
+      context.globalAlpha = markOpacity
+      context.drawImage(marks, 0, 0)
+    }),
+    savePng('mask.png', layer, context => {
+      context.fillStyle = '#000'
+      context.fillRect(0, 0, width, height)
+      context.globalCompositeOperation = 'destination-out'
+      context.drawImage(marks, 0, 0)
+    }),
+  ])
+  return [
+    { ...source, edit: 'source', mask: mask.file },
+    { id: randomId(12), kind: 'image', name, mime: 'image/png', ...copy, edit: 'marked' },
+  ]
+}
+
+async function copyOf(src: string): Promise<Attachment> {
+  const copy = await importImageAttachment(src, translate('原图'))
+  if (!copy) throw new Error(translate('无法读取原图'))
+  return copy
+}
+
+async function savePng(
+  name: string,
+  { width, height }: MarkLayer,
+  draw: (context: OffscreenCanvasRenderingContext2D) => void,
+): Promise<{ file: string; size: number }> {
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error(translate('导出失败'))
+  draw(context)
+  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
+  return { file: await ipcClient.saveAttachment(name, bytes), size: bytes.length }
+}

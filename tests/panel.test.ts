@@ -1,0 +1,92 @@
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningProgram, startProgram } from './program/program'
+import { type ModelService, startModelService } from './services/model'
+
+let service: ModelService
+let program: RunningProgram
+const files = mkdtempSync(join(tmpdir(), 'files-'))
+
+beforeAll(async () => {
+  service = await startModelService()
+  program = await startProgram({
+    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
+  })
+})
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  await rm(files, { recursive: true, force: true })
+})
+
+async function attach(path: string): Promise<void> {
+  const chooser = program.page.waitForEvent('filechooser')
+  await program.page.locator('.bar-left .icon-btn').first().click()
+  await (await chooser).setFiles(path)
+  await program.page.locator('.chip.ready').last().waitFor()
+}
+
+test('documents are read beside the page and open next to the chat', async () => {
+  const { page } = program
+  for (const [name, seen] of [
+    ['report.pdf', '.pdf-page canvas'],
+    ['budget.xlsx', '.sheet td:text("1.5")'],
+  ] as const) {
+    await attach(join(import.meta.dirname, 'documents', name))
+    await page.locator('.chip-open').last().click()
+    await page.locator(seen).first().waitFor()
+  }
+  await page.keyboard.press('Escape')
+  await page.locator('.panel.open').waitFor({ state: 'detached' })
+})
+
+test('a marked picture goes to the model with a copy that shows the marks and a mask that is open there', async () => {
+  const { page } = program
+  const path = join(files, 'green.png')
+  writeFileSync(
+    path,
+    await sharp({ create: { width: 400, height: 200, channels: 3, background: '#080' } })
+      .png()
+      .toBuffer(),
+  )
+  await attach(path)
+  await page.locator('.chip-img').hover()
+  await page.locator('.chip-mark').click()
+  const picture = page.locator('.mark-picture')
+  const box = (await picture.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  await page.keyboard.press('r')
+  await page.mouse.move(box.x, box.y)
+  await page.mouse.down()
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height, { steps: 3 })
+  await page.mouse.up()
+  await page.locator('.editor textarea').fill('make it blue')
+  await page.keyboard.press('Control+Enter')
+  await page.locator('.chip.edit-marked').waitFor()
+  await page.keyboard.press('Enter')
+  await page.locator('.msg-assistant').getByText('Hello!').waitFor()
+
+  const data = join(program.root, 'orva-data')
+  const [conversation = ''] = readdirSync(join(data, 'conversations'))
+  const { messages } = JSON.parse(readFileSync(join(data, 'conversations', conversation), 'utf8'))
+  const [source, marked] = messages[0].attachments.slice(-2) // the documents come first
+  const colorsOf = async (name: string) => {
+    const pixels = await sharp(join(data, 'attachments', name))
+      .ensureAlpha()
+      .raw()
+      .toBuffer()
+    return [100, 300].map(x => [...pixels.subarray((100 * 400 + x) * 4, (100 * 400 + x) * 4 + 4)])
+  }
+  const green = [0, 136, 0, 255]
+  expect(await colorsOf(source.file)).toEqual([green, green])
+  const [[red] = [], untouched] = await colorsOf(marked.file)
+  expect(red).toBeCloseTo(120, -1) // half of the marks' red
+  expect(untouched).toEqual(green)
+  expect(await colorsOf(source.mask)).toEqual([
+    [0, 0, 0, 0],
+    [0, 0, 0, 255],
+  ])
+})
