@@ -1,4 +1,5 @@
-// Pictures of the kit's gallery: node tests/gallery/shots.mjs [folder] [scene …]. Light, dark, Chinese, English.
+// Pictures of the gallery: node tests/gallery/shots.mjs [folder] [scene …]. Light, dark, Chinese, English. The scene
+// "chat:files" is the window with that one of the recorded chats.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -15,10 +16,11 @@ const server = await createServer({
   cacheDir,
   configFile: false,
   logLevel: 'error',
+  optimizeDeps: { entries: ['tests/gallery/*.html'] }, // found late, a package makes the page load again
   server: { port: 0, hmr: false },
 })
 await server.listen()
-const address = `${server.resolvedUrls.local[0]}tests/gallery/index.html`
+const address = `${server.resolvedUrls.local[0]}tests/gallery/`
 
 const browser = await chromium.launch({ executablePath: process.env.TAVRIN_BROWSER ?? '/usr/bin/chromium' })
 try {
@@ -36,15 +38,22 @@ try {
 }
 
 async function shoot({ scene, theme, lang }) {
-  const page = await browser.newPage({ viewport: { width: 780, height: 890 }, deviceScaleFactor: 2 })
+  const chat = /^chat:(.+)/.exec(scene)?.[1]
+  const viewport = chat ? { width: 1000, height: 2400 } : { width: 780, height: 890 }
+  const page = await browser.newPage({ viewport, deviceScaleFactor: chat ? 1 : 2 })
   page.on('pageerror', error => console.error(scene, error.message))
   page.on('console', message => message.type() === 'error' && console.error(scene, message.text()))
-  await page.goto(`${address}?${new URLSearchParams({ scene, theme, lang })}`)
-  await page.waitForSelector('body.ready', { state: 'attached' })
+  if (chat) {
+    await page.goto(`${address}window.html?${new URLSearchParams({ chat, narrow: '1', theme, lang })}`)
+    await page.waitForSelector('.msg')
+  } else {
+    await page.goto(`${address}index.html?${new URLSearchParams({ scene, theme, lang })}`)
+    await page.waitForSelector('body.ready', { state: 'attached' })
+  }
   await forceStates(page)
   await page.evaluate(() => document.fonts.ready)
   await page.waitForTimeout(900) // entrances are over
-  await page.screenshot({ path: join(folder, `${scene}-${theme}-${lang}.png`) })
+  await page.screenshot({ path: join(folder, `${chat ?? scene}-${theme}-${lang}.png`) })
   await page.close()
 }
 
