@@ -9,6 +9,11 @@ export function isReducedMotion(): boolean {
   return document.documentElement.dataset.motion === 'reduced'
 }
 
+/** For scrolling that a script starts. */
+export function scrollBehavior(): ScrollBehavior {
+  return isReducedMotion() ? 'auto' : 'smooth'
+}
+
 export function animateUnlessReduced(
   element: Element | null | undefined,
   keyframes: Keyframe[],

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
+import { scrollBehavior } from '../../kit/motion'
 import { useLinger } from '../../kit/use-linger'
 import { ApprovalCard } from '../approvals/ApprovalCard'
 import { stepStateClass } from './step-state'
@@ -77,7 +78,10 @@ function useOpen(
   }
   useEffect(() => {
     if (focus === 0) return
-    const timer = setTimeout(() => root.current?.scrollIntoView({ block: 'center', behavior: 'smooth' }), focusDelay)
+    const timer = setTimeout(
+      () => root.current?.scrollIntoView({ block: 'center', behavior: scrollBehavior() }),
+      focusDelay,
+    )
     return () => clearTimeout(timer)
   }, [root, focus])
   return [open, () => setOpen(!open)]

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { classNames } from '../../kit/class-names'
 import { LocalModelIcon } from '../../kit/icons'
-import { isReducedMotion } from '../../kit/motion'
+import { scrollBehavior } from '../../kit/motion'
 import { useJustChanged } from '../../kit/use-just-changed'
 import { SiteIcon } from '../steps/SiteIcon'
 import { type CardPose, closedCard, deckGrid, fanPose, fanWidth, gridPose } from './deck-pose'
@@ -81,13 +81,12 @@ export function SiteDeck({ sites, open, onToggle, ghosts = 0, latestFirst = fals
         <button
           type="button"
           className="deck-open"
+          tabIndex={-1} // the line above does the same
           aria-label={label}
           style={{ width: fanWidth(count) }}
           onClick={onToggle}
           onMouseEnter={() => setSpread(true)}
           onMouseLeave={() => setSpread(false)}
-          onFocus={() => setSpread(true)}
-          onBlur={() => setSpread(false)}
         />
       )}
     </div>
@@ -180,6 +179,6 @@ function useInView(deck: { current: HTMLElement | null }, open: boolean, height:
     const { top } = deck.current.getBoundingClientRect()
     const hidden = top + height + 20 - view.bottom
     const room = Math.max(0, top - view.top - 72)
-    if (hidden > 0) thread.scrollBy({ top: Math.min(hidden, room), behavior: isReducedMotion() ? 'auto' : 'smooth' })
+    if (hidden > 0) thread.scrollBy({ top: Math.min(hidden, room), behavior: scrollBehavior() })
   }, [deck, open, height])
 }

@@ -33,7 +33,7 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
       icon={name === 'monitor' ? <WatchIcon /> : <CommandIcon />}
       verb={commandVerb(part, meta)}
       detail={description || <code>{truncateEnd(command, 300)}</code>}
-      tip={truncateEnd(command, 300)}
+      tip={description || command.length > 60 ? truncateEnd(command, 300) : undefined}
       status={outcome ? <Outcome {...outcome} /> : undefined}
       reveal={running}
       focus={focus}

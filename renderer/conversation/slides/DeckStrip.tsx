@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
-import { isReducedMotion } from '../../kit/motion'
+import { scrollBehavior } from '../../kit/motion'
 import { ipcClient } from '../../state'
 import { useStripEdges } from '../results/use-strip-edges'
 
@@ -22,7 +22,7 @@ export function DeckStrip({ pictures, changed, at, onGo }: DeckStripProps) {
     if (!current || !(thumb instanceof HTMLElement)) return
     const start = thumb.offsetLeft
     const end = start + thumb.offsetWidth
-    const behavior = isReducedMotion() ? 'auto' : 'smooth'
+    const behavior = scrollBehavior()
     if (start < current.scrollLeft + 8) current.scrollTo({ left: Math.max(0, start - 24), behavior })
     else if (end > current.scrollLeft + current.clientWidth - 8) {
       current.scrollTo({ left: end + 24 - current.clientWidth, behavior })
