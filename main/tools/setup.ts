@@ -3,7 +3,7 @@ import { isAbsolute } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { answerRequests, type Program } from '../shell'
 import { backupsIn } from './call-context'
-import { endLeftovers } from './commands/process-groups'
+import { endAllSessions } from './commands/process-sessions'
 import { readProjectInstructions } from './files/project-instructions'
 import { pruneBackups } from './undo/prune-backups'
 import { rewindFiles } from './undo/rewind-files'
@@ -33,5 +33,5 @@ export function setup({ platform, settings, dataDir }: Program): void {
     },
   })
   setTimeout(() => pruneBackups(backupDir), pruneAfterMs).unref()
-  platform.app.on('quitting', ({ wait }) => wait(endLeftovers()))
+  platform.app.on('quitting', ({ wait }) => wait(endAllSessions()))
 }

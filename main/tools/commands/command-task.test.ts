@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process'
 import { describe, expect, test } from 'vitest'
 import { CommandTurn, until } from './command.fixture'
-import { endLeftovers } from './process-groups'
+import { endAllSessions } from './process-sessions'
 import { readTaskOutput } from './read-task-output'
+import { startGuard } from './session-guard'
 
 const isAlive = (pid: number) => {
   try {
@@ -31,8 +33,8 @@ describe.skipIf(process.platform === 'win32')('commands', () => {
 
   test('a command that takes too long goes on in the background and tells of its end', async () => {
     const turn = new CommandTurn()
-    const { ok, text, meta } = await turn.run('echo one; sleep 0.5; echo two; exit 2', { timeoutSec: 0.2 })
-    expect([ok, text]).toEqual([true, expect.stringMatching(/^Still running after 0.2 s.*task b\w{8}\..*\none\n$/s)])
+    const { ok, text, meta } = await turn.run('echo one; sleep 1; echo two; exit 2', { timeoutSec: 0.6 })
+    expect([ok, text]).toEqual([true, expect.stringMatching(/^Still running after 0.6 s.*task b\w{8}\..*\none\n$/s)])
     expect(meta.bg).toMatchObject({ running: true, why: 'timeout' })
     const [task] = turn.tasks
     if (!task) throw new Error('not listed')
@@ -63,7 +65,7 @@ describe.skipIf(process.platform === 'win32')('commands', () => {
 
   test('with the turn everything ends that a command in the foreground has started', async () => {
     const turn = new CommandTurn()
-    const running = turn.run('sleep 100 & echo pid $!; wait')
+    const running = turn.run('timeout 100 bash -c "echo pid \\$\\$; sleep 100; true"') // makes a group of its own
     await until(() => turn.live)
     const child = pidIn(turn.live)
     expect(isAlive(child)).toBe(true)
@@ -76,7 +78,15 @@ describe.skipIf(process.platform === 'win32')('commands', () => {
     const { text } = await new CommandTurn().run('sleep 100 >/dev/null 2>&1 & echo pid $!')
     const child = pidIn(text)
     expect(isAlive(child)).toBe(true)
-    await endLeftovers()
+    await endAllSessions()
+    await until(() => !isAlive(child))
+  })
+
+  test('what commands have started ends also when the program is killed', async () => {
+    const shell = spawn('/bin/bash', ['-c', 'timeout 100 sleep 100 & echo pid $!; wait'], { detached: true })
+    const child = await new Promise<number>(resolve => shell.stdout.once('data', text => resolve(pidIn(String(text)))))
+    const guard = startGuard()
+    guard.stdin?.end(`1 2\n${shell.pid}\n`) // the system closes it with the program
     await until(() => !isAlive(child))
   })
 

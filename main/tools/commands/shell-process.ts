@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { KeptOutput } from './kept-output'
 import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
-import { endGroup, rememberLeftovers } from './process-groups'
+import { endSessions, rememberSession } from './process-sessions'
 import { lastCharacters } from './whole-characters'
 
 /** Output is handed on in batches. */
@@ -33,6 +33,7 @@ export class ShellProcess {
 
   constructor(command: string, cwd: string) {
     this.child = startShell(command, cwd)
+    if (this.child.pid) rememberSession(this.child.pid)
     const { stdout, stderr } = this.child
     const [out, errors] = [new OutputDecoder(), new OutputDecoder()]
     stdout?.on('data', (piece: Buffer) => this.takeOutput(piece.length, out.write(piece)))
@@ -51,10 +52,7 @@ export class ShellProcess {
         this.take(0, error.message)
         finish(null)
       })
-      this.child.on('close', code => {
-        if (this.child.pid) rememberLeftovers(this.child.pid)
-        finish(code)
-      })
+      this.child.on('close', finish)
     })
   }
 
@@ -101,7 +99,7 @@ export class ShellProcess {
 }
 
 function endAll(pid: number): Promise<void> {
-  if (process.platform !== 'win32') return endGroup(pid)
+  if (process.platform !== 'win32') return endSessions([pid])
   return new Promise(resolve => {
     const killer = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' })
     killer.on('error', () => resolve())
@@ -109,7 +107,7 @@ function endAll(pid: number): Promise<void> {
   })
 }
 
-/** Its own process group, so that all it starts can be ended with it. Nothing can be typed into it. */
+/** It leads a session, so that all it starts can be ended with it. Nothing can be typed into it. */
 function startShell(command: string, cwd: string): ChildProcess {
   const env = {
     ...process.env,
