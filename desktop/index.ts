@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { appOrigin } from './addresses'
+import { appOrigin, fromBrowser } from './addresses'
 import type { Caps, Platform, StartOptions } from './api'
 import { RunningApp } from './app'
 import { findBrowser, type LaunchOptions, launchBrowser, openAppWindow } from './browser/launch'
@@ -83,7 +83,11 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     titleBar: caps.titleBar,
     ...display,
     headless,
-    handOn: address => void starting.then(({ shell }) => shell.openAddress(address)),
+    handOn: address => {
+      // Addresses of ours mean nothing elsewhere, and some hold the key.
+      const foreign = fromBrowser(address, server.key) === address
+      if (foreign) void starting.then(({ shell }) => shell.openAddress(address))
+    },
     windowClosed: () => app.windowClosed(),
     open: address =>
       headless ? root.send('Target.createTarget', { url: address, newWindow: true }) : openAppWindow(launch, address),

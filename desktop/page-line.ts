@@ -76,6 +76,7 @@ export class PageLine extends Emitter<PortEvents> {
     socket.on('error', error => log('page socket:', error))
     socket.on('close', () => {
       beside.close()
+      line.close('The page has gone')
       if (this.line === line) this.line = null
     })
     this.emit('@connected')

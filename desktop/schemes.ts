@@ -43,11 +43,10 @@ export class ServedSchemes implements Schemes {
     const path = `/~${randomBytes(16).toString('hex')}/`
     const takeBack = this.server.route('preview', path, (request, response, url) => {
       response.setHeader('Access-Control-Allow-Origin', '*') // the page has no origin of its own
-      const address = url.pathname.slice(path.length).replace('/', '://') + url.search
-      return this.answer(address, request, response)
+      return this.answer(`zivel-file://${url.pathname.slice(path.length)}${url.search}`, request, response)
     })
     return {
-      rewrite: html => html.replaceAll('zivel-file://', `http://assets.${previewHost}${path}zivel-file/`),
+      rewrite: html => html.replaceAll('zivel-file://', `http://assets.${previewHost}${path}`),
       end: takeBack,
     }
   }

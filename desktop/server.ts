@@ -80,9 +80,11 @@ export class LocalServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const site = siteOf(request.headers.host)
+    // Put together, not resolved: a path that begins with two slashes would name another host.
+    const address = `http://${request.headers.host}${request.url}`
+    const site = URL.canParse(address) && request.url?.startsWith('/') ? siteOf(request.headers.host) : null
     if (!site) return end(response, 421, 'Misdirected request')
-    const url = new URL(request.url ?? '/', `http://${request.headers.host}`)
+    const url = new URL(address)
     if (site === 'app' && url.pathname.startsWith(`${this.key}/`)) {
       if (!harmlessUses.has(String(request.headers['sec-fetch-dest']))) return end(response, 403, 'Forbidden')
       response.setHeader('X-Content-Type-Options', 'nosniff')
@@ -102,7 +104,7 @@ export class LocalServer {
   /** A page's socket needs the right host, the right origin and the page's own token. */
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     const right = request.headers.host === appHost && request.headers.origin === appOrigin
-    const token = new URL(request.url ?? '/', appOrigin).searchParams.get('token')
+    const token = /^\/\?token=(\w+)$/.exec(request.url ?? '')?.[1]
     const accept = right && token ? this.acceptSocket(token) : null
     if (!accept) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     this.sockets.handleUpgrade(request, socket, head, accept)

@@ -90,6 +90,9 @@ test('the window opens as it was left, and hidden when asked to', async () => {
   first.window.setBounds({ x: 50, y: 60, width: 900, height: 700 })
   first.window.maximise()
   first.window.close()
+  const updated = await start('--tavrin-hidden')
+  updated.platform.app.quit() // before anybody has looked at it
+  await expect.poll(() => updated.platform.app.exited).toBe(0)
   const { platform, window } = await start('--tavrin-hidden')
   expect([window.bounds, window.visible]).toEqual([{ x: 50, y: 60, width: 900, height: 700 }, false])
   platform.app.emit('secondStart')

@@ -131,6 +131,7 @@ export class MainWindow {
   /** What closing the window does instead of closing it, if anything. */
   private staysOpen(window: AppWindow): boolean {
     const { quitting, tray, notices, work, settings } = this.services
+    if (quitting.begun) return false
     if (facts.platform === 'darwin') {
       // The program goes on without a window there. Only scheduled tasks need the page.
       const planned = work.count('scheduled') + work.count('wakeUps') > 0
@@ -178,7 +179,8 @@ export class MainWindow {
   }
 
   private saveState(window: AppWindow): void {
-    writeWindowState(this.services.dataDir, { ...window.normalBounds, maximized: window.maximised })
+    const maximized = window.maximised || this.maximiseLater
+    writeWindowState(this.services.dataDir, { ...window.normalBounds, maximized })
   }
 }
 

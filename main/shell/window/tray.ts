@@ -83,8 +83,8 @@ export class Tray {
       const sized = await this.sized(picture)
       if (!this.needed()) return
       this.icon = platform.tray.create({ icon: sized, ...this.texts(), click: open })
-      if (!this.icon) log('tray: could not make it')
-      this.timer = setInterval(() => this.refresh(), 3000)
+      if (this.icon) this.timer = setInterval(() => this.refresh(), 3000)
+      else log('tray: could not make it')
     } catch (error) {
       log('tray: could not make it', error)
     } finally {
