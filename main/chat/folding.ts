@@ -85,7 +85,7 @@ export function dropEarliestMessages(
   return { messages: kept, taskStart: taskStart - dropped, dropped }
 }
 
-const leftOutNote = '[Tavrin: the earliest part of this conversation was left out to fit the model’s context window.]'
+const leftOutNote = "[Tavrin: the earliest part of this conversation was left out to fit the model's context window.]"
 
 function isTextResult(message: ProviderMessage): message is ProviderMessage & { role: 'tool'; content: string } {
   return message.role === 'tool' && typeof message.content === 'string'

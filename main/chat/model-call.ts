@@ -40,7 +40,7 @@ export interface ModelCall {
 
 /** What of a call its answer is read into. */
 export interface AnsweredCall
-  extends Pick<ModelCall, 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations' | 'onPage'> {
+  extends Pick<ModelCall, 'messages' | 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations' | 'onPage'> {
   request: Pick<ChatRequest, 'model' | 'baseURL'>
 }
 

@@ -31,14 +31,14 @@ export function openStep(turn: RunningTurn): ModelStep {
 /** Asks the model in the language of its service. The step fills up while the answer arrives. */
 export async function callModel(turn: RunningTurn, step: ModelStep): Promise<void> {
   const { request, signal, engine } = turn
-  const forced = step.tools.length > 0 ? turn.forcedTool : undefined
   const isOllama = turn.isOllama && !turn.isMedia && engine.local !== undefined
+  const forced = step.tools.length > 0 && !isOllama ? turn.forcedTool : undefined
   const call: ModelCall = {
     request,
     messages: turn.messages,
     tools: step.tools,
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
-    ...(forced && !isOllama && { forcedTool: forced }),
+    ...(forced && { forcedTool: forced }),
     signal,
     result: step.result,
     emit: event => showAnswer(turn, step, event),

@@ -59,6 +59,12 @@ test('a sub-agent works within the turn, with the tools of its kind, and hands b
   expect(tasks).toMatchObject([{ steps: 4 }])
 })
 
+test('a sub-agent that can look nothing up is told to think', async () => {
+  const chat = await startChat({ families: [agents([])] })
+  await chat.ask(`#call agent ${JSON.stringify({ task: '#say Thought.' })} #then #say Ok.`)
+  expect(chat.service.requests[1]?.body.messages[0]?.content).toMatch(/^You have no tools here to look things up/)
+})
+
 test('an agent of a workflow is reminded to hand its result back', async () => {
   const workflow = { schema: {}, tries: 0, nudges: 0 } as SubRun['workflow']
   const told: TurnEvent[] = []

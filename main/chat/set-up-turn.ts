@@ -38,6 +38,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   if (!takesTools) doWithoutTools(turn)
   await addBackgrounds(turn)
   if (turn.toolsOn) addGuidance(turn)
+  if (turn.sub && !canLookUp(turn)) turn.messages = appendSystemText(turn.messages, noToolsText)
 }
 
 /** Sub-agents work on their caller's account. */
@@ -125,14 +126,16 @@ const temptingTools = [
 ]
 
 function addGuidance(turn: RunningTurn): void {
-  const { request, sub, roots } = turn
-  const canLookUp = request.tools || roots.length > 0 || offersServerTools(turn)
+  const { request } = turn
   const texts = [
     offersTool(turn, ...temptingTools) && toolHonestyText,
     turn.isOllama && smallStepsPrompt,
     request.research && request.tools && deepResearchPrompt,
-    sub && !canLookUp && noToolsText,
   ]
   for (const text of texts) if (text) turn.messages = appendSystemText(turn.messages, text)
   addFamilyGuidance(turn)
+}
+
+function canLookUp(turn: RunningTurn): boolean {
+  return turn.toolsOn && (turn.request.tools || turn.roots.length > 0 || offersServerTools(turn))
 }

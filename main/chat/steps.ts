@@ -38,6 +38,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   bookStep(turn, step)
   turn.retries = 0
   turn.forcedTool = undefined
+  if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
 
   const { toolCalls, emitted, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return runToolCalls(turn, step)

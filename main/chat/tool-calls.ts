@@ -2,6 +2,7 @@ import type { AssistantMessage, ToolMessage } from '../../shared/chat'
 import { translate } from '../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../shared/tool'
 import { approveMediaBatch } from './media-batch'
+import { parseToolArguments } from './messages'
 import type { ModelStep } from './model-step'
 import { saveProgress } from './resume'
 import { runCall } from './run-call'
@@ -43,7 +44,8 @@ function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage
     tool_calls: toolCalls.map(({ id, name, arguments: text, toolset }) => ({
       id,
       type: 'function',
-      function: { name, arguments: text || '{}' },
+      // Some services refuse every later request that holds a call whose arguments are no JSON.
+      function: { name, arguments: (parseToolArguments(text) && text) || '{}' },
       ...(toolset && { _toolset: toolset }),
     })),
     ...(turn.style === 'openai' && reasoningField && reasoning && { reasoning_content: reasoning }),

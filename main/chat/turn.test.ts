@@ -103,6 +103,31 @@ test('turns run side by side, and one can be stopped without the other', async (
   expect(textIn(await chat.until(hanging))).toBe('One.')
 })
 
+test('a turn that is stopped as its answer ends runs none of its calls', async () => {
+  let ran = false
+  const work = () => {
+    ran = true
+    return { ok: true, text: '', meta: { kind: 'other' } }
+  }
+  const chat = await startChat({ families: [familyOf({ work })] })
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, options) => {
+    const answer = await (await fetch(url, options)).text()
+    await chat.page.invoke('chat:abort', 'request1')
+    return new Response(answer)
+  }
+  expect((await chat.ask('#call work {}')).at(-1)?.type).toBe('aborted')
+  expect(ran).toBe(false)
+})
+
+test('arguments that were cut off reach the tool, but no later request', async () => {
+  const chat = await startChat({ families: [familyOf({ work: null })] })
+  await chat.ask('#call work {"text": "cut o #then #say Ok.')
+  const [call, result] = chat.service.requests[1]?.body.messages.slice(1) ?? []
+  expect(call).toMatchObject({ tool_calls: [{ function: { arguments: '{}' } }] })
+  expect(result?.content).toMatch(/cut o/)
+})
+
 test.each([
   ['before the service answers', '#open #hang', () => true],
   ['in the middle of the text', '#say So far #hang', event => event.type === 'text'],

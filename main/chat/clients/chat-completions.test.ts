@@ -86,7 +86,7 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
   [
     'without index and id',
     [[{ function: { name: 'a', arguments: '{' } }], [{ function: { arguments: '}' } }]],
-    [[expect.stringMatching(/^call_\d+_0$/), 'a', '{}']],
+    [[expect.stringMatching(/^call_/), 'a', '{}']],
   ],
   [
     'with names in pieces, then repeated',
@@ -122,10 +122,18 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
       [expect.stringMatching(/^call_/), 'a', '{}'],
     ],
   ],
+  [
+    'with the id of an earlier answer’s call',
+    [[{ index: 0, id: 'earlier', function: { name: 'a', arguments: '{}' } }]],
+    [[expect.stringMatching(/^call_/), 'a', '{}']],
+  ],
 ])('calls %s are told apart', async (_, chunks, calls) => {
   const { result, events } = await read(
     chunks.map(tool_calls => delta({ tool_calls })),
-    { tools: toolsNamed('a', 'read_file') },
+    {
+      tools: toolsNamed('a', 'read_file'),
+      messages: [{ role: 'tool', tool_call_id: 'earlier', content: '' }],
+    },
   )
   expect(result.toolCalls.map(call => [call.id, call.name, call.arguments])).toEqual(calls)
   const cards = events.filter(event => event.type === 'tool_start')

@@ -6,6 +6,7 @@ import { AnswerWriter } from './answer-writer'
 import { CitationLinks } from './citation-links'
 import { type Block, type MessagesBody, objectIn } from './messages-request'
 import { normalizeUsage } from './request-usage'
+import { jsonIn } from './responses'
 import { fetchedPage, serverToolCard } from './server-web-tools'
 import { ToolCards } from './tool-cards'
 
@@ -66,6 +67,8 @@ export class MessagesAnswer {
   private readonly blocks = new Map<number, Block>()
   /** JSON text of the arguments that are still coming in. */
   private readonly inputs = new Map<Block, string>()
+  /** Arguments that were cut off. The tool tells the model so. */
+  private readonly broken = new Map<Block, string>()
   /** Arguments of the calls that the service runs itself. */
   private readonly served = new Map<unknown, Record<string, unknown>>()
   private usage: object | undefined
@@ -192,6 +195,7 @@ export class MessagesAnswer {
   private closeInput(block: Block): void {
     const input = this.inputs.get(block)
     if (input) block.input = objectIn(input)
+    if (input && jsonIn(input) === undefined) this.broken.set(block, input)
     this.inputs.delete(block)
   }
 
@@ -208,11 +212,12 @@ export class MessagesAnswer {
     this.writer.thinking(delta)
   }
 
-  private toolCallOf({ id, name, input, toolset_name }: Block): ToolCall {
+  private toolCallOf(block: Block): ToolCall {
+    const { id, name, input, toolset_name } = block
     return {
       id: String(id),
       name: String(name),
-      arguments: JSON.stringify(input ?? {}),
+      arguments: this.broken.get(block) ?? JSON.stringify(input ?? {}),
       shown: this.cards.has(String(name)),
       ...(toolset_name !== undefined && { toolset: String(toolset_name) }),
     }

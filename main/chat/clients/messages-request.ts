@@ -110,8 +110,10 @@ function addToTurn(turns: MessageTurn[], role: MessageTurn['role'], blocks: Bloc
 }
 
 function answerBlocks({ content, tool_calls = [], _blocks }: AssistantMessage): Block[] {
-  // Thinking is signed: it is taken back only as it came.
-  if (_blocks?.length) return _blocks.map(block => ({ ...block }) as Block)
+  // Thinking is signed: it is taken back only as it came. Empty texts are sent, but not taken back.
+  if (_blocks?.length) {
+    return (_blocks as Block[]).filter(({ type, text }) => type !== 'text' || text !== '').map(block => ({ ...block }))
+  }
   const text = textOf(content)
   return [
     ...textBlock(text.trim() && text),

@@ -70,12 +70,17 @@ test('an answer is shown, and goes back unchanged with the results of its calls'
 })
 
 test('a call whose end is missing keeps what had come, and errors have their status', async () => {
-  const cut = ['content_block_start', 'content_block_delta'].map((type, i) => ({
-    type,
-    content_block: { type: 'tool_use', id: 'x', name: 'f', input: {} },
-    delta: i && { type: 'input_json_delta', partial_json: '{"a":1}' },
-  }))
-  expect((await read(cut)).result.toolCalls).toMatchObject([{ id: 'x', arguments: '{"a":1}' }])
+  for (const [partial_json, input] of [
+    ['{"a":1}', { a: 1 }],
+    ['{"a":"cut o', {}],
+  ] as const) {
+    const { result } = await read([
+      { type: 'content_block_start', content_block: { type: 'tool_use', id: 'x', name: 'f', input: {} } },
+      { type: 'content_block_delta', delta: { type: 'input_json_delta', partial_json } },
+    ])
+    expect(result.toolCalls).toMatchObject([{ id: 'x', arguments: partial_json }])
+    expect(result.blocks).toMatchObject([{ input }])
+  }
   expect((await ask('#say One #error busy')).error).toMatchObject({ status: 529 })
   expect((await ask('#error auth')).error).toMatchObject({ status: 401 })
 })

@@ -92,6 +92,7 @@ async function askModel(
   const { messages, stream = false, tools = [], think, maxTokens = 512, cache = false } = question
   const call: AnsweredCall = {
     request: target,
+    messages,
     tools,
     result: newStepResult(),
     emit: () => {},

@@ -20,13 +20,15 @@ interface OpenCall extends ToolCall {
 export class ToolCallAssembly {
   private readonly cards: ToolCards
   private readonly calls: OpenCall[] = []
-  private readonly ids = new Set<string>()
+  /** Some services count the calls of each answer anew, so those of earlier answers are taken, too. */
+  private readonly ids: Set<string>
 
   constructor(
-    private readonly call: Pick<ModelCall, 'tools' | 'emit' | 'result'>,
+    private readonly call: Pick<ModelCall, 'messages' | 'tools' | 'emit' | 'result'>,
     private readonly writer: AnswerWriter,
   ) {
     this.cards = new ToolCards(call)
+    this.ids = new Set(call.messages.flatMap(message => (message.role === 'tool' ? message.tool_call_id : [])))
   }
 
   push(deltas: CallDelta[]): void {
