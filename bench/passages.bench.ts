@@ -29,7 +29,7 @@ export async function main(): Promise<void> {
     const sentence = sentences[Math.floor(i * step)] ?? ''
     const quote = differences[i % differences.length]?.(sentence.split(' ')).join(' ') ?? ''
     const start = performance.now()
-    const match = findPassage(page, '', quote)
+    const match = await findPassage(page, '', quote)
     times.push(performance.now() - start)
     if (match.passage.includes(sentence.slice(0, 60)) || match.passage.includes(sentence.slice(-60))) found++
     if (text.includes(quote)) exact++

@@ -36,8 +36,13 @@ test.each<[string, string, string, object]>([
   ],
   ['nothing shared, nothing found', 'Trafalgar drowned its admirals', '', { found: false, passage: '' }],
   ['small words say nothing', 'that is what they do', '', { found: false, passage: '' }],
-])('%s', (_, claim, quote, match) => {
-  expect(findPassage({ ...page, text: pdf, pdf: 2 }, claim, quote)).toEqual({ ...page, pdf: 2, found: true, ...match })
+])('%s', async (_, claim, quote, match) => {
+  expect(await findPassage({ ...page, text: pdf, pdf: 2 }, claim, quote)).toEqual({
+    ...page,
+    pdf: 2,
+    found: true,
+    ...match,
+  })
 })
 
 test('long paragraphs are cut at the ends of sentences, and keep their places', () => {

@@ -25,8 +25,9 @@ test('a page is known by both its addresses: for some minutes to the model, for 
   const later = new PageCache(dir)
   expect(later.cachedPage('https://a.test/old')).toBeNull()
   expect(later.cachedPageAnyAge('https://a.test/old')).toMatchObject({ url: 'https://a.test/new', title: 'A page' })
+  expect(later.cachedPage('https://a.test/old')).toBeNull()
   for (const name of readdirSync(dir)) writeFileSync(join(dir, name), '{"text":')
-  expect(later.cachedPageAnyAge('https://a.test/old')).toBeNull()
+  expect(new PageCache(dir).cachedPageAnyAge('https://a.test/old')).toBeNull()
 })
 
 test('only the newest pages stay', async () => {

@@ -27,11 +27,7 @@ export class PageCache {
     const page: WebPage = { url, title, text: text.slice(0, longestText), ...(pdf !== undefined && { pdf }) }
     const at = Date.now()
     const keys = [...new Set([asked, url].filter(Boolean).map(normalizePageUrl))]
-    for (const key of keys) {
-      this.pages.delete(key)
-      this.pages.set(key, { page, at })
-    }
-    for (const key of [...this.pages.keys()].slice(0, -mostInMemory)) this.pages.delete(key)
+    for (const key of keys) this.remember(key, page, at)
     void this.store(keys, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
   }
 
@@ -40,14 +36,17 @@ export class PageCache {
     const key = normalizePageUrl(address)
     const entry = this.pages.get(key)
     if (!entry || Date.now() - entry.at >= freshMs) return null
-    this.pages.delete(key)
-    this.pages.set(key, entry)
+    this.remember(key, entry.page, entry.at)
     return entry.page
   }
 
   cachedPageAnyAge(address: string): WebPage | null {
     const key = normalizePageUrl(address)
-    return this.pages.get(key)?.page ?? pageIn(readJsonFile(this.fileOf(key)), address)
+    const known = this.pages.get(key)?.page
+    if (known) return known
+    const page = pageIn(readJsonFile(this.fileOf(key)), address)
+    if (page) this.remember(key, page, 0) // an answer cites a page many times; the model gets it anew
+    return page
   }
 
   /** Keeps the newest files. */
@@ -68,6 +67,13 @@ export class PageCache {
     )
     const old = files.sort((a, b) => b.at - a.at).slice(mostFiles)
     await Promise.all(old.map(({ path }) => rm(path, { force: true })))
+  }
+
+  /** As the newest. */
+  private remember(key: string, page: WebPage, at: number): void {
+    this.pages.delete(key)
+    this.pages.set(key, { page, at })
+    for (const old of [...this.pages.keys()].slice(0, -mostInMemory)) this.pages.delete(old)
   }
 
   private async store(keys: string[], content: string): Promise<void> {

@@ -1,0 +1,71 @@
+import { setImmediate as pause } from 'node:timers/promises'
+import type { WebPage } from '../../../shared/workspace'
+import { passageTokens } from './passage-tokens'
+import { type Passage, splitPassages } from './split-passages'
+
+/** A page as quotes are looked for in it. */
+export interface PassageIndex {
+  passages: Passage[]
+  /** A passage as it is shown. */
+  shown(passage: Passage): string
+  /** The first passage that holds these plain words. */
+  withWords(words: string): Passage | undefined
+  /** For each term the numbers of the passages that hold it. */
+  places: ReadonlyMap<string, number[]>
+}
+
+/** A long page takes some time, and an answer often cites the same few pages again and again. */
+const lately = new Map<WebPage, Promise<PassageIndex>>()
+const mostKept = 8
+
+export function passageIndexOf(page: WebPage): Promise<PassageIndex> {
+  const index = lately.get(page) ?? readPassages(page)
+  lately.delete(page)
+  lately.set(page, index)
+  for (const old of [...lately.keys()].slice(0, -mostKept)) lately.delete(old)
+  return index
+}
+
+/** Letters that are read before others get their turn: some milliseconds. */
+const lettersAtOnce = 10_000
+
+async function readPassages({ text, pdf }: WebPage): Promise<PassageIndex> {
+  const passages = splitPassages(text)
+  const shown = (passage: Passage) => (pdf === undefined ? passage.text : joinLines(passage.text))
+  const places = new Map<string, number[]>()
+  const lines: string[] = []
+  let rested = 0
+  for (const [i, passage] of passages.entries()) {
+    lines.push(plainWords(shown(passage)))
+    for (const term of new Set(passageTokens(passage.text))) {
+      const known = places.get(term)
+      if (known) known.push(i)
+      else places.set(term, [i])
+    }
+    if (passage.at - rested < lettersAtOnce) continue
+    rested = passage.at
+    await pause()
+  }
+  const whole = lines.join('\n') // plain words have no line breaks, so none are found across two passages
+  return {
+    passages,
+    shown,
+    places,
+    withWords(words) {
+      const at = whole.indexOf(words)
+      return at < 0 ? undefined : passages[whole.slice(0, at).split('\n').length - 1]
+    },
+  }
+}
+
+const eastAsian = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
+/** The lines of a PDF are those of its layout. */
+function joinLines(text: string): string {
+  return text.replace(/(\S)\n(?=\S)/gu, (_, before) => (eastAsian.test(before) ? before : `${before} `))
+}
+
+/** Without what copies of a text differ in: letter case and white space. */
+export function plainWords(text: string): string {
+  return text.replace(/\s+/g, ' ').trim().toLowerCase()
+}
