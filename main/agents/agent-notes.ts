@@ -49,7 +49,14 @@ function headlineOf({ kind, task, label, teammate }: AgentNote): string {
 function blockOf(note: AgentNote): string {
   const [tag, attributes] = tagOf(note)
   const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${value}"`)
-  return `<${tag}${written.join('')}>\n${note.text}\n</${tag}>`
+  return `<${tag}${written.join('')}>\n${note.task ? asData(note.text) : note.text}\n</${tag}>`
+}
+
+/** What a program or a server writes can neither end its block nor pass for a note of ours. */
+function asData(text: string): string {
+  return text
+    .replace(/<(?=\/?(?:agent|teammate|task|monitor|workflow)-[a-z]+)/gi, '‹')
+    .replace(/\[Tavrin(?=[\s:：])/g, '$&\u200b')
 }
 
 function tagOf(note: AgentNote): [tag: string, attributes: Record<string, string | number>] {

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { resolve } from 'node:path'
+import { normalize, resolve } from 'node:path'
 import { isInsideFolders } from '../../shell'
 
 /** Programs that delete, end or change what can't be brought back. */
@@ -8,6 +8,8 @@ const riskyPrograms = [
   'set-executionpolicy takeown icacls chmod chown sudo runas taskkill stop-process kill pkill killall schtasks bcdedit',
   'cipher sdelete',
 ].flatMap(line => line.split(' '))
+/** Such as `git -C folder --no-pager`. */
+const gitWithOptions = 'git(?:\\s+-[Cc]\\s+\\S+|\\s+-(?![Cc]\\s)\\S+)*'
 const riskySubcommands = [
   'net user',
   'git push',
@@ -22,10 +24,10 @@ const riskySubcommands = [
   'conda remove',
   'winget uninstall',
   'choco uninstall',
-].map(words => words.replace(' ', '\\s+'))
+].map(words => words.replace(/^git/, gitWithOptions).replaceAll(' ', '\\s+'))
 
 const risks = [
-  new RegExp(`(?:^|[\\s;&|(])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|]|$)`, 'i'),
+  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)\`]|$)`, 'i'),
   // What is downloaded is run.
   /\b(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
   /-encodedcommand|\b(?:iex|invoke-expression)\b/i,
@@ -38,7 +40,10 @@ export function isSafeCommand(command: string, cwd: string, roots: readonly stri
   return (
     isInsideFolders(cwd, roots) &&
     readings(command).every(
-      text => !risks.some(risk => risk.test(text)) && pathsIn(text).every(path => isAllowed(path, roots)),
+      text =>
+        !risks.some(risk => risk.test(text)) &&
+        !wordsIn(text).some(climbsOut) &&
+        pathsIn(text).every(path => isAllowed(path, roots)),
     )
   )
 }
@@ -49,12 +54,20 @@ function readings(command: string): string[] {
   return runsText ? [command, command.replace(/["'`\\]/g, ' ')] : [command]
 }
 
+function wordsIn(command: string): string[] {
+  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single ?? '')
+  return [...quoted, ...command.replace(/"[^"]*"|'[^']*'/g, ' ').split(/[\s|;&<>()=`]+/)]
+}
+
+/** Also by a way round: "./../../x". */
+function climbsOut(word: string): boolean {
+  return /^\.\.[\\/]\.\./.test(normalize(word))
+}
+
 /** All that the command names by an absolute path or from the home folder. */
 function pathsIn(command: string): string[] {
-  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single ?? '')
-  const bare = command.replace(/"[^"]*"|'[^']*'/g, ' ').split(/[\s|;&<>()=]+/)
   const drives = process.platform === 'win32' ? (command.match(/[a-z]:[\\/][^\s"'|;&<>]*/gi) ?? []) : []
-  const fromRoot = [...quoted, ...bare].filter(word => /^(?:\/|~|\$HOME\b|\$\{HOME\})/.test(word))
+  const fromRoot = wordsIn(command).filter(word => /^(?:\/|~|\$HOME\b|\$\{HOME\})/.test(word))
   return [...drives, ...fromRoot].map(word =>
     resolve('/', word.replace(/^(?:~(?=[\\/]|$)|\$HOME\b|\$\{HOME\})/, homedir())),
   )

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { translate } from '../../../shared/texts/translate'
+import { isThere } from '../is-there'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath, textOf } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
@@ -11,6 +12,7 @@ export const searchFiles: FileTool = async (args, { roots, signal }) => {
   const query = textOf(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
   const folders = textOf(args.path).trim() ? [resolveToolPath(args.path, roots)] : [...roots]
+  for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const { hits, searched, late } = await searchInThread({ query, mode, folders, roots }, signal)
 

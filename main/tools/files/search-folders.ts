@@ -10,6 +10,7 @@ export interface SearchRequest {
   /** Without white space around it. With `*` or `?` it is a pattern for whole names. */
   query: string
   mode: 'name' | 'content' | 'both'
+  /** Models also name a single file. */
   folders: string[]
   /** No file that really lies outside of these is read. */
   roots: readonly string[]
@@ -33,7 +34,10 @@ const timeLimitMs = 20_000
 /** Finds names and lines, letter case aside. Keeps its thread busy until it is done. */
 export function searchFolders(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
-  for (const folder of request.folders) search.walk(folder, 0)
+  for (const path of request.folders) {
+    if (leadsToFile(path, request.roots)) search.searchText(path)
+    else search.walk(path, 0)
+  }
   return search.result
 }
 
@@ -57,8 +61,11 @@ class FolderSearch {
       if (this.result.late || this.result.hits.length >= mostHits) return
       const path = join(folder, entry.name)
       if (this.fitsName(entry.name)) this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
-      if (!entry.isDirectory()) this.searchText(path, entry)
-      else if (!skippedFolders.has(entry.name)) this.walk(path, level + 1)
+      if (entry.isDirectory()) {
+        if (!skippedFolders.has(entry.name)) this.walk(path, level + 1)
+      } else if (textFileExtensions.has(extname(entry.name).toLowerCase())) {
+        if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
+      }
     }
   }
 
@@ -68,10 +75,9 @@ class FolderSearch {
     return this.isPattern ? fitsPattern(lowerCase, this.query) : lowerCase.includes(this.query)
   }
 
-  private searchText(path: string, entry: Dirent): void {
+  searchText(path: string): void {
     const { mode, roots } = this.request
-    if (mode === 'name' || this.isPattern || !textFileExtensions.has(extname(entry.name).toLowerCase())) return
-    if (!entry.isFile() && !leadsToFile(path, roots)) return
+    if (mode === 'name' || this.isPattern) return
     const text = this.readText(path)
     if (text === null) return
     this.result.searched++
