@@ -31,7 +31,7 @@ test('a chat works in a folder, asks before it writes, and is still there after 
     await program.page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
     await program.page.reload()
     await say('hi')
-    await expect.poll(() => thread().innerText()).toContain('Hello! 你好！')
+    await thread().getByText('Hello! 你好！').first().waitFor()
 
     const file = join(folder, 'seeds.md')
     const write = JSON.stringify({ path: file, content: 'Peas, beans' })
