@@ -28,6 +28,7 @@ export class ThreadScroll {
     // What the user opens stays where it is, also at the end of the thread.
     scroller.addEventListener('click', event => opensSomething(event) && this.letGo(), passive)
     const sizes = new ResizeObserver(() => {
+      this.lastTop = scroller.scrollTop // what moved with the content was not scrolled by the user
       if (this.following) this.run()
       else this.onNearEnd(this.lowest - this.scroller.scrollTop < 160)
     })
