@@ -1,9 +1,7 @@
 import { mentionOf, wholeMention } from '../content/mention-words'
+import { longText } from './MessageField'
 import type { MentionItem } from './mentions'
 import { ultracodeWord } from './ultracode'
-
-/** Texts beyond this length would have to be laid out a second time at every key press. */
-const longest = 20_000
 
 interface MarkedTextProps {
   text: string
@@ -12,10 +10,13 @@ interface MarkedTextProps {
   ultracode: boolean
 }
 
-/** Lies unseen behind the text, letter under letter, and draws boxes behind the words that have a meaning. */
+/**
+ * Lies unseen behind the text, letter under letter, and draws boxes behind the words that have a meaning. A long text
+ * does without: it would be laid out twice at every key press.
+ */
 export function MarkedText({ text, media, ultracode }: MarkedTextProps) {
   const pattern = media ? wholeMention : ultracodeWord
-  if ((!media && !ultracode) || text.length > longest || !pattern.test(text)) return null
+  if ((!media && !ultracode) || text.length > longText || !pattern.test(text)) return null
   const means = (word: string) => !media || media.some(item => mentionOf(item) === word)
   return (
     <div className="composer-text" aria-hidden>

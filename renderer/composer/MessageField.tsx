@@ -1,6 +1,10 @@
 import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { classNames } from '../kit/class-names'
 import { focusText, writeText } from './write-text'
 import './MessageField.css'
+
+/** A longer text fills the box however it breaks. To measure it once more at every key press would be felt. */
+export const longText = 20_000
 
 interface MessageFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'value' | 'defaultValue'> {
   field: RefObject<HTMLTextAreaElement | null>
@@ -37,7 +41,7 @@ export function MessageField({ field, text, backdrop, ...rest }: MessageFieldPro
       {backdrop}
       <textarea
         ref={field}
-        className="composer-input"
+        className={classNames('composer-input', text.length > longText && 'long')}
         rows={1}
         spellCheck={false}
         onScroll={({ currentTarget }) => frame.current?.style.setProperty('--scroll', `${-currentTarget.scrollTop}px`)}

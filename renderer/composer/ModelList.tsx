@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { accountPresetId, formatMoney } from '../../shared/account'
 import { enabledModels } from '../../shared/model-choice'
 import { modelLabel } from '../../shared/model-labels'
 import { formatPrice, mediaPriceFullText, mediaPriceShort, tokenPriceText } from '../../shared/prices'
@@ -57,6 +58,7 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
             <h3 className="mm-service">
               <i style={{ '--c': findPreset(provider.preset)?.color ?? '#888' }} />
               <span className="ell">{provider.name}</span>
+              {provider.preset === accountPresetId && <Balance />}
             </h3>
             {choices.map(choice => (
               <ModelRow
@@ -90,6 +92,17 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
         {translate('管理模型服务')}
       </button>
     </div>
+  )
+}
+
+/** What the account still has to spend on its models. */
+function Balance() {
+  const balance = useStore(({ account }) => account?.billing?.balance)
+  if (balance === undefined) return null
+  return (
+    <span className={classNames('mm-balance num', balance <= 0 && 'low')} data-tip={translate('Tavrin 账号余额')}>
+      {formatMoney(balance)}
+    </span>
   )
 }
 

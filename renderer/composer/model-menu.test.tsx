@@ -42,3 +42,16 @@ test('the menu finds models by name and service, marks the loaded ones, and keep
   fireEvent.keyDown(search, { key: 'Enter' })
   expect(getStoreState().settings?.defaultModel).toEqual({ providerId: 'Here', model: 'llama3' })
 })
+
+test('the service of the account shows what is left to spend', async () => {
+  fakeBridge({})
+  const providers = [
+    service('Tavrin', 'tavrin', 'http://relay/v1', ['m1']),
+    service('Own', 'custom', 'http://own', ['m2']),
+  ]
+  const account = { available: true, signedIn: true, billing: { open: true, balance: 12_500_000, pay: [] } }
+  setStoreState(() => ({ settings: { ...settingsDefaults, providers }, account }))
+  render(<ModelMenu />)
+  await act(async () => modelMenuBus.emit())
+  expect(screen.getAllByRole('heading').map(heading => heading.textContent)).toEqual(['Tavrin¥12.50', 'Own'])
+})

@@ -19,7 +19,7 @@ export function AccountPage({ account }: { account: AccountRoute }) {
       <p className="guide-lead">{translate(leadOf(view?.signedIn === true, billing))}</p>
       {view?.signedIn ? (
         <>
-          <p className="account-who">
+          <p className="guide-who">
             <DoneIcon weight="fill" />
             {translate('已登录')}
             <b>{view.email}</b>
@@ -30,7 +30,7 @@ export function AccountPage({ account }: { account: AccountRoute }) {
         <SignIn account={account} />
       )}
       {error && (
-        <p className="account-error" role="alert">
+        <p className="guide-error" role="alert">
           {error}
         </p>
       )}
@@ -69,7 +69,7 @@ function SignIn({ account }: { account: AccountRoute }) {
   return (
     <>
       <GuideField label="邮箱">
-        <p className="account-sent">
+        <p className="guide-sent">
           {sentTo}
           <Button variant="ghost" size="sm" disabled={step !== null} onClick={() => enter({ sentTo: null, code: '' })}>
             {translate('换个邮箱')}
@@ -79,7 +79,7 @@ function SignIn({ account }: { account: AccountRoute }) {
       <GuideField label="验证码">
         <TextInput
           ref={codeField}
-          className="account-code"
+          className="guide-code"
           inputMode="numeric"
           autoComplete="one-time-code"
           placeholder="000000"
@@ -102,7 +102,7 @@ function Wallet({ account, billing: { balance, buyUrl, pay } }: { account: Accou
   return (
     <>
       <GuideField label="余额" hint={translate(walletHint(balance, pay))}>
-        <p className="account-balance">
+        <p className="guide-balance">
           <span className={classNames('num', balance <= 0 && 'low')}>{formatMoney(balance)}</span>
           {buyUrl && (
             <Button size="sm" onClick={() => void ipcClient.openExternal(buyUrl)}>
@@ -112,9 +112,9 @@ function Wallet({ account, billing: { balance, buyUrl, pay } }: { account: Accou
         </p>
       </GuideField>
       <GuideField label="充值码">
-        <div className="account-card">
+        <div className="guide-card">
           <TextInput
-            className="account-code"
+            className="guide-code"
             value={card}
             placeholder="KPW-XXXX-XXXX-XXXX-XXXX"
             autoComplete="off"

@@ -11,15 +11,15 @@ export function CheckPage({ guide: { check } }: { guide: Guide }) {
       <p className="guide-lead" role="status">
         {translate(leadOf(check))}
       </p>
-      <ul className="check-rows">
+      <ul className="guide-checks">
         {check.rows.map(row => (
           <li key={row.key} className={row.state}>
-            <span className="check-mark">
+            <span className="guide-check-mark">
               <Mark row={row} />
             </span>
             <b>{row.label}</b>
             <small>{row.note}</small>
-            <span className="check-outcome">
+            <span className="guide-check-outcome">
               {row.state === 'ok' ? row.text : translate(outcomes[row.state] ?? '')}
             </span>
           </li>

@@ -103,7 +103,7 @@ function KeyField({ guide: { answers, change } }: { guide: Guide }) {
   const [clear, setClear] = useState(false)
   return (
     <GuideField label="API Key">
-      <div className="key-field">
+      <div className="guide-key">
         <TextInput
           type={clear ? 'text' : 'password'}
           value={answers.key}

@@ -26,7 +26,7 @@ export function ModelPage({ guide }: { guide: Guide }) {
       {models.length > 8 && (
         <TextInput
           type="search"
-          className="model-search"
+          className="guide-model-search"
           aria-label={translate('搜索模型…')}
           placeholder={translate('搜索模型…')}
           value={query}
@@ -34,11 +34,11 @@ export function ModelPage({ guide }: { guide: Guide }) {
           onKeyDown={event => event.key === 'Enter' && event.preventDefault()}
         />
       )}
-      <div className="model-rows" role="radiogroup" aria-label={translate('默认模型')}>
+      <div className="guide-models" role="radiogroup" aria-label={translate('默认模型')}>
         {found.map(({ id, name, price }) => (
           <label
             key={id}
-            className={classNames('model-row', id === chosen && 'on')}
+            className={classNames('guide-model', id === chosen && 'on')}
             onDoubleClick={() => setTimeout(nextButton(guide).press, 120)}
           >
             <input type="radio" name="model" checked={id === chosen} onChange={() => guide.change({ model: id })} />

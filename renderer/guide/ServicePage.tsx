@@ -19,7 +19,7 @@ export function ServicePage({ guide }: { guide: Guide }) {
             : '用你自己的 API Key 连接，对话直接在这台电脑和服务商之间往来。以后还能在设置里添加更多服务。',
         )}
       </p>
-      <div className="service-tiles" role="radiogroup" aria-label={translate('连接一个模型服务')}>
+      <div className="guide-tiles" role="radiogroup" aria-label={translate('连接一个模型服务')}>
         {withAccount && <ServiceTile guide={guide} {...accountTile} />}
         {guideServices.map(service => (
           <ServiceTile key={service.preset} guide={guide} {...service} />
@@ -49,16 +49,16 @@ function ServiceTile({ guide, preset, name, hint, color }: ServiceTileProps) {
   const isAccount = preset === accountPresetId
   return (
     <label
-      className={classNames('service-tile', isAccount ? 'whole' : hint && 'half', chosen && 'on')}
+      className={classNames('guide-tile', isAccount ? 'whole' : hint && 'half', chosen && 'on')}
       onDoubleClick={() => setTimeout(() => guide.goTo('key'), 120)}
     >
       <input type="radio" name="service" checked={chosen} onChange={() => guide.change({ service: preset })} />
-      {isAccount ? <SparkLogo size={26} /> : <i className="service-dot" style={{ '--c': color }} />}
+      {isAccount ? <SparkLogo size={26} /> : <i className="guide-tile-dot" style={{ '--c': color }} />}
       <span>
         {translate(name)}
         {hint && <small>{translate(hint)}</small>}
       </span>
-      {chosen && <CheckIcon className="service-tick" weight="bold" />}
+      {chosen && <CheckIcon className="guide-tile-tick" weight="bold" />}
     </label>
   )
 }

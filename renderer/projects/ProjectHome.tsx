@@ -15,7 +15,10 @@ import './ProjectHome.css'
 export function ProjectHome({ project }: { project: Project }) {
   const { id, name, color, folders, instructions, modelRef } = project
   const instructionFile = useInstructionFile(folders[0])
-  const model = useStore(({ settings }) => settings && modelRef && resolveModelChoice(settings, modelRef)?.model.id)
+  const model = useStore(({ settings }) => {
+    const choice = settings && modelRef && resolveModelChoice(settings, modelRef)
+    return choice && modelLabel(choice.model.id, choice.provider.id)
+  })
   const words = instructions.trim()
   const edit = () => openProjectEditor(id)
   return (
@@ -51,7 +54,7 @@ export function ProjectHome({ project }: { project: Project }) {
             {translate('已读取 {0}', baseName(instructionFile.file))}
           </span>
         )}
-        {model && <span>{modelLabel(model, modelRef?.providerId)}</span>}
+        {model && <span>{model}</span>}
       </div>
       <button type="button" className={classNames('project-words', !words && 'empty')} onClick={edit}>
         {words || translate('添加项目说明：写下背景、要求和习惯，这个项目里的每次对话都会带上它。')}
