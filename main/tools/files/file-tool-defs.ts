@@ -49,7 +49,7 @@ export const fileToolDefs: FunctionTool[] = [
       new_string: text('Replacement text.'),
       replace_all: { type: 'boolean', description: 'Replace every occurrence. Default false.' },
     },
-    ['path', 'old_string'],
+    ['path', 'old_string', 'new_string'],
   ),
   define('move_file', 'Move or rename a file or folder.', { from: text('Current path.'), to: text('New path.') }, [
     'from',

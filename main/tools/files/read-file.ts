@@ -53,8 +53,8 @@ function partOf(path: string, text: string, args: Record<string, unknown>) {
 
   const wanted = all.slice(start - 1, start - 1 + count)
   const fitting = linesWithin(wanted, mostLetters)
-  const tooLong = fitting === 0
-  const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one
+  const tooLong = fitting === 0 && wanted.length > 0
+  const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one, if there is any
   const end = start - 1 + lines.length
   const more = tooLong || end < all.length
 

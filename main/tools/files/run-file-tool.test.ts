@@ -177,6 +177,7 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
     /共 3000 行，这里是第 1-2000 行）\n\nl1\n.*\nl2000\n\n…（没有读完，可以用 offset=2001 /s,
   )
   expect(await read('long.txt', { offset: 2001 })).toMatch(/第 2001-3000 行）\n\nl2001\n.*\nl3000$/s)
+  expect(await read('long.txt', { offset: 4000 })).toMatch(/共 3000 行，这里是第 4000-3999 行）\n\n$/)
   expect(await read('line.txt')).toMatch(
     /\n\nx{60000}\n\n…（第 1 行太长，只显示了前 60000 字；后面的行可以用 offset=2 读取/,
   )

@@ -1,6 +1,5 @@
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { isThere } from '../is-there'
 import { copyItem } from './backups'
 
 /** Puts a copy of a file or folder in the place of what is there now. That goes only when the copy is whole. */
@@ -11,16 +10,20 @@ export async function replaceItem(from: string, path: string): Promise<void> {
   const [next, old] = [`${beside}-next`, `${beside}-old`]
   try {
     await copyItem(from, next)
-    const isReplaced = await isThere(path)
-    if (isReplaced) await rename(path, old)
-    try {
-      await rename(next, path)
-    } catch (error) {
-      if (isReplaced) await rename(old, path)
-      throw error
-    }
+    // A file takes another's place in one step. With folders it needs two.
+    await rename(next, path).catch(() => swap(next, path, old))
   } finally {
     await rm(next, { recursive: true, force: true })
   }
   await rm(old, { recursive: true, force: true })
+}
+
+async function swap(next: string, path: string, old: string): Promise<void> {
+  await rename(path, old)
+  try {
+    await rename(next, path)
+  } catch (error) {
+    await rename(old, path)
+    throw error
+  }
 }

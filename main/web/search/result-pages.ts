@@ -72,6 +72,7 @@ export function askResultPage(id: ResultPageId): AskEngine {
 
 /** Bing leads through an address of its own that holds the real one. */
 function bingTarget(address: string): string {
+  if (!URL.canParse(address)) return address
   const url = new URL(address)
   const hidden = url.searchParams.get('u') ?? ''
   if (!/(^|\.)bing\.com$/.test(url.hostname) || !url.pathname.startsWith('/ck/') || !hidden.startsWith('a1'))
