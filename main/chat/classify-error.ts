@@ -10,6 +10,7 @@ import {
   errorMessage,
   quotaErrorPattern,
   serverErrorText,
+  technicalReason,
 } from './provider-errors'
 
 /** What the user is told of the request that failed. */
@@ -35,7 +36,7 @@ export function classifyChatError(error: unknown, { model, thinking = false }: F
     name: model ? translate('「{0}」', model) : translate('当前模型'),
     thinking,
   }
-  const detail = http && serverText ? `${message} · ${serverText}` : message
+  const detail = technicalReason(error)
   const info = firstFitting(sureRules, failure) ??
     relayError(failure) ??
     firstFitting(rules, failure) ?? { kind: 'other', message: describeRequestError(error) }

@@ -6,6 +6,7 @@ import { readAttachment } from './attachments'
 import { classifyChatError } from './classify-error'
 import type { Generation, GenerationJob, MediaFile, MediaRoute, ReferenceMedia } from './generation'
 import { lastUserText } from './messages'
+import { technicalReason } from './provider-errors'
 import { isEndpointMissing } from './refusals'
 import type { RunningTurn, TurnEnd } from './running-turn'
 
@@ -94,7 +95,7 @@ async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | nul
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
     if (!isMissing(road, error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
-    log('no picture editing at', turn.request.baseURL, error)
+    log('no picture editing at', turn.request.baseURL, technicalReason(error))
     turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
     return null
   }
@@ -106,7 +107,7 @@ function isMissing({ generation }: Road, error: unknown): boolean {
 
 function failedEnd(turn: RunningTurn, { generation }: Road, error: unknown, references?: ReferenceMedia): TurnEnd {
   if (turn.signal.aborted) return { type: 'aborted' }
-  log('media API failed:', turn.request.model, error)
+  log('media API failed:', turn.request.model, technicalReason(error))
   return { type: 'error', ...generation.explainGenError(error, turn.request.model, references) }
 }
 

@@ -44,6 +44,12 @@ export function errorMessage(error: unknown): string {
   return error.name === 'TimeoutError' ? `TimeoutError: ${error.message}` : error.message
 }
 
+/** What went wrong in technical words: for the log, and for users who want to know more. */
+export function technicalReason(error: unknown): string {
+  const text = error instanceof HttpError && serverErrorText(error.body)
+  return text ? `${errorMessage(error)} · ${text}` : errorMessage(error)
+}
+
 const statusReasons: Record<number, () => string> = {
   400: () => translate('请求参数有误'),
   401: () => translate('API Key 无效或已过期'),

@@ -13,11 +13,11 @@ import { generateInsteadOfChat } from './media-roads'
 import type { ModelStep } from './model-step'
 import {
   describeRequestError,
-  errorMessage,
   isContextOverflow,
   isTransientError,
   retryWaits,
   serverErrorText,
+  technicalReason,
 } from './provider-errors'
 import { urlHost } from './provider-lookup'
 import {
@@ -68,7 +68,7 @@ const waysOut: WayOut[] = [
   function forcedToolRefused(turn, _, error) {
     const { forcedTool, claim } = turn
     if (!forcedTool || !claim || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
-    log('required tool call refused by', ...where(turn), error)
+    log('required tool call refused by', ...where(turn), technicalReason(error))
     return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: describeRequestError(error) }
   },
 
@@ -106,7 +106,7 @@ const waysOut: WayOut[] = [
 
   async function serverToolsRefused(turn, step, error) {
     if (!usesServiceTool(step, 'web_') || step.result.emitted || !isServerToolRefused(error)) return null
-    log('server web tools refused by', turn.request.baseURL, '— using Tavrin’s own search:', error)
+    log('server web tools refused by', turn.request.baseURL, '— using Tavrin’s own search:', technicalReason(error))
     noServerToolsHosts.add(normalizeBaseUrl(turn.request.baseURL))
     await renewOffer(turn, 'web_search')
     turn.notice(translate('这个服务不支持 Anthropic 官方的搜索，已改用 Tavrin 自己的搜索'))
@@ -115,7 +115,12 @@ const waysOut: WayOut[] = [
 
   async function computerToolsRefused(turn, step, error) {
     if (!usesServiceTool(step, 'computer_') || step.result.emitted || !isComputerToolsetRefused(error)) return null
-    log('computer toolset refused by', turn.request.baseURL, '— using Tavrin’s own computer tool:', error)
+    log(
+      'computer toolset refused by',
+      turn.request.baseURL,
+      '— using Tavrin’s own computer tool:',
+      technicalReason(error),
+    )
     noComputerToolsetHosts.add(normalizeBaseUrl(turn.request.baseURL))
     await renewOffer(turn, 'computer')
     return 'again'
@@ -137,7 +142,7 @@ const waysOut: WayOut[] = [
     const pause = retryWaits[turn.retries]
     if (pause === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
     turn.retries++
-    log('transient failure from', ...where(turn), error, `— retry ${turn.retries} in ${pause} ms`)
+    log('transient failure from', ...where(turn), technicalReason(error), `— retry ${turn.retries} in ${pause} ms`)
     turn.emit({ type: 'progress', label: translate('服务暂时不稳定，正在重试'), since: Date.now(), stage: 'retry' })
     await wait(pause, undefined, { signal: turn.signal }).catch(() => {}) // a stop ends the wait
     return turn.signal.aborted ? { type: 'aborted' } : 'again'
@@ -150,13 +155,18 @@ const waysOut: WayOut[] = [
     const key = hostModelKey(request.baseURL, request.model)
     const simpler = turn.effortDropped ? null : withoutReasoningEffort(think)
     if (simpler) {
-      log('thinking fields refused by', ...where(turn), '— asking again without reasoning_effort:', error)
+      log(
+        'thinking fields refused by',
+        ...where(turn),
+        '— asking again without reasoning_effort:',
+        technicalReason(error),
+      )
       turn.effortDropped = true
       turn.think = simpler
       effortRefusedHosts.add(key)
       return 'again'
     }
-    log('thinking fields refused by', ...where(turn), '— asking without them:', error)
+    log('thinking fields refused by', ...where(turn), '— asking without them:', technicalReason(error))
     effortRefusedHosts.delete(key)
     turn.think = undefined
     turn.emit({ type: 'effort_rejected' })
@@ -182,7 +192,7 @@ const waysOut: WayOut[] = [
     ) {
       return null
     }
-    log('media parts rejected, retrying without them:', turn.request.model, error)
+    log('media parts rejected, retrying without them:', turn.request.model, technicalReason(error))
     turn.mediaPartsDropped = true
     turn.messages = replaceUnreadableParts(turn.messages)
     turn.notice(translate('当前模型无法直接读取附带的视频、音频或文件，已只告诉它文件名后重新回答'))
@@ -209,7 +219,7 @@ function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Mo
     ...(pictures ? [`${pictures} picture(s)`] : []),
     ...(retries ? [`after ${retries} retries`] : []),
     info.message,
-    errorMessage(error).slice(0, 300),
+    technicalReason(error).slice(0, 300),
   )
   const tried = retries > 0 ? translate('（已自动重试 {0} 次）。', retries) : ''
   return { type: 'error', ...info, message: tried ? info.message.replace(/[。.]\s*$/, '') + tried : info.message }

@@ -5,7 +5,7 @@ import type { StepResult } from '../../../shared/tool'
 import { log } from '../../shell'
 import { HttpError } from '../http-error'
 import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
-import { describeRequestError, serverErrorText } from '../provider-errors'
+import { describeRequestError, technicalReason } from '../provider-errors'
 import { readChatCompletion } from './chat-completions'
 import { addCacheMarks, publicMessages } from './chat-completions-body'
 import { readMessage } from './messages'
@@ -68,8 +68,7 @@ function stateAfter({ failed }: Trial, error: unknown): ProbeState {
 }
 
 function probeErrorText(error: unknown): string {
-  if (!(error instanceof HttpError)) return describeRequestError(error)
-  return `HTTP ${error.status} · ${serverErrorText(error.body) || error.body.slice(0, 160)}`
+  return error instanceof HttpError ? technicalReason(error) : describeRequestError(error)
 }
 
 /** Many services speak both styles; the user may want the other one. */
