@@ -10,7 +10,7 @@ export type Message = { beside?: Place[] } & (
 )
 
 /** A longer message would make the other end hang up. */
-export const longestMessage = 64 * 1024 * 1024
+export const longestMessage = 256 * 1024 * 1024
 
 interface Packer {
   pack(value: unknown): Uint8Array

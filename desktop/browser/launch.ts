@@ -56,6 +56,10 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   child.stderr?.on('data', chunk => {
     errors = (errors + chunk).slice(-4000)
   })
+  // Asked to close, it ends with 0. Else it crashed, and the program's windows went with it.
+  child.on('exit', (code, signal) => {
+    if (code !== 0) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
+  })
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
   return { tools, process: child, lastErrors: () => errors }
