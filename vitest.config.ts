@@ -20,6 +20,7 @@ export default defineConfig({
           name: 'pages',
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
+          setupFiles: 'tests/page-timers.ts',
           testTimeout: 20_000,
         },
       },
