@@ -114,7 +114,8 @@ export function forgetConversations(ids: string[]): void {
   setStoreState(({ cache, convs, currentId }) => ({
     cache: without(cache, ...ids),
     convs: convs.filter(({ id }) => !ids.includes(id)),
-    ...(currentId !== null && ids.includes(currentId) && { currentId: null, artifactId: null, browserOpen: false }),
+    ...(currentId !== null &&
+      ids.includes(currentId) && { currentId: null, artifactId: null, preview: null, browserOpen: false }),
   }))
 }
 

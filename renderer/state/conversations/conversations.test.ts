@@ -124,3 +124,11 @@ test('older messages are summarised by themselves once the conversation is long'
   expect(summarised()).toHaveLength(1)
   expect(opened(page).summary).toMatchObject({ text: summaryText, count: 4, upTo: idOf(opened(page), 3) })
 })
+
+test('a conversation that was slow to read does not come in front of a later choice', async () => {
+  const { id } = await talk(await loadPage(), 1)
+  const page = await loadPage()
+  practice.whileReading = () => page.newChat()
+  await page.openConversation(id)
+  expect(page.getStoreState().currentId).toBeNull()
+})

@@ -52,7 +52,7 @@ export async function deleteConversation(id: string): Promise<void> {
   })
   if (!yes) return
   abortChat(id)
-  await ipcClient.deleteConv(id)
+  if (!(await isDone(ipcClient.deleteConv(id)))) return
   await fadeOutLeft(document.querySelector<HTMLElement>(`.sidebar [data-flip="${id}"]`))
   forgetConversations([id])
 }
@@ -67,9 +67,19 @@ export async function deleteAllConversations(): Promise<void> {
   if (!yes) return
   const { cache, convs, streaming } = getStoreState()
   for (const id of Object.keys(streaming)) abortChat(id)
-  await ipcClient.deleteAll()
+  if (!(await isDone(ipcClient.deleteAll()))) return
   forgetConversations([...Object.keys(cache), ...convs.map(({ id }) => id)])
   showToast(translate('已删除全部对话'), 'success')
+}
+
+async function isDone(deletion: Promise<unknown>): Promise<boolean> {
+  try {
+    await deletion
+    return true
+  } catch (error) {
+    showToast(translate('没能删除：{0}', cleanIpcError(error)), 'error')
+    return false
+  }
 }
 
 /** Starts a new conversation that goes on from before a message, whose text goes into the composer. */

@@ -34,8 +34,13 @@ function settleLoadedConversation(conversation: Conversation): Conversation {
     : refreshBackgroundJobs(settleInterruptedConversation(conversation))
 }
 
+/** Where the user went last. Reading a conversation may take a moment, in which another one is chosen. */
+let destination: string | null = null
+
 export async function openConversation(id: string): Promise<void> {
+  destination = id
   await loadConversation(id).catch(error => console.error('reading a conversation failed', error))
+  if (destination !== id) return
   if (!getStoreState().cache[id]) {
     showToast(translate('无法打开这个对话'), 'error')
     return
@@ -52,6 +57,7 @@ export async function openConversation(id: string): Promise<void> {
 
 /** Starts a draft. Nothing is stored before its first message is sent. */
 export function newChat(projectId?: string): void {
+  destination = null
   const { settings } = getStoreState()
   const project = settings?.projects.find(({ id }) => id === projectId)
   setStoreState(state => ({

@@ -6,6 +6,7 @@ import { ipcClient } from '../ipc'
 import { fillComposer, prefillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
+import { abortChat } from '../turns/abort-chat'
 import { stopAllAgents } from '../turns/agents'
 import { forgetResumableOf } from '../turns/resume'
 import { attachmentFilesOf } from './attachment-files'
@@ -64,6 +65,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   const conversation = getStoreState().cache[convId]
   const left = conversation?.messages.findIndex(({ id }) => id === message.id) ?? -1
   if (!conversation || left < 0) return undefined
+  abortChat(convId) // one that began while the files were put back
   stopAllAgents(convId)
   forgetResumableOf(convId)
   const { messages, summary, folds } = conversation

@@ -144,3 +144,10 @@ test.each<[string, BlobPart, string, object]>([
   expect(attachment).toMatchObject({ name, file: 'stored', ...expected })
   expect('text' in attachment).toBe('text' in expected)
 })
+
+test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {
+  vi.stubGlobal('createImageBitmap', () => Promise.reject(new DOMException('The source image could not be decoded.')))
+  const main = fakeBridge()
+  await expect(processFile(new File(['hello'], 'a.png', { type: 'image/png' }))).rejects.toThrow('无法读取这张图片')
+  expect(main.callsOf('saveAttachment')).toEqual([])
+})

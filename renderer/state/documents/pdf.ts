@@ -17,9 +17,11 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
     wasmUrl: `${files}wasm/`,
     iccUrl: `${files}iccs/`,
   }
+  const loading = pdfjs.getDocument(options)
   try {
-    return await pdfjs.getDocument(options).promise
+    return await loading.promise
   } catch (error) {
+    await loading.destroy() // its worker would stay
     const locked = error instanceof Error && error.name === 'PasswordException'
     throw locked ? new Error(translate('这个 PDF 有密码保护')) : error
   }

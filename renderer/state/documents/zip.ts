@@ -2,7 +2,7 @@ import { unzipSync } from 'fflate'
 import { translate } from '../../../shared/texts/translate'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
-const largestEntry = 256 * 1024 * 1024
+const mostBytes = 256 * 1024 * 1024
 
 /** An archive in memory. Its entries are unpacked as they are asked for. */
 export interface Zip {
@@ -16,6 +16,8 @@ export interface Zip {
 /** Fails when the bytes are no archive. */
 export function openZip(bytes: Uint8Array): Zip {
   const names: string[] = []
+  /** Of the entries read so far, by name. */
+  const sizes = new Map<string, number>()
   unzipSync(bytes, {
     filter({ name }) {
       names.push(name)
@@ -26,7 +28,9 @@ export function openZip(bytes: Uint8Array): Zip {
     unzipSync(bytes, {
       filter({ name, originalSize }) {
         if (name !== wanted) return false
-        if (originalSize > largestEntry) throw new Error(translate('文件太大，无法提取文字'))
+        sizes.set(name, originalSize)
+        if ([...sizes.values()].reduce((sum, size) => sum + size) > mostBytes)
+          throw new Error(translate('文件太大，无法提取文字'))
         return true
       },
     })[wanted]

@@ -13,10 +13,11 @@ import { summarizeLocally } from './summarize-locally'
 
 /** Takes older messages into the running summary once the rest has grown long. The user isn't bothered with it. */
 export async function compactConversation(convId: string): Promise<void> {
-  const { settings, cache, compacting, streaming } = getStoreState()
+  const { settings, cache, compacting, summarizing, streaming } = getStoreState()
   const conversation = cache[convId]
   const choice = settings && resolveModelChoice(settings, conversation?.modelRef)
-  if (!settings || !conversation || !canSummarise(choice) || compacting[convId] || streaming[convId]) return
+  if (!settings || !conversation || !canSummarise(choice)) return
+  if (compacting[convId] || summarizing[convId] || streaming[convId]) return
   const power = resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)
   const messages = applyFolds(conversation.messages, conversation.folds)
   const range = pickCompactionRange(messages, conversation.summary, settings, power.compactAt)
