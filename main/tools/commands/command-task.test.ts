@@ -72,6 +72,7 @@ describe.skipIf(process.platform === 'win32')('commands', () => {
     turn.stop.abort()
     expect(await running).toMatchObject({ ok: false, text: expect.stringMatching(/^被终止/) })
     await until(() => !isAlive(child))
+    await expect(turn.run('sleep 100')).rejects.toThrow('aborted')
   })
 
   test('a server that a command leaves behind serves the next ones and ends with the program', async () => {

@@ -20,6 +20,7 @@ export async function runCommandTask(
   context: ShellContext,
   request: ShellRequest,
 ): Promise<ToolResult> {
+  context.signal.throwIfAborted() // nobody would stop it any more
   const command = new CommandTask(registry, context, request)
   const reason = request.background ? 'asked' : await command.waitFor()
   return reason ? command.goOnInBackground(reason) : command.result()

@@ -50,6 +50,7 @@ export async function runMonitorTool(
   }
   const options = { description, cwd, timeoutMs: timeLimit(args?.timeout_ms) }
   try {
+    task.signal.throwIfAborted()
     return await startMonitor(registry, task, options, onLine =>
       socket
         ? watchSocket(context.openSocket(socket.url, socket.protocols), onLine, task.signal)
