@@ -483,6 +483,11 @@ export interface Power extends Events<{ resumed: void }> {
 /** The key is fetched at start, so sealing and opening take no time. */
 export interface Secrets {
   readonly available: boolean
+  /**
+   * Makes them available where they can be, which may ask the user to open the system's key store. Answers whether they
+   * are. What was sealed before our key lies there would be lost with this run.
+   */
+  prepare(): Promise<boolean>
   seal(text: string): Uint8Array
   /** Throws when the bytes were sealed with another key, or were damaged. */
   open(bytes: Uint8Array): string

@@ -55,6 +55,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
   power: { on: () => () => {}, keepAwake: () => () => {} },
   secrets: {
     available: false,
+    prepare: async () => false,
     seal: () => {
       throw new Error('Not available on this desktop')
     },

@@ -16,17 +16,26 @@ export async function createSecrets(store: KeyStore, log: (...parts: unknown[]) 
   const found = await store.find()
   const key = found ?? randomBytes(32)
   let kept = found !== null
-  // Only who has something to seal gets a key, as the system may ask the user to open its key store.
-  const keepKey = () => {
-    if (kept) return
-    kept = true
-    store.keep(key).catch(error => log('secrets: the key was not kept', error))
+  let keeping: Promise<boolean> | null = null
+  const keep = async () => {
+    try {
+      if (!kept) await store.keep(key)
+      kept = true
+    } catch (error) {
+      log('secrets: the key was not kept', error)
+    }
+    return kept
   }
 
   return {
-    available: true,
+    get available() {
+      return kept
+    },
+    prepare() {
+      keeping ??= keep() // the user is asked once
+      return keeping
+    },
     seal(text) {
-      keepKey()
       const nonce = randomBytes(nonceLength)
       const sealing = createCipheriv(cipher, key, nonce)
       const sealed = Buffer.concat([sealing.update(text, 'utf8'), sealing.final()])

@@ -330,6 +330,10 @@ class FakePower extends Emitter<{ resumed: void }> implements Power {
 class FakeSecrets implements Secrets {
   available = true
 
+  async prepare(): Promise<boolean> {
+    return this.available
+  }
+
   seal(text: string): Uint8Array {
     return new TextEncoder().encode(`sealed:${text}`).reverse()
   }

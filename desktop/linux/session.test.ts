@@ -44,7 +44,7 @@ it('what was sealed opens in the next run, and only with its key', async () => {
     const keyring = await openKeyring(bus, program)
     return keyring && createSecrets(keyring, console.error)
   }
-  await vi.waitUntil(async () => (await open())?.available, patiently)
+  await vi.waitUntil(async () => (await open())?.prepare(), patiently)
   const sealed = (await open())?.seal('token 令牌') as Uint8Array
   expect(Buffer.from(sealed).includes('token')).toBe(false)
   await vi.waitFor(async () => expect((await open())?.open(sealed)).toBe('token 令牌'), patiently)

@@ -25,7 +25,7 @@ afterAll(() => {
 function connect(url: string) {
   const handlers = new Map<string, (from: unknown, ...args: unknown[]) => unknown>()
   const channels = { handle: (name: string, handler: () => unknown) => handlers.set(name, handler) }
-  const secrets = { available: false, seal: () => new Uint8Array(), open: () => '' }
+  const secrets = { available: false, prepare: async () => false, seal: () => new Uint8Array(), open: () => '' }
   const account = new Account(join(dir, 'account.json'), secrets, () => {})
   const program = { platform: { channels }, version: '1.0' } as unknown as Program
   answerAccount(

@@ -12,6 +12,7 @@ afterAll(() => rmSync(dir, { recursive: true }))
 const reversed = (text: string) => [...text].reverse().join('')
 const secrets: Secrets = {
   available: true,
+  prepare: async () => true,
   seal: text => Buffer.from(reversed(text)),
   open: bytes => reversed(Buffer.from(bytes).toString()),
 }

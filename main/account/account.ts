@@ -68,6 +68,12 @@ export class Account {
       : {}
     mkdirSync(dirname(this.path), { recursive: true })
     writeFileSync(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1), { mode: 0o600 })
+    if (!this.secrets.available) void this.sealLater()
+  }
+
+  /** The system's key store may have to be opened first. */
+  private async sealLater(): Promise<void> {
+    if ((await this.secrets.prepare()) && this.signIn) this.write(this.signIn)
   }
 
   private read(): SignIn | null {

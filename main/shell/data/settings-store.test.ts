@@ -54,6 +54,20 @@ test('keys are sealed on disk, and stay so until they can be opened or are enter
   expect(later.current.providers.map(({ apiKey }) => apiKey)).toEqual(['key-of-b', 'new-key'])
 })
 
+test('keys stay readable for as long as the key store is closed', async () => {
+  const { secrets } = new FakePlatform()
+  secrets.available = false
+  let open = (_: boolean) => {}
+  secrets.prepare = () => new Promise(resolve => (open = resolve))
+  const settings = new SettingsStore(dir)
+  settings.openKeys(secrets)
+  settings.replace({ ...settings.current, providers: [service('a', 'key-of-a')] })
+  expect(new SettingsStore(dir).current.providers[0]?.apiKey).toBe('key-of-a')
+  secrets.available = true
+  open(true)
+  await expect.poll(onDisk).not.toContain('key-of-a')
+})
+
 test('a damaged file is kept as a copy, and one that cannot be read is never written', () => {
   const broken = '{"theme": "dark", "providers": [{"id"'
   writeFileSync(join(dir, 'settings.json'), broken)

@@ -3,7 +3,7 @@ import type { Secrets } from '../../../desktop'
 import { mergeSettings } from '../../../shared/merge-settings'
 import { registerModelCaps } from '../../../shared/model-kinds'
 import type { Settings } from '../../../shared/settings'
-import { keepOutOfLog } from '../log'
+import { keepOutOfLog, log } from '../log'
 import { Signal } from '../signal'
 import { JsonFile } from './json-file'
 import { mapKeys } from './settings-keys'
@@ -72,12 +72,24 @@ export class SettingsStore {
 
   private write(): void {
     const { secrets } = this
+    let readable = false
     const onDisk = mapKeys(this.settings, (key, place) => {
       if (key === '') return this.sealed.get(place) ?? key
       this.sealed.delete(place) // the user has entered another one
-      return secrets?.available ? sealKey(secrets, key) : key
+      if (secrets?.available) return sealKey(secrets, key)
+      readable = true
+      return key
     })
     this.file.write(JSON.stringify(onDisk, null, 2))
+    if (readable && secrets) this.sealLater(secrets)
+  }
+
+  /** The system's key store may have to be opened first. Until then keys stand as they are, so that none gets lost. */
+  private sealLater(secrets: Secrets): void {
+    secrets
+      .prepare()
+      .then(ready => ready && this.write())
+      .catch(error => log('settings: keys not sealed', error))
   }
 
   private noteServices(): void {
