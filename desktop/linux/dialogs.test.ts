@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { dialogs } from './dialogs'
+import { dialogs, folded } from './dialogs'
 import { TestSession } from './session.fixture'
 
 const session = new TestSession()
@@ -38,6 +38,16 @@ it('a question is answered by the button that was pressed, and cancelled by Esca
   expect(await answer(dialogs.ask(null, question), 'Return')).toBe(0)
   expect(await answer(dialogs.ask(null, { ...question, default: 2 }), 'Return')).toBe(2)
   expect(await answer(dialogs.ask(null, question), 'Escape')).toBe(2)
+})
+
+it('long texts are broken between words and characters', () => {
+  const width = (line: string) => [...line].reduce((sum, letter) => sum + (letter > '\u2e80' ? 2 : 1), 0)
+  const text = `Stop?\n\n${'Background commands are stopped. '.repeat(5)}\n${'后台的 3 个命令会停掉。'.repeat(9)}`
+  const lines = folded(text).split('\n')
+  expect(folded(text).replaceAll('\n', '')).toBe(text.replaceAll('\n', ''))
+  expect(Math.max(...lines.map(line => width(line.trimEnd())))).toBeLessThan(67)
+  expect(lines.filter(line => /^(，|。|\w+$)/.test(line))).toEqual([])
+  expect(folded('/a/path/without/any/blank/'.repeat(9))).not.toContain('\n')
 })
 
 it('a file to save gets the ending that belongs to it', async () => {

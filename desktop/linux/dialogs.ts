@@ -29,7 +29,7 @@ export const dialogs: Dialogs = {
 
   async ask(over, o) {
     const text = o.detail ? `${o.message}\n\n${o.detail}` : o.message
-    const common = [`--title=${o.title}`, `--text=${text}`, '--no-markup', '--width=420']
+    const common = [`--title=${o.title}`, `--text=${folded(text)}`, '--no-markup', '--width=420']
     if (o.buttons.length === 1) {
       await zenity(over, ['--info', `--ok-label=${label(o.buttons[0])}`, ...common])
       return 0
@@ -61,6 +61,20 @@ async function choosePaths(over: AppWindow | null, args: string[]): Promise<stri
   const { code, out } = await zenity(over, ['--file-selection', '--separator=\n', ...args])
   // A name may hold a line feed itself, but every path begins with a slash.
   return code === 0 ? out.replace(/\n$/, '').split(/\n(?=\/)/) : []
+}
+
+/** In lines of at most 64 Latin letters, or half as many Chinese ones: a dialog gets as wide as its longest line. */
+export function folded(text: string): string {
+  let width = 0
+  const pieces = text.match(/\n|[\u2e80-\uffff][，。、；：！？）」”]*|[^\s\u2e80-\uffff]+|[^\S\n]+/g) ?? []
+  return pieces
+    .map(piece => {
+      const own = piece.length + (piece.match(/[\u2e80-\uffff]/g)?.length ?? 0)
+      const next = piece !== '\n' && piece.trim() !== '' && width > 0 && width + own > 64
+      width = piece === '\n' ? 0 : next ? own : width + own
+      return next ? `\n${piece}` : piece
+    })
+    .join('')
 }
 
 // An underscore would mark the next letter as the button's key.
