@@ -17,7 +17,7 @@ export async function checkScriptSyntax(path: string, text: string, signal: Abor
 
 /** With JSX or types. */
 function isForCompilers(text: string): boolean {
-  return /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*\(?\s*<[A-Za-z]|@flow/.test(text)
+  return /<\/[A-Za-z][\w.-]*>|<[A-Z][\w.]*[\s/>]|return\s*\(\s*<|=>\s*(?:\(\s*)?<[A-Za-z]|@flow/.test(text)
 }
 
 /** Only its name tells Node that a file is a module. */

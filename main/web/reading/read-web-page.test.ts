@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type PracticeWeb, startWeb } from '../../../tests/services/web'
+import { textOfHtml, titleOfHtml } from './plain-text'
 import { type ReadingRoads, readWebPage } from './read-web-page'
 
 let web: PracticeWeb
@@ -53,4 +54,14 @@ test.each([
   await expect(address === 'nowhere' ? readWebPage(address, {} as ReadingRoads) : read(address)).rejects.toThrow(
     message,
   )
+})
+
+test('a page that is broken on purpose takes no time', () => {
+  for (const piece of ['<', '<script ', '<title ', '<script></script ', '<style></style>']) {
+    const html = `${piece.repeat(200_000)}>`
+    const start = performance.now()
+    expect(titleOfHtml(html) + textOfHtml(html)).not.toContain('<')
+    expect(performance.now() - start).toBeLessThan(2000)
+  }
+  expect(textOfHtml('a <b title=">">b</b><SCRIPT>x</SCRIPT > &lt;c <style>d')).toBe('a ">b <c')
 })
