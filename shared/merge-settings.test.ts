@@ -44,6 +44,21 @@ it('drops what would trip or mislead the rest of the program', () => {
   expect(settings.computer).toEqual({ enabled: true, apps: [allowed] })
 })
 
+it('takes the default for a value that cannot stand there', () => {
+  const service = { id: 'a', name: 'A', apiKey: 'key' }
+  const settings = mergeSettings({
+    userName: null,
+    theme: 5,
+    avatar: null,
+    proxy: { mode: 'custom', url: null },
+    workspace: { folders: '/home' },
+    providers: [service, null],
+  })
+  const { userName, theme, avatar, workspace } = settingsDefaults
+  expect(settings).toMatchObject({ userName, theme, avatar, workspace, proxy: { mode: 'custom', url: '' } })
+  expect(settings.providers).toEqual([{ ...service, models: [] }])
+})
+
 it.each([
   [
     'older limits',

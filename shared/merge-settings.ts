@@ -6,15 +6,14 @@ import { type AppGrant, settingsDefaults as defaults, type Settings } from './se
  * version are kept, so that an older program loses nothing of a newer one.
  */
 export function mergeSettings(stored: unknown): Settings {
-  // The file is our own: beyond being records and lists, its values are taken as they are.
+  // The file is our own, but people edit it: a value of another type than the default's could keep us from starting.
   const saved = recordOf(stored) as Partial<Settings>
   const media = filled(defaults.media, saved.media)
   const computer = filled(defaults.computer, saved.computer)
+  const top = filled(defaults, saved)
   return {
-    ...defaults,
-    ...saved,
-    providers: listOf(saved.providers),
-    projects: listOf(saved.projects),
+    ...top,
+    providers: top.providers.filter(isRecord).map(service => ({ ...service, models: listOf(service.models) })),
     voice: filled(defaults.voice, saved.voice),
     capture: filled(defaults.capture, saved.capture),
     context: filled(defaults.context, saved.context),
@@ -26,7 +25,7 @@ export function mergeSettings(stored: unknown): Settings {
     local: filled(defaults.local, saved.local),
     update: filled(defaults.update, saved.update),
     media: { ...media, defaults: filled(defaults.media.defaults, media.defaults) },
-    computer: { ...computer, apps: listOf(computer.apps).filter(isAppGrant) },
+    computer: { ...computer, apps: computer.apps.filter(isAppGrant) },
     thinking: {
       efforts: { ...saved.thinking?.efforts },
       rejected: { ...saved.thinking?.rejected },
@@ -38,7 +37,15 @@ export function mergeSettings(stored: unknown): Settings {
 }
 
 function filled<Section extends object>(initial: Section, saved: unknown): Section {
-  return { ...initial, ...recordOf(saved) }
+  const known = initial as Record<string, unknown>
+  const usable = Object.entries(recordOf(saved)).filter(([name, value]) => isLike(known[name], value))
+  return { ...initial, ...Object.fromEntries(usable) }
+}
+
+/** Where the default is null, or there is none, only the reader knows what may stand there. */
+function isLike(initial: unknown, value: unknown): boolean {
+  if (initial === null || initial === undefined) return true
+  return value !== null && typeof value === typeof initial && Array.isArray(value) === Array.isArray(initial)
 }
 
 /** Power settings as of `v` 2, whatever version stored them. */
@@ -76,7 +83,11 @@ function isAppGrant(app: unknown): app is AppGrant {
 }
 
 function recordOf(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+  return isRecord(value) ? value : {}
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function listOf<Item>(value: Item[] | undefined): Item[] {
