@@ -8,6 +8,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 /** What a running copy answers to a new one, and what a new one finds where none runs. */
 type Copy = 'running' | 'ending' | 'none'
 
+/** A copy that hangs is still one. It hears of us when it goes on. */
+const patience = 15_000
+
 let state: Copy = 'running'
 let secondStarts = 0
 let tell = () => {
@@ -61,6 +64,7 @@ function ask(path: string): Promise<Copy> {
       .on('data', answer => resolve(String(answer) as Copy))
       .on('error', () => {}) // also closes
       .on('close', () => resolve('none'))
+      .setTimeout(patience, () => resolve('running'))
   })
 }
 
