@@ -1,5 +1,5 @@
 import { mkdir, writeFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { facts } from '../../../desktop'
 import { applicationRequests } from '../../../shared/channels/application'
 import { translate } from '../../../shared/texts/translate'
@@ -41,7 +41,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       const extension = extname(name).slice(1) || 'txt'
       const path = await platform.dialogs.save(mainWindow(), {
         title: translate('保存文件'),
-        path: name,
+        path: join(facts.downloads, basename(name)),
         filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
       })
       if (path) await writeFile(path, text)

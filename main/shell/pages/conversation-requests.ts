@@ -1,4 +1,6 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { facts } from '../../../desktop'
 import { conversationRequests } from '../../../shared/channels/conversations'
 import { translate } from '../../../shared/texts/translate'
 import { exportConversations } from '../data/conversation-export'
@@ -42,7 +44,7 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
     async exportData() {
       const path = await platform.dialogs.save(mainWindow(), {
         title: translate('导出对话'),
-        path: `orva-conversations-${fileDate(Date.now())}.json`,
+        path: join(facts.downloads, `orva-conversations-${fileDate(Date.now())}.json`),
         filters: jsonFiles,
       })
       return path ? exportConversations(conversations, path) : null
