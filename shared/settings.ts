@@ -263,7 +263,7 @@ export interface AgentSettings {
   depth?: number
   /** Absent: the model of the conversation. */
   model?: ModelRef
-  /** Absent: yes. */
+  /** Absent: no, as long as nothing runs them. */
   workflows?: boolean
   /** How many agents a workflow plans for. Absent: "medium". */
   workflowSize?: 'unrestricted' | 'small' | 'medium' | 'large'

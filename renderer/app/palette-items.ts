@@ -4,6 +4,7 @@ import { dateGroupLabel } from '../content/time-labels'
 import { ChatIcon, DarkIcon, type Icon, LightIcon, NewChatIcon, PlanIcon, SettingsIcon, UndoIcon } from '../kit/icons'
 import { runViewTransition } from '../kit/view-transition'
 import {
+  hasWorkflows,
   openConversation,
   openRewind,
   openSettings,
@@ -67,7 +68,7 @@ function actionItems({ hasMessages, settings, dark }: Known): PaletteItem[] {
       hint: () => 'Esc Esc',
       run: () => openRewind(),
     },
-    settings?.agents?.workflows !== false && {
+    hasWorkflows({ settings }) && {
       id: 'workflows',
       icon: PlanIcon,
       label: translate('工作流的进度'),

@@ -36,7 +36,6 @@ export function Composer({ empty }: { empty: boolean }) {
   const choice = useModelChoice()
   const [focused, setFocused] = useState(false)
   const [caret, setCaret] = useState<number | null>(null)
-  const [keys, setKeys] = useState(0)
   const typedAt = focused ? caret : null
   const makesVideos = choice !== undefined && isVideoModelEntry(choice.model)
   const media = useMemo(() => (makesVideos ? numberedMedia(chips) : null), [makesVideos, chips])
@@ -52,7 +51,6 @@ export function Composer({ empty }: { empty: boolean }) {
     const { value } = currentTarget
     changeDraft(key, () => ({ text: value }))
     setCaret(caretOf(currentTarget))
-    setKeys(count => count + 1)
     if (choice && value.trim()) void warmLocalModel(choice, 4000)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -65,7 +63,7 @@ export function Composer({ empty }: { empty: boolean }) {
   const content = text.trim() !== '' || chips.some(chip => !chip.leaving)
   return (
     <div className={classNames('composer', focused && 'focused')} onMouseDown={keepWriting}>
-      {withPet && <PetStage typing={focused && text.trim() !== ''} keys={keys} content={content} />}
+      {withPet && <PetStage typing={focused && text.trim() !== ''} content={content} />}
       <SteerQueue />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}

@@ -1,10 +1,11 @@
+import { memo } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { ResearchIcon, WebIcon } from '../kit/icons'
 import { isResearchOn, setResearch, updateSettings, useStore } from '../state'
 import { ToggleChip } from './ToggleChip'
 
 /** Web search for every chat, and deep research for this one. There is no research without the web. */
-export function SearchToggles() {
+export const SearchToggles = memo(function SearchToggles() {
   const web = useStore(({ settings }) => settings?.webSearch.enabled === true)
   const research = useStore(isResearchOn)
   const flipWeb = () => {
@@ -38,4 +39,4 @@ export function SearchToggles() {
       />
     </>
   )
-}
+})

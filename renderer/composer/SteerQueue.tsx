@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'
 import { IconButton } from '../kit/IconButton'
@@ -7,7 +8,7 @@ import { useStore, withdrawSteer } from '../state'
 import './SteerQueue.css'
 
 /** What the user added to the running task and the model has not read yet. */
-export function SteerQueue() {
+export const SteerQueue = memo(function SteerQueue() {
   const queue = useStore(({ currentId, steerQueue }) => (currentId === null ? undefined : steerQueue[currentId]))
   const waiting = queue?.length ? queue : null
   const shown = useLingerValue(waiting)
@@ -27,4 +28,4 @@ export function SteerQueue() {
       </ul>
     </Collapse>
   )
-}
+})

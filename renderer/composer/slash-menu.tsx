@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { SavedWorkflow } from '../../shared/agents'
 import { translate } from '../../shared/texts/translate'
-import { currentFolders, getStoreState, ipcClient, openWorkflows, useStore } from '../state'
+import { currentFolders, getStoreState, hasWorkflows, ipcClient, openWorkflows, useStore } from '../state'
 import { TypedMenu } from './TypedMenu'
 import { useTypedList } from './typed-list'
 import { focusText, writeText } from './write-text'
@@ -24,7 +24,7 @@ interface SlashMenuOptions {
 
 /** After a "/" at the start of the text the commands, and the workflows that can be run by name. */
 export function useSlashMenu({ field, text, caret }: SlashMenuOptions) {
-  const workflowsOn = useStore(({ settings }) => settings?.agents?.workflows !== false)
+  const workflowsOn = useStore(hasWorkflows)
   const [dismissed, setDismissed] = useState(false)
   const starts = text.startsWith('/')
   if (!starts && dismissed) setDismissed(false)

@@ -3,16 +3,16 @@ import { isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
 import type { ModelChoice } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'
-import { useStore } from '../state'
+import { hasWorkflows, useStore } from '../state'
 
 /** The word that gives a task to a workflow. */
 export const ultracodeWord = /\b(ultracode)\b/i
 
 /** Whether the word in the text counts, and the keys by which the user says that it was only a word. */
 export function useUltracode(text: string, choice: ModelChoice | undefined) {
-  const { workflows, ultracodeKeyword } = useStore(({ settings }) => settings?.agents) ?? {}
+  const listens = useStore(state => hasWorkflows(state) && state.settings?.agents?.ultracodeKeyword !== false)
   const makesMedia = choice && (isVideoModelEntry(choice.model) || isPictureModel(choice.model.id))
-  const named = workflows !== false && ultracodeKeyword !== false && !makesMedia && ultracodeWord.test(text)
+  const named = listens && !makesMedia && ultracodeWord.test(text)
   const [dismissed, setDismissed] = useState(false)
   if (dismissed && !named) setDismissed(false)
   const on = named && !dismissed

@@ -13,6 +13,7 @@ import {
   currentPowerMode,
   effortLabels,
   effortProfileOfChoice,
+  hasWorkflows,
   isEffortRejected,
   isUltracodeOn,
   modelEffort,
@@ -37,7 +38,7 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
   const [open, setOpen] = useState(false)
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const mode = useStore(currentPowerMode)
-  const ultracode = useStore(isUltracodeOn) && settings.agents?.workflows !== false
+  const ultracode = useStore(state => isUltracodeOn(state) && hasWorkflows(state))
   const profile = effortProfileOfChoice(choice)
   const rejected = isEffortRejected(settings, choice)
   const effort = modelEffort(settings, choice, profile)

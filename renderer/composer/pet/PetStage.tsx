@@ -17,8 +17,6 @@ declare global {
 
 interface PetStageProps {
   typing: boolean
-  /** Grows with every change of the text. */
-  keys: number
   /** There is a text, or something goes along with it. */
   content: boolean
 }
@@ -28,7 +26,7 @@ const petWidth = (petRig.width * petStageHeight) / petRig.height
 const measureEvery = 450
 
 /** The edge of the message box on which the desk pet lives. It follows the chat and draws itself. */
-export const PetStage = memo(function PetStage({ typing, keys, content }: PetStageProps) {
+export const PetStage = memo(function PetStage({ typing, content }: PetStageProps) {
   const stage = useRef<HTMLDivElement>(null)
   const [pet, setPet] = useState<DeskPet>()
   const [pushed, setPushed] = useState(false)
@@ -66,7 +64,6 @@ export const PetStage = memo(function PetStage({ typing, keys, content }: PetSta
   }, [])
 
   useEffect(() => pet?.setMood(phase ?? (typing ? 'typing' : 'idle')), [pet, phase, typing])
-  useEffect(() => void (keys && pet?.key()), [pet, keys])
   useEffect(() => pet?.setContent(content || pushed), [pet, content, pushed])
   useEffect(() => pet?.setCalm(calm), [pet, calm])
   useEndOfTurn(phase, currentId, ok => pet?.done(ok))
@@ -89,6 +86,7 @@ function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
   const options = { signal: listening.signal, passive: true }
   window.addEventListener('pointermove', event => pet.setPointer(event.clientX, event.clientY), options)
   window.addEventListener('resize', () => pet.measure(), options)
+  stage.parentElement?.addEventListener('input', () => pet.key(), options)
   const sizes = new ResizeObserver(() => pet.measure())
   if (stage.parentElement) sizes.observe(stage.parentElement)
   let frame = 0

@@ -16,7 +16,7 @@ test('the pet goes along with the answer, and knows how it ended', async () => {
       const streaming: Record<string, string> = running ? { a: 'request' } : {}
       setStoreState(() => ({ currentId: 'a', cache: { a: { messages } as never }, streaming }))
     })
-  render(<PetStage typing keys={0} content={false} />)
+  render(<PetStage typing content={false} />)
   const state = () => globalThis.__tavrinPet?.state()
   expect(state()?.mood).toBe('typing')
   show({}, true)

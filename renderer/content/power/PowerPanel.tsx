@@ -15,6 +15,7 @@ import {
   currentFolders,
   currentModelRef,
   currentPowerMode,
+  hasWorkflows,
   isUltracodeOn,
   openSettings,
   setPowerMode,
@@ -40,7 +41,7 @@ export function PowerPanel() {
   const { provider, model } = choice
   const power = resolvePowerProfile(settings, own, provider, model)
   const local = isLocalEndpoint(provider.baseURL, provider.preset)
-  const canWorkflow = settings.agents?.workflows !== false && !local && (power.agents > 0 || ultracode)
+  const canWorkflow = hasWorkflows({ settings }) && !local && (power.agents > 0 || ultracode)
   return (
     <section className="power-panel">
       <header>

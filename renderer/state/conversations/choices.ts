@@ -82,6 +82,11 @@ export function setResearch(on: boolean): void {
   choose(conversation => withOptional(conversation, 'research', on || undefined), { draftResearch: on })
 }
 
+/** Work can be given to workflows. */
+export function hasWorkflows({ settings }: Pick<RendererState, 'settings'>): boolean {
+  return settings?.agents?.workflows === true
+}
+
 export function isUltracodeOn(state: RendererState): boolean {
   const conversation = currentConversation(state)
   return conversation ? conversation.ultracode === true : state.draftUltracode

@@ -18,7 +18,9 @@ export async function loadSchedules(): Promise<void> {
 /** The list of scheduled tasks, the editor of one ("new" for another one), or null to close both. */
 export function openSchedules(view: { edit?: string } | null = {}): void {
   setStoreState(() => ({ schedulesOpen: view }))
-  if (view) void loadSchedules()
+  if (!view) return
+  void loadSchedules()
+  showToast(translate('Tavrin 现在还没有这项功能。')) // nothing shows the list yet
 }
 
 /** The conversation will go on by itself. */
