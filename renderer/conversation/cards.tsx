@@ -1,3 +1,5 @@
+import type { ComponentType } from 'react'
+import type { ToolPart } from '../../shared/conversation'
 import type { ToolCard } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
@@ -23,8 +25,8 @@ import { VerifyCard } from './VerifyCard'
 
 /** Calls that this screen draws by itself. */
 export const conversationCards: ToolCard[] = [
-  { tools: ['budget_check'], draw: part => <TokenBudgetNote key={part.id} part={part} /> },
-  { tools: ['media_check'], draw: part => <MediaBudgetNote key={part.id} part={part} /> },
+  row(['budget_check'], TokenBudgetNote),
+  row(['media_check'], MediaBudgetNote),
   {
     tools: ['update_plan'],
     draw: (part, { variant, streaming }) => (
@@ -37,28 +39,27 @@ export const conversationCards: ToolCard[] = [
       />
     ),
   },
-  { tools: ['web_search'], draw: part => <WebSearchStep key={part.id} part={part} /> },
+  row(['web_search'], WebSearchStep),
   { tools: ['fetch_url'], draw: part => <WebReadStep key={part.id} parts={[part]} /> },
-  { tools: Object.keys(fileTools), draw: part => <FileToolStep key={part.id} part={part} /> },
-  { tools: ['write_file', 'edit_file'], draw: part => <FileChangeStep key={part.id} part={part} /> },
-  { tools: ['run_command', 'monitor'], draw: part => <CommandStep key={part.id} part={part} /> },
-  { tools: ({ name }) => name.startsWith('mcp__'), draw: part => <McpCallCard key={part.id} part={part} /> },
-  { tools: ['load_tools'], draw: part => <LoadToolsStep key={part.id} part={part} /> },
-  { tools: skillTools, draw: part => <SkillCard key={part.id} part={part} /> },
-  { tools: Object.keys(studioTools), draw: part => <StudioCard key={part.id} part={part} /> },
-  { tools: ['make_slides'], draw: part => <SlidesCard key={part.id} part={part} /> },
-  { tools: pdfTools, draw: part => <PdfCard key={part.id} part={part} /> },
-  { tools: ['draw_figure'], draw: part => <DiagramCard key={part.id} part={part} /> },
-  { tools: ['browser'], draw: part => <BrowserStepCard key={part.id} part={part} /> },
-  {
-    tools: ({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer',
-    draw: part => <ComputerStep key={part.id} part={part} />,
-  },
-  { tools: ['verify'], draw: part => <VerifyCard key={part.id} part={part} /> },
+  row(Object.keys(fileTools), FileToolStep),
+  row(['write_file', 'edit_file'], FileChangeStep),
+  row(['run_command', 'monitor'], CommandStep),
+  row(({ name }) => name.startsWith('mcp__'), McpCallCard),
+  row(['load_tools'], LoadToolsStep),
+  row(skillTools, SkillCard),
+  row(Object.keys(studioTools), StudioCard),
+  row(['make_slides'], SlidesCard),
+  row(pdfTools, PdfCard),
+  row(['draw_figure'], DiagramCard),
+  row(['browser'], BrowserStepCard),
+  row(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
+  row(['verify'], VerifyCard),
 ]
 
 /** For every tool without a card of its own. */
-export const genericCard: ToolCard = {
-  tools: [],
-  draw: part => <GenericToolCard key={part.id} part={part} />,
+export const genericCard: ToolCard = row([], GenericToolCard)
+
+/** Most cards need no more than their call. */
+function row(tools: ToolCard['tools'], Card: ComponentType<{ part: ToolPart }>): ToolCard {
+  return { tools, draw: part => <Card key={part.id} part={part} /> }
 }

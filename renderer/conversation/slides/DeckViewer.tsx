@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import { openFile } from '../../content/media/open-file'
 import { saveFile } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, DownloadIcon, LeftIcon, OpenOutsideIcon, RightIcon } from '../../kit/icons'
 import { Modal } from '../../kit/Modal'
-import { ipcClient } from '../../state'
 import { DeckImage } from './DeckImage'
 
 interface DeckViewerProps {
@@ -45,7 +45,7 @@ export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckView
           <DownloadIcon />
           {translate('另存为 PPT')}
         </Button>
-        <Button variant="ghost" size="sm" onClick={() => ipcClient.openFile(src)}>
+        <Button variant="ghost" size="sm" onClick={() => openFile(src)}>
           <OpenOutsideIcon />
           {translate('用 PowerPoint 打开')}
         </Button>
