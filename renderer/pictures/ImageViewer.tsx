@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { attachPicture } from '../content/media/attach-picture'
+import { Picture } from '../content/media/Picture'
 import { saveFile } from '../content/media/save-file'
 import { Button } from '../kit/Button'
 import { IconButton } from '../kit/IconButton'
@@ -18,16 +19,16 @@ export function ImageViewer() {
   const src = useLingerValue(viewer)
   return (
     <Modal open={viewer !== null} onClose={close} className="viewer">
-      {src && <Picture key={src} src={src} />}
+      {src && <ShownPicture key={src} src={src} />}
       {src && <ViewerBar src={src} />}
     </Modal>
   )
 }
 
-function Picture({ src }: { src: string }) {
+function ShownPicture({ src }: { src: string }) {
   const [broken, setBroken] = useState(false)
   if (broken) return <p className="viewer-broken">{translate('无法读取这张图片')}</p>
-  return <img src={ipcClient.loadable(src)} alt="" decoding="async" onClick={close} onError={() => setBroken(true)} />
+  return <Picture src={ipcClient.loadable(src)} alt="" onClick={close} onError={() => setBroken(true)} />
 }
 
 function ViewerBar({ src }: { src: string }) {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { urlExt } from '../content/media/addresses'
+import { decodePicture } from '../content/media/decode-picture'
 import { ipcClient, showToast } from '../state'
 
 /** No canvas is larger: pictures that are get smaller while they are worked on. */
@@ -20,7 +21,7 @@ export function useDecodedPicture(src: string, onFail: () => void): ImageBitmap 
       const bytes = await ipcClient.readFile(src).catch(() => null)
       if (!wanted) return
       if (!bytes) return fail('无法读取这张图片')
-      const bitmap = await decode(bytes, urlExt(src)).catch(() => null)
+      const bitmap = await decodePicture(pictureFile(bytes, urlExt(src)), longestSide).catch(() => null)
       if (!wanted) return bitmap?.close()
       if (!bitmap) return fail('这张图片无法编辑')
       decoded = bitmap
@@ -35,24 +36,6 @@ export function useDecodedPicture(src: string, onFail: () => void): ImageBitmap 
   return picture
 }
 
-async function decode(bytes: Uint8Array, extension: string): Promise<ImageBitmap> {
-  const type = `image/${extension === 'jpg' ? 'jpeg' : extension || 'png'}`
-  const address = URL.createObjectURL(new Blob([bytes as BlobPart], { type }))
-  try {
-    const image = new Image()
-    await new Promise((resolve, reject) => {
-      image.onload = resolve
-      image.onerror = reject
-      image.src = address
-    })
-    const { naturalWidth, naturalHeight } = image
-    const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight))
-    return await createImageBitmap(image, {
-      resizeWidth: Math.round(naturalWidth * scale),
-      resizeHeight: Math.round(naturalHeight * scale),
-      resizeQuality: 'high',
-    })
-  } finally {
-    URL.revokeObjectURL(address)
-  }
+function pictureFile(bytes: Uint8Array, extension: string): Blob {
+  return new Blob([bytes as BlobPart], { type: `image/${extension === 'jpg' ? 'jpeg' : extension || 'png'}` })
 }

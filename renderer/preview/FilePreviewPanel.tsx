@@ -51,7 +51,9 @@ function FileTitle({ src, name }: { src: PreviewTarget; name: string }) {
       </span>
       <span className="file-text">
         <b className="ell">{name}</b>
-        <small className="ell num">{facts}</small>
+        <small className="ell num" data-tip={'path' in src ? src.path : undefined}>
+          {facts}
+        </small>
       </span>
     </>
   )

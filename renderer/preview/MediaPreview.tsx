@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { MediaKind } from '../../shared/model-kinds'
+import { Picture } from '../content/media/Picture'
 import { ipcClient } from '../state'
 
 interface MediaPreviewProps {
@@ -16,7 +17,7 @@ export function MediaPreview({ kind, name, source, onError }: MediaPreviewProps)
   if (!src) return null
   return (
     <div className={`pv-media ${kind}`}>
-      {kind === 'image' && <img src={src} alt={name} decoding="async" onError={onError} />}
+      {kind === 'image' && <Picture src={src} alt={name} onError={onError} />}
       {kind === 'video' && <video src={src} controls onError={onError} />}
       {kind === 'audio' && <audio src={src} controls onError={onError} />}
     </div>

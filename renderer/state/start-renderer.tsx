@@ -40,9 +40,10 @@ function markTier(hardware: HardwareInfo | null): void {
 
 /** The main process copies what the page's console says into the log. */
 function logFailures(): void {
-  window.addEventListener('error', ({ message, filename, lineno }) =>
-    console.error('[window.onerror]', message, filename, lineno),
-  )
+  window.addEventListener('error', ({ message, filename, lineno }) => {
+    // Only says that something was measured again in the next frame.
+    if (!message.startsWith('ResizeObserver loop')) console.error('[window.onerror]', message, filename, lineno)
+  })
   window.addEventListener('unhandledrejection', ({ reason }) =>
     console.error('[unhandledrejection]', reason instanceof Error ? reason.stack : String(reason)),
   )
