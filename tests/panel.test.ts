@@ -59,9 +59,9 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
   const picture = page.locator('.mark-picture')
   const box = (await picture.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   await page.keyboard.press('r')
-  await page.mouse.move(box.x, box.y)
+  await page.mouse.move(box.x + 10, box.y + 10)
   await page.mouse.down()
-  await page.mouse.move(box.x + box.width / 2, box.y + box.height, { steps: 3 })
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height - 10, { steps: 3 })
   await page.mouse.up()
   await page.locator('.editor textarea').fill('make it blue')
   await page.keyboard.press('Control+Enter')

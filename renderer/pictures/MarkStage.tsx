@@ -34,9 +34,10 @@ export function MarkStage({ picture, layer, tool, brush, onChange }: MarkStagePr
     setPointer(points.at(-1) ?? null)
     if (start && tool !== 'box') for (const point of points) layer.drawTo(point)
   }
-  const release = () => {
+  const release = (event: PointerEvent) => {
     if (!start) return
-    if (tool === 'box') layer.addBox(start, pointer ?? start)
+    // Where the pointer is now: after a quick flick its last move isn't drawn yet.
+    if (tool === 'box') layer.addBox(start, pointsOf(event, layer).at(-1) ?? start)
     setStart(null)
     onChange()
   }
