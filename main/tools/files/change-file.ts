@@ -1,10 +1,11 @@
 import type { BigIntStats } from 'node:fs'
-import { mkdir, stat } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { approveAction } from '../approve-action'
 import { contentHashOf } from '../content-hash'
+import { statOf } from '../stat-of'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
 import { backupFile } from '../undo/backups'
@@ -46,16 +47,6 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   await mkdir(dirname(path), { recursive: true })
   await createGuarded(path, roots, [bytes])
   return changed(done, { ...shown, ...created, after })
-}
-
-/** Null when there is nothing at the path. */
-export async function statOf(path: string): Promise<BigIntStats | null> {
-  try {
-    return await stat(path, { bigint: true })
-  } catch (error) {
-    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')) return null
-    throw error
-  }
 }
 
 /** The user may have worked on the file while the question was open. */

@@ -227,6 +227,6 @@ test('searches find names by pattern and lines by their text', async () => {
     'src/App.TSX:2: // another needle',
   ])
   expect(await search({ query: '你好' })).toEqual(['gbk.txt:1: 你好'])
-  expect(await search({ query: '你', path: 'gbk.txt' })).toEqual(['gbk.txt:1: 你好'])
+  expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })

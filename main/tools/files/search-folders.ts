@@ -26,16 +26,24 @@ export interface SearchResult {
 }
 
 export const mostHits = 80
-const mostHitsPerFile = 5
 const deepestLevel = 12
-const largestFile = 1_500_000
 const timeLimitMs = 20_000
+
+/** How much of a file is searched. `bytes` takes its text and one byte more, to tell when it is too large. */
+interface FileLimits {
+  bytes: Buffer
+  hits: number
+}
+
+const fileAmongMany = (): FileLimits => ({ bytes: Buffer.allocUnsafe(1_500_001), hits: 5 })
+/** As large as one that can be read: the model finds its way in it by searching. */
+const namedFile = (): FileLimits => ({ bytes: Buffer.allocUnsafe(20 * 1024 ** 2 + 1), hits: mostHits })
 
 /** Finds names and lines, letter case aside. Keeps its thread busy until it is done. */
 export function searchFolders(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
   for (const path of request.folders) {
-    if (leadsToFile(path, request.roots)) search.searchText(path)
+    if (leadsToFile(path, request.roots)) search.searchText(path, namedFile())
     else search.walk(path, 0)
   }
   return search.result
@@ -46,8 +54,7 @@ class FolderSearch {
   private readonly query: string
   private readonly isPattern: boolean
   private readonly end = performance.now() + timeLimitMs
-  /** One byte more, to tell which files are too large. */
-  private readonly bytes = Buffer.allocUnsafe(largestFile + 1)
+  private readonly usual = fileAmongMany()
 
   constructor(private readonly request: SearchRequest) {
     this.query = request.query.toLowerCase()
@@ -75,10 +82,10 @@ class FolderSearch {
     return this.isPattern ? fitsPattern(lowerCase, this.query) : lowerCase.includes(this.query)
   }
 
-  searchText(path: string): void {
+  searchText(path: string, limits = this.usual): void {
     const { mode, roots } = this.request
     if (mode === 'name' || this.isPattern) return
-    const text = this.readText(path)
+    const text = readText(path, limits.bytes)
     if (text === null) return
     this.result.searched++
     if (!text.toLowerCase().includes(this.query)) return
@@ -88,23 +95,23 @@ class FolderSearch {
         ? [`${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}`]
         : []
     })
-    const room = Math.min(mostHitsPerFile, mostHits - this.result.hits.length)
+    const room = Math.min(limits.hits, mostHits - this.result.hits.length)
     this.result.hits.push(...found.slice(0, room))
   }
+}
 
-  /** Null when the file is too large, no text, or can't be read. */
-  private readText(path: string): string | null {
-    let file: number | undefined
-    try {
-      file = openSync(path, constants.O_RDONLY)
-      const length = readSync(file, this.bytes, 0, this.bytes.length, 0)
-      const bytes = this.bytes.subarray(0, length)
-      return length > largestFile || looksBinary(bytes) ? null : decodeTextBytes(bytes)
-    } catch {
-      return null
-    } finally {
-      if (file !== undefined) closeSync(file)
-    }
+/** Null when the file is too large, no text, or can't be read. */
+function readText(path: string, room: Buffer): string | null {
+  let file: number | undefined
+  try {
+    file = openSync(path, constants.O_RDONLY)
+    const length = readSync(file, room, 0, room.length, 0)
+    const bytes = room.subarray(0, length)
+    return length === room.length || looksBinary(bytes) ? null : decodeTextBytes(bytes)
+  } catch {
+    return null
+  } finally {
+    if (file !== undefined) closeSync(file)
   }
 }
 
