@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -36,6 +36,7 @@ test('only the latest former folder is taken, and none when the root was chosen 
   migrateDataFolder(join(appData, 'Tavrin'), appData)
   expect(readdirSync(join(appData, 'Tavrin/orva-data'))).toEqual(['b'])
   expect(read('Zivel/zivel-data/a')).toBeTruthy()
+  expect(statSync(join(appData, 'Tavrin')).mode & 0o777).toBe(0o700)
 })
 
 test('data that cannot be moved is copied, and a failure leaves no data folder behind', () => {

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync, cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 
 /** Names that the program had before, with those of their data folders. The latest comes first. */
@@ -41,6 +41,7 @@ function takeOver(former: string, data: string, root: string): string {
   const copying = `${target}.copying`
   rmSync(copying, { recursive: true, force: true }) // of a start that was cut short
   if (moveWhole(former, root)) {
+    chmodSync(root, 0o700) // earlier versions let others look in
     if (data !== basename(target)) renameSync(join(root, data), target)
     return `moved ${former} → ${root}`
   }
