@@ -50,6 +50,8 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     // Its protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the browser
     // ends with them.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // A terminal that closes ends its whole group at once. In one of its own, the browser stays until pages have saved.
+    detached: process.platform !== 'win32',
   })
   child.on('error', error => options.log('browser: did not start', error))
   let errors = ''
