@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { facts } from '../../desktop'
 import { FakePlatform } from '../../desktop/fake'
@@ -105,6 +105,15 @@ test('a crashed page is brought back three times a minute', async () => {
     window.page.emit('gone', { reason: 'crashed' })
     await expect.poll(() => window.page.actions.length).toBe(Math.min(crash, 3))
   }
+})
+
+test('a page for the browser is written where only its user can', async () => {
+  const { platform, window } = await start()
+  for (const html of ['first', 'second']) await window.page.invoke('artifact:openInBrowser', '报告: Q1/Q2', html)
+  const [path = '', again] = platform.shell.opened
+  expect([basename(path), again, readFileSync(path, 'utf8')]).toEqual(['报告_Q1_Q2.html', path, 'second'])
+  expect(statSync(dirname(path)).mode & 0o777).toBe(0o700)
+  rmSync(dirname(path), { recursive: true })
 })
 
 test('conversations go out into a file and come back from it', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdtemp, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { facts } from '../../../desktop'
 import { applicationRequests } from '../../../shared/channels/application'
@@ -10,6 +10,7 @@ import { answerRequests } from './requests'
 
 export function answerApplication(program: Program, artifacts: Artifacts): void {
   const { platform, mainWindow } = program
+  let previews = ''
   answerRequests(platform.channels, applicationRequests, {
     info: () => ({
       platform: facts.platform,
@@ -48,9 +49,9 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       return path !== null
     },
     async openInBrowser(_from, name, html) {
-      const dir = join(facts.temp, 'zivel-preview')
-      await mkdir(dir, { recursive: true, mode: 0o700 })
-      const path = join(dir, `${plainName(name)}.html`)
+      // A folder of a name that others know could be theirs, with links in it that lead to our files.
+      previews ||= await mkdtemp(join(facts.temp, 'zivel-preview-'))
+      const path = join(previews, `${plainName(name)}.html`)
       await writeFile(path, html, { mode: 0o600 })
       await platform.shell.openPath(path)
       return true
