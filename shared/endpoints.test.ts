@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { apiFormatOf } from './api-format'
-import { isLocalEndpoint, isLocalServer, isOllamaEndpoint, isThisComputer } from './endpoints'
+import { isLocalEndpoint, isLocalServer, isOllamaEndpoint, isThisComputer, ollamaOrigin } from './endpoints'
 
 test.each([
   ['http://localhost:1234/v1', 'custom', [true, true, false, true]],
@@ -16,6 +16,15 @@ test.each([
     isOllamaEndpoint(address, preset),
     isThisComputer(address),
   ]).toEqual(expected)
+})
+
+test.each([
+  ['http://192.168.1.5:11434/v1', undefined, 'http://192.168.1.5:11434'],
+  [' https://ollama.test', 'ollama', 'https://ollama.test'],
+  ['localhost:11434/v1', 'ollama', null],
+  ['https://api.test/v1', 'custom', null],
+])('Ollama itself answers for %s', (address, preset, origin) => {
+  expect(ollamaOrigin(address, preset)).toBe(origin)
 })
 
 test.each([

@@ -25,6 +25,12 @@ export function isOllamaEndpoint(baseURL: string, preset?: string): boolean {
   return preset === 'ollama' || ollamaPort.test(baseURL.trim())
 }
 
+/** Where such an Ollama answers in its own language: its address without a path. Null for all other services. */
+export function ollamaOrigin(baseURL: string, preset?: string): string | null {
+  const [origin = null] = /^https?:\/\/[^/?#]+/i.exec(baseURL.trim()) ?? []
+  return isOllamaEndpoint(baseURL, preset) ? origin : null
+}
+
 /** For advice after a refused connection: the user can start the server, as it belongs on this very computer. */
 export function isThisComputer(baseURL: string): boolean {
   return /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(:\d+)?(\/|$)/i.test(baseURL)

@@ -1,6 +1,6 @@
 import type { ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { StepResult, ToolDeclaration } from '../../shared/tool'
-import { type ModelCall, newStepResult } from './model-call'
+import { type ModelCall, type ModelClient, newStepResult } from './model-call'
 import { startQuietWatchdog } from './quiet-watchdog'
 import type { RunningTurn } from './running-turn'
 import { offeredTools } from './tool-offers'
@@ -31,8 +31,9 @@ export function openStep(turn: RunningTurn): ModelStep {
 /** Asks the model in the language of its service. The step fills up while the answer arrives. */
 export async function callModel(turn: RunningTurn, step: ModelStep): Promise<void> {
   const { request, signal, engine } = turn
-  const isOllama = turn.isOllama && !turn.isMedia && engine.local !== undefined
-  const forced = step.tools.length > 0 && !isOllama ? turn.forcedTool : undefined
+  const style = turn.isMedia ? 'openai' : turn.style
+  const ollama = style === 'openai' && !turn.isMedia ? ollamaClient(turn) : null
+  const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
   const call: ModelCall = {
     request,
     messages: turn.messages,
@@ -51,26 +52,22 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     onPage: page => engine.keepPage?.(page),
     fetch: engine.program.platform.net.fetch,
   }
-  const speaksMessages = turn.style === 'anthropic' && !turn.isMedia
-  const watchdog = turn.isMedia
-    ? null
-    : startQuietWatchdog(call, { isLocal: turn.isLocal && !speaksMessages, loading: turn.loading ?? null })
+  const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
+  const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading ?? null })
   try {
-    if (speaksMessages) await engine.clients.anthropic(call)
-    else if (isOllama) await askOllama(turn, call)
-    else await engine.clients.openai(call)
+    await (ollama ?? engine.clients[style])(call)
   } finally {
     watchdog?.stop()
   }
 }
 
-async function askOllama({ engine, request, settings, ollamaContext }: RunningTurn, call: ModelCall): Promise<void> {
-  await engine.local?.streamOllamaChat(call, {
-    origin: new URL(request.baseURL).origin,
-    context: ollamaContext ?? 8192,
-    keepAlive: settings.local.keepAlive,
-    maxTokens: request.maxTokens ?? 8192,
-  })
+/** Null when the model doesn't run in Ollama. */
+function ollamaClient(turn: RunningTurn): ModelClient | null {
+  const { engine, ollamaOrigin: origin, ollamaContext: context = 8192, request, settings } = turn
+  const { local } = engine
+  if (!local || !origin) return null
+  const { keepAlive } = settings.local
+  return call => local.streamOllamaChat(call, { origin, context, keepAlive, maxTokens: request.maxTokens ?? 8192 })
 }
 
 /** Passes the answer on. After an answer that was sent back, the next words begin a new paragraph. */

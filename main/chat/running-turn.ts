@@ -2,7 +2,7 @@ import type { Page } from '../../desktop'
 import type { ChatRequest, ContentPart, ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { VideoFacts } from '../../shared/conversation'
 import type { ThinkingFields } from '../../shared/effort'
-import { isLocalServer, isOllamaEndpoint } from '../../shared/endpoints'
+import { isLocalServer, ollamaOrigin } from '../../shared/endpoints'
 import { isMediaModel } from '../../shared/model-kinds'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
@@ -49,6 +49,8 @@ export class RunningTurn implements Turn {
   readonly isMedia: boolean
   readonly isLocal: boolean
   readonly isOllama: boolean
+  /** The address of its server. */
+  readonly ollamaOrigin: string | null
   readonly account: Turn['account']
 
   // What the model is sent
@@ -129,7 +131,8 @@ export class RunningTurn implements Turn {
     this.question = lastUserText(request.messages)
     this.isMedia = isMediaModel(model)
     this.isLocal = isLocalServer(baseURL, preset)
-    this.isOllama = isOllamaEndpoint(baseURL, preset)
+    this.ollamaOrigin = ollamaOrigin(baseURL, preset)
+    this.isOllama = this.ollamaOrigin !== null
     this.account = { taskId: sub?.taskId ?? request.requestId, feature: sub ? 'agents' : 'chat' }
     this.messages = request.messages
     this.style = apiStyleOf(this.settings.providers, request)

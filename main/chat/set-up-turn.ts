@@ -64,9 +64,9 @@ function chooseThinking(turn: RunningTurn): void {
 
 /** Gives the model room in memory, and asks what it is able to do. False when it can't call tools. */
 async function prepareOllama(turn: RunningTurn): Promise<boolean> {
-  const { local } = turn.engine
-  if (!turn.isOllama || !local) return true
-  const { origin } = new URL(turn.request.baseURL)
+  const { ollamaOrigin: origin, engine } = turn
+  const { local } = engine
+  if (!origin || !local) return true
   const { model } = turn.request
   if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
   await local.makeRoomForOllama()

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { localModelRequests, localNews } from '../../shared/channels/local'
-import { isOllamaEndpoint } from '../../shared/endpoints'
+import { ollamaOrigin } from '../../shared/endpoints'
 import type { HardwareInfo } from '../../shared/local-models'
 import { isMediaModel } from '../../shared/model-kinds'
 import type { LocalModels as ChatModels } from '../chat'
@@ -73,9 +73,4 @@ export function setup({ platform, settings, dataDir }: Program): ChatModels {
       if (origin && keepAlive !== '5m') void models.warm(origin, model, keepAlive)
     },
   }
-}
-
-/** Where an Ollama answers in its own language: its address without a path. Null for all other services. */
-function ollamaOrigin(baseURL: string, preset: string | undefined): string | null {
-  return isOllamaEndpoint(baseURL, preset) && URL.canParse(baseURL) ? new URL(baseURL).origin : null
 }

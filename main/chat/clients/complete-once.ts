@@ -1,13 +1,14 @@
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ProviderMessage, RequestUsage } from '../../../shared/chat'
 import { isClaude5Plus } from '../../../shared/effort-profiles'
-import { isOllamaEndpoint } from '../../../shared/endpoints'
+import { ollamaOrigin } from '../../../shared/endpoints'
 import { translate } from '../../../shared/texts/translate'
 import { estimateMessageTokens, estimateTokens } from '../../../shared/token-estimate'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { log } from '../../shell'
 import type { Engine } from '../engine'
 import { HttpError } from '../http-error'
+import type { LocalModels } from '../local-models'
 import { measureMedia } from '../measure-media'
 import { stripThinkBlocks } from '../messages'
 import { describeRequestError, errorMessage } from '../provider-errors'
@@ -41,11 +42,12 @@ export async function completeOnce(request: OneShotRequest, services: Services):
 async function askFor(request: OneShotRequest, services: Services, timeoutMs: number): Promise<OneAnswer> {
   const { program, local } = services
   const { baseURL, model, providerId } = request
-  const { providers } = program.settings.current
+  const settings = program.settings.current
+  const { providers } = settings
   const { preset } = findProvider(providers, providerId, baseURL) ?? {}
   if (preset === 'kilnor' && !(await local?.isKilnorReady?.())) throw new Error(translate('Kilnor 的模型没有加载'))
-  if (local && isOllamaEndpoint(baseURL, preset) && URL.canParse(baseURL))
-    return askOllama(request, services, timeoutMs)
+  const origin = ollamaOrigin(baseURL, preset)
+  if (local && origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
   if (apiStyleOf(providers, request) === 'anthropic') {
     try {
       return await completeMessages(request, program.platform.net.fetch, timeoutMs)
@@ -58,16 +60,14 @@ async function askFor(request: OneShotRequest, services: Services, timeoutMs: nu
 }
 
 async function askOllama(
-  { baseURL, ...request }: OneShotRequest,
-  { local, program }: Services,
-  timeoutMs: number,
+  { model, messages, maxTokens, temperature }: OneShotRequest,
+  local: LocalModels,
+  options: { origin: string; keepAlive: string; timeoutMs: number },
 ): Promise<OneAnswer> {
-  if (!local) throw new Error('no local models')
-  const { origin } = new URL(baseURL)
   await local.makeRoomForOllama()
-  const context = await local.fitLocalContext(origin, request.model).catch(() => 8192)
-  const { keepAlive } = program.settings.current.local
-  return local.askOllama(request, { origin, context, keepAlive, maxTokens: request.maxTokens, timeoutMs })
+  const context = await local.fitLocalContext(options.origin, model).catch(() => 8192)
+  const question = { model, messages, ...(temperature !== undefined && { temperature }) }
+  return local.askOllama(question, { ...options, context, ...(maxTokens && { maxTokens }) })
 }
 
 async function askChatCompletions(
