@@ -3,6 +3,7 @@ import { existingFolders, log } from '../shell'
 import { expandAttachmentParts } from './attachments'
 import { withGenerationPrompt } from './media-roads'
 import { appendNoThink, appendSystemText, lastUserText } from './messages'
+import { untilStopped } from './patience'
 import { effortRefusedHosts, hostModelKey, withoutReasoningEffort } from './refusals'
 import type { RunningTurn } from './running-turn'
 import { providerName } from './step-usage'
@@ -70,10 +71,11 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { model } = turn.request
   if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
   await local.makeRoomForOllama()
-  const [info, context] = await Promise.all([
+  const facts = Promise.all([
     local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
     local.fitLocalContext(origin, model).catch(() => 8192),
   ])
+  const [info, context] = await untilStopped(turn.signal, facts, [null, 8192])
   turn.ollamaContext = context
   if (info?.thinking === false && turn.think?.effort !== 'none') turn.think = undefined
   return info?.tools !== false
