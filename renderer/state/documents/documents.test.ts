@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState } from '../renderer-store'
 import { extractText } from './extract-text'
 import { csvRows } from './plain-text'
 import { processFile } from './process-file'
@@ -124,6 +125,7 @@ test.each<[string, Uint8Array, RegExp]>([
   expect(attachment).toMatchObject({ kind: 'file', name: 'a.docx', file: 'stored.docx' })
   expect(attachment.text).toBeUndefined()
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
+  expect(getStoreState().toasts.at(-1)?.text).toMatch(message)
 })
 
 test.each<[string, BlobPart, string, object]>([

@@ -3,7 +3,9 @@ import { fileExt, textExtensions } from '../../../shared/file-types'
 import { mediaKindOf } from '../../../shared/model-kinds'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
+import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
+import { showToast } from '../toasts'
 import { shrinkPicture } from './shrink-picture'
 
 const mebibyte = 1024 * 1024
@@ -63,14 +65,19 @@ async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size
   return { file: await ipcClient.saveAttachment(storedName, bytes), size: bytes.length }
 }
 
-/** A document that can't be read still goes along as a file, without its text. */
+/** A document that can't be read still goes along as a file, without its text; the user should know. */
 async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
   if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
   try {
     const { readDocument } = await import('./extract-text')
     const { text, pages } = await readDocument(name, bytes)
     return { ...clipExtractedText(text), ...(pages !== undefined && { pages }) }
-  } catch {
+  } catch (error) {
+    if (/^(pdf|docx|p[po]tx|xlsx)$/.test(fileExt(name))) {
+      showToast(translate('「{0}」的文字读不出来，只附上了文件：{1}', name, cleanIpcError(error)), 'info', {
+        life: 6000,
+      })
+    }
     return {}
   }
 }
