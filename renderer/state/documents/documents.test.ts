@@ -117,7 +117,7 @@ function bomb(): Uint8Array {
 test.each<[string, Uint8Array, RegExp]>([
   ['a Word document without its main part', archive({ 'word/other.xml': '' }), /无法读取这个 Word 文档/],
   ['one that would fill the memory', bomb(), /文件太大，无法提取文字/],
-  ['one that is none', strToU8('hello'), /./],
+  ['one that is none', strToU8('hello'), /文件已损坏/],
 ])('%s fails with a message, and still attaches as a file', async (_, bytes, message) => {
   await expect(extractText('a.docx', bytes)).rejects.toThrow(message)
   const main = fakeBridge({ saveAttachment: () => 'stored.docx' })

@@ -4,6 +4,12 @@ import { translate } from '../../../shared/texts/translate'
 /** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
 const files = new URL('pdf/', document.baseURI).href
 
+/** What the reader's errors mean, by their name. */
+const reasons: Record<string, string> = {
+  PasswordException: '这个 PDF 有密码保护',
+  InvalidPDFException: '文件已损坏',
+}
+
 /** Opens a PDF to read or draw. The caller ends it with `destroy`. */
 export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const [pdfjs, worker] = await Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')])
@@ -22,8 +28,8 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
     return await loading.promise
   } catch (error) {
     await loading.destroy() // its worker would stay
-    const locked = error instanceof Error && error.name === 'PasswordException'
-    throw locked ? new Error(translate('这个 PDF 有密码保护')) : error
+    const reason = error instanceof Error && reasons[error.name]
+    throw reason ? new Error(translate(reason)) : error
   }
 }
 

@@ -1,4 +1,4 @@
-import { unzipSync } from 'fflate'
+import { type UnzipFileFilter, unzipSync } from 'fflate'
 import { translate } from '../../../shared/texts/translate'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
@@ -18,21 +18,17 @@ export function openZip(bytes: Uint8Array): Zip {
   const names: string[] = []
   /** Of the entries read so far, by name. */
   const sizes = new Map<string, number>()
-  unzipSync(bytes, {
-    filter({ name }) {
-      names.push(name)
-      return false
-    },
+  unzip(bytes, ({ name }) => {
+    names.push(name)
+    return false
   })
   const read = (wanted: string) =>
-    unzipSync(bytes, {
-      filter({ name, originalSize }) {
-        if (name !== wanted) return false
-        sizes.set(name, originalSize)
-        if ([...sizes.values()].reduce((sum, size) => sum + size) > mostBytes)
-          throw new Error(translate('文件太大，无法提取文字'))
-        return true
-      },
+    unzip(bytes, ({ name, originalSize }) => {
+      if (name !== wanted) return false
+      sizes.set(name, originalSize)
+      const total = [...sizes.values()].reduce((sum, size) => sum + size)
+      if (total > mostBytes) throw new Error(translate('文件太大，无法提取文字'))
+      return true
     })[wanted]
   return {
     names,
@@ -41,5 +37,13 @@ export function openZip(bytes: Uint8Array): Zip {
       const found = read(name)
       return found && new TextDecoder().decode(found)
     },
+  }
+}
+
+function unzip(bytes: Uint8Array, filter: UnzipFileFilter): Record<string, Uint8Array> {
+  try {
+    return unzipSync(bytes, { filter })
+  } catch (error) {
+    throw error instanceof Error && 'code' in error ? new Error(translate('文件已损坏')) : error
   }
 }
