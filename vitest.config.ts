@@ -33,6 +33,9 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // After the quick ones, and few at a time: each starts browsers, and what they show depends on time.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
