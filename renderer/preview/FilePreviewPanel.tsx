@@ -33,7 +33,7 @@ export function FilePreviewPanel({ src }: { src: PreviewTarget }) {
           </>
         )}
       </PanelHead>
-      <div className="panel-body pv-body">
+      <div className={`panel-body pv-body pv-type-${name.includes('.') ? fileExt(name) : 'none'}`}>
         <ToolSlot value={slot}>
           <FilePreview key={address || name} src={src} name={name} />
         </ToolSlot>

@@ -1,4 +1,5 @@
-import { type ReactEventHandler, useEffect, useRef, useState } from 'react'
+import { type ReactEventHandler, useEffect, useState } from 'react'
+import { LogoIcon } from '../../kit/SparkLogo'
 import { decodePicture } from './decode-picture'
 
 interface PictureProps {
@@ -25,22 +26,21 @@ export function Picture({ src, alt, onClick, onError }: PictureProps) {
 }
 
 function ScaledPicture({ src, alt, onClick, onError }: PictureProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
+  const [picture, setPicture] = useState<ImageBitmap>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: another handler is no reason to decode it again
   useEffect(() => {
     const ending = new AbortController()
-    drawScaled(src, ending.signal, () => canvas.current).catch(() => ending.signal.aborted || onError())
+    scaled(src, ending.signal).then(setPicture, () => ending.signal.aborted || onError())
     return () => ending.abort()
   }, [src])
-  return <canvas ref={canvas} width={0} height={0} role="img" aria-label={alt} onClick={onClick} />
+  if (!picture) return <LogoIcon size={26} spin />
+  const { width, height } = picture
+  // A context that only takes over the bitmap would forget how the camera was held.
+  const draw = (canvas: HTMLCanvasElement | null) => canvas?.getContext('2d')?.drawImage(picture, 0, 0)
+  return <canvas ref={draw} width={width} height={height} role="img" aria-label={alt} onClick={onClick} />
 }
 
-async function drawScaled(src: string, signal: AbortSignal, canvasNow: () => HTMLCanvasElement | null): Promise<void> {
-  const file = await (await fetch(src, { signal })).blob()
-  const picture = await decodePicture(file, longestSide)
-  const canvas = signal.aborted ? null : canvasNow()
-  if (!canvas) return picture.close()
-  canvas.width = picture.width
-  canvas.height = picture.height
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture)
+async function scaled(src: string, signal: AbortSignal): Promise<ImageBitmap> {
+  const response = await fetch(src, { signal })
+  return await decodePicture(await response.blob(), longestSide)
 }
