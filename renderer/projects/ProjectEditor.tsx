@@ -84,6 +84,7 @@ function ProjectEditor({ id }: { id?: string }) {
                 ref={nameField}
                 aria-labelledby={label}
                 value={name}
+                maxLength={80}
                 placeholder={translate('例如：毕业论文、实验代码')}
                 onChange={text => change({ name: text })}
                 onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && void save()}

@@ -21,7 +21,7 @@ export const scheduleRequests = {
   cronList: ask<[convId: string], ConversationCrons | null>('cron:list', null),
   cronDelete: ask<[cron: { convId: string; id: string }], boolean>('cron:delete'),
   cronStopLoop: ask<[convId: string], boolean>('cron:stop-loop'),
-  cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop'),
+  cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop', { error: '' }),
 }
 
 export const scheduleNews = {
