@@ -5,7 +5,7 @@ import { mediaUsageText } from '../content/usage-texts'
 import { Button } from '../kit/Button'
 import { DeleteIcon, DownloadIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
-import { askConfirm, clearUsageStats, ipcClient, showToast, sumUsage, useUsageStats } from '../state'
+import { askConfirm, cleanIpcError, clearUsageStats, ipcClient, showToast, sumUsage, useUsageStats } from '../state'
 import { FeatureUsage } from './FeatureUsage'
 import { LiveCalls } from './LiveCalls'
 import { ModelUsage } from './ModelUsage'
@@ -80,7 +80,11 @@ const aboutNumbers =
   '数字来自模型服务商在每次请求后返回的 usage（输入、输出、缓存命中、推理）。服务商不返回、或只返回文字部分时，会自己估算并标注「估算」：文字按字数，图片按尺寸（各家公开的折算规则），视频和语音按时长。生成的图片按张、视频和语音按时长另外计数——很多服务商对生图、生视频按张或按秒收费，实际花费以服务商后台为准。生成标题也会消耗少量 tokens，一并计入。记录只保存在本机。'
 
 async function exportBook(): Promise<void> {
-  if (await ipcClient.exportUsage()) showToast(translate('已导出'), 'success')
+  try {
+    if (await ipcClient.exportUsage()) showToast(translate('已导出'), 'success')
+  } catch (error) {
+    showToast(translate('导出失败：{0}', cleanIpcError(error)), 'error')
+  }
 }
 
 async function clearBook(): Promise<void> {
