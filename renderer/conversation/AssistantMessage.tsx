@@ -52,10 +52,10 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
         {groupToolSteps(variant.parts).map(block => (
           <Fragment key={block.kind === 'steps' ? block.key : block.i}>{drawBlock(block, answer)}</Fragment>
         ))}
+        {variant.research && variant.status === 'done' && <CitationCheck msgId={msg.id} text={answerText(variant)} />}
         <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
         {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
         {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}
-        {variant.research && variant.status === 'done' && <CitationCheck msgId={msg.id} text={answerText(variant)} />}
       </div>
       <AnswerFoot answer={answer} justDone={justDone} />
     </article>

@@ -4,8 +4,15 @@ import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { editAndResend } from '../state'
 
+interface MessageEditorProps {
+  msg: SentMessage
+  /** Nothing is being written in the conversation. Otherwise the new text waits here. */
+  canSend: boolean
+  onClose(): void
+}
+
 /** Changes a sent message; the answers after it are made anew. */
-export function MessageEditor({ msg, onClose }: { msg: SentMessage; onClose(): void }) {
+export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
   const [text, setText] = useState(msg.text)
   const field = useRef<HTMLTextAreaElement>(null)
 
@@ -23,8 +30,9 @@ export function MessageEditor({ msg, onClose }: { msg: SentMessage; onClose(): v
     current.style.height = `${Math.min(current.scrollHeight, 360)}px`
   }, [text])
 
+  const ready = canSend && text.trim() !== ''
   const send = () => {
-    if (!text.trim()) return
+    if (!ready) return
     onClose()
     editAndResend(msg.id, text.trim())
   }
@@ -53,7 +61,7 @@ export function MessageEditor({ msg, onClose }: { msg: SentMessage; onClose(): v
         <Button variant="ghost" size="sm" onClick={onClose}>
           {translate('取消')}
         </Button>
-        <Button variant="primary" size="sm" disabled={!text.trim()} onClick={send}>
+        <Button variant="primary" size="sm" disabled={!ready} onClick={send}>
           {translate('发送')}
         </Button>
       </div>

@@ -38,7 +38,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
     >
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
-        <MessageEditor msg={msg} onClose={() => setEditing(false)} />
+        <MessageEditor msg={msg} canSend={canEdit} onClose={() => setEditing(false)} />
       ) : (
         msg.text && <Bubble text={msg.text} attachments={attachments} />
       )}

@@ -7,19 +7,21 @@ import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { AppsIcon, ComputerIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
-import { answerApproval, ipcClient, updateSettings } from '../../state'
+import { ipcClient, updateSettings } from '../../state'
 import { computerTierLabel } from '../app-tiers'
+import type { OnAnswer } from './ApprovalCard'
 import { useEnterKey } from './use-enter-key'
 
 interface AppAccessApprovalProps {
   part: ToolPart
   approval: ComputerAccessApproval
+  onAnswer: OnAnswer
 }
 
 type Choice = AppTier | 'no'
 
 /** Asks which programs the model may use, and how far it may go in each. */
-export function AppAccessApproval({ part, approval }: AppAccessApprovalProps) {
+export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprovalProps) {
   const { apps, detail, missing = [] } = approval
   const card = useRef<HTMLDivElement>(null)
   const [choices, setChoices] = useState<Record<string, Choice>>({})
@@ -36,11 +38,11 @@ export function AppAccessApproval({ part, approval }: AppAccessApprovalProps) {
     setAnswered(true)
     if (remember && allowed.length > 0) rememberApps(allowed)
     const extra = { apps: allowed.map(({ key, tier }) => ({ key, tier })) }
-    answerApproval(part.id, allowed.length > 0 ? 'allow' : 'deny', extra)
+    onAnswer(allowed.length > 0 ? 'allow' : 'deny', extra)
   }
   const deny = () => {
     setAnswered(true)
-    answerApproval(part.id, 'deny')
+    onAnswer('deny')
   }
   useEnterKey(card, allow)
 

@@ -20,7 +20,8 @@ const waiting = (id: string, approval: ApprovalRequest = command): ToolPart => (
   approval,
 })
 
-const enter = () => act(() => fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Enter' }))
+const enter = (repeat = false) =>
+  act(() => fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Enter', repeat }))
 
 test('Enter answers the lowest card once, and nothing while the user is elsewhere', () => {
   const first = vi.fn()
@@ -41,6 +42,8 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   enter()
   expect(second).not.toHaveBeenCalled()
   popover.remove()
+  enter(true)
+  expect(second).not.toHaveBeenCalled()
   enter()
   enter()
   expect(second.mock.calls).toEqual([['allow']])
@@ -62,7 +65,8 @@ test('programs are allowed as far as the user says, and remembered when asked to
   const access: ApprovalRequest = { risk: 'computer', kind: 'access', title: '', apps: [app('mail'), app('notes')] }
   const known = { key: 'notes', name: 'notes', tier: 'view' as const }
   setStoreState(() => ({ settings: { ...settingsDefaults, computer: { enabled: false, apps: [known] } } }))
-  const show = () => render(<ApprovalCard part={waiting('a', access)} />)
+  const onAnswer = vi.fn()
+  const show = () => render(<ApprovalCard part={waiting('a', access)} onAnswer={onAnswer} />)
   const choose = (row: number, label: string) =>
     fireEvent.click(screen.getAllByRole('radio', { name: label })[row] as Element)
 
@@ -71,6 +75,7 @@ test('programs are allowed as far as the user says, and remembered when asked to
   choose(1, '只能点')
   fireEvent.click(screen.getByRole('checkbox'))
   enter()
+  expect(onAnswer.mock.calls).toEqual([['allow', { apps: [{ key: 'notes', tier: 'click' }] }]])
   const remembered = { key: 'notes', name: 'notes', tier: 'click', exe: '/notes' }
   expect(getStoreState().settings?.computer).toEqual({ enabled: false, apps: [remembered] })
   unmount()

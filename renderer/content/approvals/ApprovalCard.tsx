@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translateParts } from '../../../shared/texts/translate'
-import type { ApprovalDecision, ApprovalRequest } from '../../../shared/tool'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
 import { Button } from '../../kit/Button'
 import {
   AgentsIcon,
@@ -29,27 +29,32 @@ import './approvals.css'
 interface ApprovalCardProps {
   part: ToolPart
   /** Takes the answer instead of the request that waits for it. */
-  onAnswer?: (decision: ApprovalDecision) => void
+  onAnswer?: OnAnswer
 }
 
+/** `extra`: what exactly is allowed, where the user can choose. */
+export type OnAnswer = (decision: ApprovalDecision, extra?: ApprovalExtra) => void
+
 /** Asks the user before a call goes on. */
-export function ApprovalCard({ part, onAnswer }: ApprovalCardProps) {
+export function ApprovalCard({
+  part,
+  onAnswer = (decision, extra) => answerApproval(part.id, decision, extra),
+}: ApprovalCardProps) {
   const { approval } = part
   if (!approval) return null
   if (approval.risk === 'computer' && approval.kind === 'access')
-    return <AppAccessApproval part={part} approval={approval} />
+    return <AppAccessApproval part={part} approval={approval} onAnswer={onAnswer} />
   return <Question part={part} approval={approval} onAnswer={onAnswer} />
 }
 
 /** What the call wants, and three answers. */
-function Question({ part, approval, onAnswer }: ApprovalCardProps & { approval: ApprovalRequest }) {
+function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { approval: ApprovalRequest }) {
   const card = useRef<HTMLDivElement>(null)
   const [answered, setAnswered] = useState(false)
   const answer = (decision: ApprovalDecision) => {
     if (answered) return
     setAnswered(true)
-    if (onAnswer) onAnswer(decision)
-    else answerApproval(part.id, decision)
+    onAnswer(decision)
   }
   useEnterKey(card, () => answer('allow'))
 
