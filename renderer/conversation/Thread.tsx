@@ -14,6 +14,7 @@ import { isFresh } from '../content/clock'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
+import { MessageGuard } from './MessageGuard'
 import { MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
@@ -85,7 +86,9 @@ const ThreadMessage = memo(
   function ThreadMessage({ item }: { item: MessageItem }) {
     return (
       <MessageSlot message={item.message} last={item.last}>
-        <DrawnMessage item={item} />
+        <MessageGuard>
+          <DrawnMessage item={item} />
+        </MessageGuard>
       </MessageSlot>
     )
   },

@@ -60,6 +60,10 @@ test.each([
   expect(attributes.filter(({ value }) => /^\s*(javascript|data:text)/i.test(value))).toEqual([])
 })
 
+test.each(['>', '- '])('%j over and over shows as it is', mark => {
+  expect(html(`${mark.repeat(5000)}x`)).toMatch(/^<p>(&gt;|- )+x<\/p>$/)
+})
+
 test('what has not changed keeps its nodes when more is written', () => {
   const box = document.createElement('div')
   const write = (text: string) => updateChildren(box, markdownNodes(markdownBlocks(text).tokens))

@@ -2,12 +2,12 @@ import type { Token } from 'marked'
 import { ipcClient } from '../../state/ipc'
 import { colourLater } from '../code/nested-code'
 import { typesetFormulas } from './formulas'
-import { markdownRenderer } from './renderer'
+import { markdownHtml } from './renderer'
 import { sanitizedNodes } from './sanitize'
 
 /** Blocks of Markdown as nodes that are safe to show. */
 export function markdownNodes(tokens: Token[]): DocumentFragment {
-  const nodes = sanitizedNodes(markdownRenderer.parser(tokens))
+  const nodes = sanitizedNodes(markdownHtml(tokens))
   // Before the nodes reach the page, or it would ask for addresses that it can't load.
   for (const media of nodes.querySelectorAll('[src^="zivel-file:" i]')) {
     media.setAttribute('src', ipcClient.loadable(media.getAttribute('src') ?? ''))

@@ -57,8 +57,27 @@ export function languageWord(info = ''): string {
 export function markdownBlocks(text: string, links: Links = {}): { tokens: Token[]; links: Links } {
   const lexer = new markdownRenderer.Lexer(markdownRenderer.defaults)
   Object.assign(lexer.tokens.links, links)
-  const tokens = lexer.lex(text)
-  return { tokens, links: tokens.links }
+  try {
+    const tokens = lexer.lex(text)
+    return { tokens, links: tokens.links }
+  } catch (error) {
+    return { tokens: [plainBlock(text, error)], links }
+  }
+}
+
+/** A model that repeats itself can open thousands of quotations or lists in each other: too deep to be read. */
+function plainBlock(text: string, error: unknown): Tokens.Paragraph {
+  if (!(error instanceof RangeError)) throw error
+  return { type: 'paragraph', raw: text, text, tokens: [{ type: 'text', raw: text, text }] }
+}
+
+/** Blocks as HTML that still has to be cleaned. */
+export function markdownHtml(tokens: Token[]): string {
+  try {
+    return markdownRenderer.parser(tokens)
+  } catch (error) {
+    return markdownRenderer.parser([plainBlock(tokens.map(({ raw }) => raw).join(''), error)])
+  }
 }
 
 /** The number of a link that is a citation: "3", "[3]" or "³". */
