@@ -46,7 +46,7 @@ export class BlockReader {
       end += token.raw.length
       blocksUpTo.set(end, i + 1)
     }
-    const gaps = [...rest.matchAll(/\n[ \t]*\n\s*(?=^\S)/gm)].reverse()
+    const gaps = [...rest.trimEnd().matchAll(/\n[ \t]*\n\s*(?=^\S)/gm)].reverse()
     for (const gap of gaps) {
       const part = rest.slice(0, gap.index + gap[0].length)
       const partSource = normalizeMathDelimiters(part)
