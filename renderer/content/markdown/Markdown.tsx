@@ -1,4 +1,4 @@
-import { type MouseEvent, useMemo, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, useMemo, useRef } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { copiedMs, copyText } from '../copy-text'
@@ -32,7 +32,7 @@ export function Markdown({ text, streaming = false, idPrefix, className, artifac
   const last = tokens.findLastIndex(token => token.type !== 'space')
   const parts = Math.max(1, Math.ceil(tokens.length / partLength))
   return (
-    <div className={classNames('md', growing && 'streaming', className)} onClick={onClick}>
+    <div className={classNames('md', growing && 'streaming', className)} onClick={onClick} onKeyDown={pressByKey}>
       {Array.from({ length: parts }, (_, i) => (
         <MarkdownPart
           key={i}
@@ -55,6 +55,14 @@ function onClick(event: MouseEvent) {
   if (!(target instanceof Element)) return
   if (handleMediaClick(target)) event.preventDefault()
   else copyNestedCode(target)
+}
+
+/** Pictures and file cards stand in running text, where no real button can hold them. */
+function pressByKey(event: KeyboardEvent) {
+  const { target, key } = event
+  if ((key !== 'Enter' && key !== ' ') || !(target instanceof HTMLElement) || target.role !== 'button') return
+  event.preventDefault()
+  target.click()
 }
 
 /** The copy button of a code block that stands inside a list or a quotation. */

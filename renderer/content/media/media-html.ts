@@ -12,7 +12,8 @@ export function mediaHtml(address: string, label = ''): string {
   const src = escapeHtml(address)
   const name = escapeHtml(label)
   if (kind === 'image') {
-    const picture = `<img class="md-img" src="${src}" alt="${name}" loading="lazy" draggable="false">`
+    const alt = name || escapeHtml(translate('查看大图'))
+    const picture = `<img class="md-img" src="${src}" alt="${alt}" role="button" tabindex="0" loading="lazy" draggable="false">`
     return mediaBox('image', src, picture, ['edit', 'ref', 'save'])
   }
   if (!isPlayableInPage(address)) return fileCard(kind, address, label)
