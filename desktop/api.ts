@@ -372,7 +372,7 @@ export interface Net {
   setProxy(route: { mode: 'system' | 'direct' } | { mode: 'custom'; url: string }): void
   /** The answer is streamed; its `url` is the final address. */
   fetch(url: string, o?: RequestOptions): Promise<Response>
-  webSocket(url: string, protocols?: string[]): WebSocket
+  webSocket(url: string, protocols?: string[]): Promise<WebSocket>
 }
 export interface RequestOptions {
   method?: string

@@ -21,7 +21,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
   net: {
     setProxy: () => {},
     fetch: (url, o) => fetch(url, o as RequestInit),
-    webSocket: (url, protocols) => new WebSocket(url, protocols),
+    webSocket: async (url, protocols) => new WebSocket(url, protocols),
   } satisfies Net,
   shell: {
     openAddress: async () => false,

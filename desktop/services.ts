@@ -1,6 +1,7 @@
 import type { Caps, Page, Platform, StartOptions } from './api'
 import { createClipboard } from './clipboard'
 import { missing } from './missing'
+import { createLateNet } from './net/late-client'
 import type { Routes } from './net/routes'
 import { pictures } from './pictures'
 import { ComputerPower } from './power'
@@ -24,8 +25,7 @@ export async function startServices(
   options: StartOptions,
   pages: () => Page[],
 ): Promise<Services> {
-  // Loaded here, as the libraries behind them take longer than all the rest: the browser starts meanwhile.
-  const [{ createNet }, session] = await Promise.all([import('./net/client'), system.openSession(options)])
+  const session = await system.openSession(options)
   const { tray, notices, keyStore, keepAwake } = session
   const theme = new PageTheme()
   const [secrets] = await Promise.all([
@@ -37,7 +37,7 @@ export async function startServices(
     session.watchDark(dark => theme.setSystemDark(dark)),
   ])
   return {
-    net: createNet(routes),
+    net: createLateNet(routes),
     shell: createShell(session.opener),
     dialogs: system.dialogs,
     tray: tray ?? missing.tray,

@@ -167,7 +167,7 @@ class FakeNet implements Net {
     this.route = route
   }
 
-  webSocket(url: string, protocols?: string[]): WebSocket {
+  async webSocket(url: string, protocols?: string[]): Promise<WebSocket> {
     return new WebSocket(url, protocols)
   }
 }

@@ -54,7 +54,7 @@ export function createNet(routes: Routes): Net {
       follow(url, o).catch(error => {
         throw netError(error)
       }),
-    webSocket: (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
+    webSocket: async (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
   }
 }
 

@@ -98,7 +98,7 @@ describe('requests', () => {
     routes.choose({ mode: 'custom', url: `${kind}://me:word@127.0.0.1:${proxy?.port}` })
     const answer = await net.fetch('http://far.test/a?b=1')
     expect(await answer.json()).toMatchObject({ path: '/a?b=1', headers: { host: 'far.test' } })
-    const socket = net.webSocket('ws://far.test/')
+    const socket = await net.webSocket('ws://far.test/')
     socket.onopen = () => socket.send('hello')
     expect(await new Promise(resolve => (socket.onmessage = event => resolve(event.data)))).toBe('hello!')
     socket.close()

@@ -26,12 +26,11 @@ import { followUpdates } from './updates'
 /** Loads what the window shows first and joins in what goes on. Resolves when the page can be drawn. */
 export async function bootRenderer(): Promise<void> {
   const [settings, convs, info] = await Promise.all([
-    ipcClient.getSettings(),
+    ipcClient.getSettings().then(inItsLanguage),
     ipcClient.listConvs(),
     ipcClient.info(),
     loadBackgroundJobs(),
   ])
-  await startInLanguage(settings.language)
   setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
   followMainProcess()
   saveOnLeaving()
@@ -42,6 +41,12 @@ export async function bootRenderer(): Promise<void> {
   ipcClient.onGenBg(handleBackgroundGenEvent)
   for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
   await openAgain()
+}
+
+/** The texts are read while the rest is still on its way. */
+async function inItsLanguage(settings: Settings): Promise<Settings> {
+  await startInLanguage(settings.language)
+  return settings
 }
 
 /** Known before the first conversation is read, so that jobs which go on aren't taken for lost. */

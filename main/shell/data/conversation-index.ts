@@ -33,7 +33,7 @@ export class ConversationIndex {
       this.entries.set(id, conversationSummaryOf(conversation))
       changed = true
     }
-    if (changed || known.size > 0 || !Array.isArray(stored)) this.flush()
+    if (changed || known.size > 0 || !Array.isArray(stored)) this.write()
   }
 
   /** Newest first. */
@@ -50,9 +50,15 @@ export class ConversationIndex {
     if (this.entries.delete(id)) this.writeSoon()
   }
 
+  /** Writes what still waits to be written. */
   flush(): void {
-    if (this.timer) clearTimeout(this.timer)
+    if (!this.timer) return
+    clearTimeout(this.timer)
     this.timer = null
+    this.write()
+  }
+
+  private write(): void {
     try {
       writeFileAtomic(this.path, JSON.stringify([...this.entries.values()]))
     } catch (error) {

@@ -19,7 +19,7 @@ export interface MonitorContext extends Approver {
   commands: boolean
   registry: TaskRegistry
   task: ShellContext
-  openSocket(url: string, protocols: string[]): WebSocket
+  openSocket(url: string, protocols: string[]): Promise<WebSocket>
 }
 
 /** Starts to watch a command or a WebSocket. */
@@ -51,9 +51,9 @@ export async function runMonitorTool(
   const options = { description, cwd, timeoutMs: timeLimit(args?.timeout_ms) }
   try {
     task.signal.throwIfAborted()
-    return await startMonitor(registry, task, options, onLine =>
+    return await startMonitor(registry, task, options, async onLine =>
       socket
-        ? watchSocket(context.openSocket(socket.url, socket.protocols), onLine, task.signal)
+        ? watchSocket(await context.openSocket(socket.url, socket.protocols), onLine, task.signal)
         : watchCommand(command, cwd, onLine),
     )
   } catch (error) {

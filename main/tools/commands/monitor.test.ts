@@ -18,7 +18,7 @@ function monitors(turn: CommandTurn, mode: 'ask' | 'auto' = 'ask') {
       commands: true,
       registry: turn.registry,
       task: turn.context,
-      openSocket: (url, protocols) => new Socket(url, protocols) as WebSocket,
+      openSocket: async (url, protocols) => new Socket(url, protocols) as WebSocket,
       approve: async question => asked.push(question) > 0,
     })
   return { asked, run }
