@@ -12,7 +12,7 @@ import { streamChatCompletion } from '../main/chat/clients/chat-completions'
 import { callWith } from '../main/chat/model-call.fixture'
 import { startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
-import { median, ms, times } from './measure'
+import { median, ms, row, times } from './measure'
 
 interface Reading {
   /** Until the first text, in ms. */
@@ -37,10 +37,10 @@ export async function main([reader, baseURL = '']: string[] = []): Promise<void>
   const recorded = await serveRecorded(await record(service.baseURL))
   const [ours, openai] = [await several('ours', recorded.url), await several('openai', recorded.url)]
   recorded.stop()
-  console.log(`Reading ${(ours.letters / 1e6).toFixed(1)} million letters in pieces: ${ms(ours.cpu)} of processor time`)
-  console.log(
-    `  processor ${times(ours.cpu, openai.cpu)}, first text ${times(ours.first, openai.first)}, memory ${times(ours.memory, openai.memory)} the openai package (goal: 1)`,
-  )
+  const size = `${(ours.letters / 1e6).toFixed(1)} million letters`
+  row(`A streamed answer of ${size}: processor`, ms(ours.cpu), `${times(ours.cpu, openai.cpu)} the openai package`, '1')
+  row('  until its first text', ms(ours.first), `${times(ours.first, openai.first)} the openai package`, '1')
+  row('  memory', `${Math.round(ours.memory)} MB`, `${times(ours.memory, openai.memory)} the openai package`, '1')
   service.stop()
   await wholeWay()
 }
@@ -127,9 +127,7 @@ async function wholeWay(): Promise<void> {
     const before = cpuTime(program.process.pid)
     await program.page.waitForTimeout(8000)
     const share = (cpuTime(program.process.pid) - before) / 8000
-    console.log(
-      `2,000 pieces of text a second: ${Math.round(share * 100)} % of one core in the main process (goal: 33 %)`,
-    )
+    row('2,000 pieces of text a second, main process', `${Math.round(share * 100)} % of one core`, '', '33 %')
   } finally {
     await program.stop()
     service.stop()

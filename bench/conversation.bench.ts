@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import writeFileAtomic from 'write-file-atomic'
 import { openStores } from '../main/shell'
 import { type Conversation, newAnswerMessage, newSentMessage } from '../shared/conversation'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 
 const question = 'How does the index stay in step with the files? 请用中文回答。'
 const answer = 'Every save renames a file into place. '.repeat(60)
@@ -19,7 +19,7 @@ export async function main(): Promise<void> {
     theirs: () => writeFileAtomic.sync(join(dir, 'other.json'), JSON.stringify(conversation)),
   })
   const size = (JSON.stringify(conversation).length / 1e6).toFixed(1)
-  console.log(`Saving 2,000 messages (${size} MB): ${ms(ours)}, ${times(ours, theirs)} write-file-atomic`)
+  row(`Saving 2,000 messages (${size} MB)`, ms(ours), `${times(ours, theirs)} write-file-atomic`)
   conversations.flushIndex()
   rmSync(dir, { recursive: true })
 }

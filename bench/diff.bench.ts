@@ -1,6 +1,6 @@
 import { structuredPatch } from 'diff'
 import { lineDiff } from '../main/tools/files/line-diff'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 
 /** What a card shows of changes in a long file, beside the library that most programs compare texts with. */
 export async function main(): Promise<void> {
@@ -13,6 +13,6 @@ export async function main(): Promise<void> {
       ours: () => void lineDiff(before, after),
       theirs: () => void structuredPatch('a', 'a', before, after, '', '', { context: 3 }),
     })
-    console.log(`${edits} changes in 20,000 lines: ${ms(ours)}, ${times(ours, theirs)} the package diff`)
+    row(`${edits} changes in 20,000 lines`, ms(ours), `${times(ours, theirs)} the package diff`)
   }
 }

@@ -3,7 +3,7 @@ import mammoth from 'mammoth'
 import { read, utils } from 'xlsx'
 import { xlsxSheets } from '../renderer/state/documents/sheets'
 import { docxText } from '../renderer/state/documents/word'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 
 const words = '收入增长 Revenue grew by 12 &amp; 15 % in the quarter. '
 
@@ -12,14 +12,14 @@ export async function main(): Promise<void> {
   const document = wordDocument(20_000)
   const texts = { ours: docxText(document), theirs: await mammothText(document) }
   const word = await race(5, { ours: () => void docxText(document), theirs: () => mammothText(document) })
-  console.log(`Word, 20,000 paragraphs: ${ms(word.ours)}, ${times(word.ours, word.theirs)} mammoth`)
-  console.log(`  text found: ${times(lettersIn(texts.ours), lettersIn(texts.theirs))} mammoth's`)
+  row('Text of a Word file, 20,000 paragraphs', ms(word.ours), `${times(word.ours, word.theirs)} mammoth`, '1')
+  row('  letters found', '', `${times(lettersIn(texts.ours), lettersIn(texts.theirs))} mammoth`, '1')
 
   const workbook = sheet(50_000, 10)
   const cells = { ours: cellsOf(xlsxSheets(workbook)[0]?.rows ?? []), theirs: cellsOf(sheetJsRows(workbook)) }
   const excel = await race(3, { ours: () => void xlsxSheets(workbook), theirs: () => void sheetJsRows(workbook) })
-  console.log(`Excel, 500,000 cells: ${ms(excel.ours)}, ${times(excel.ours, excel.theirs)} SheetJS`)
-  console.log(`  cells found: ${times(cells.ours, cells.theirs)} SheetJS's`)
+  row('An Excel file of 500,000 cells', ms(excel.ours), `${times(excel.ours, excel.theirs)} SheetJS`, '1')
+  row('  cells found', '', `${times(cells.ours, cells.theirs)} SheetJS`, '1')
 }
 
 async function mammothText(bytes: Uint8Array): Promise<string> {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { build, preview } from 'vite'
 import { findBrowser } from '../desktop/browser/launch'
-import { median, ms, times } from './measure'
+import { median, ms, row, times } from './measure'
 
 const root = join(import.meta.dirname, '..')
 const answers = join(root, 'tests/demo/answers')
@@ -41,8 +41,11 @@ export async function main(): Promise<void> {
         theirs.push(await frameCost(browser, `${address}?who=theirs`, length))
       }
       const [mine, other] = [median(ours), median(theirs)]
-      console.log(
-        `An answer of ${length / 1000} kB grows: ${ms(mine)} a frame, react-markdown ${ms(other)}: ${times(mine, other)} (goal: 0.2)`,
+      row(
+        `A frame while an answer of ${length / 1000} kB grows`,
+        ms(mine),
+        `${times(mine, other)} react-markdown`,
+        '0.2',
       )
     }
   } finally {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { applyChatEvent } from '../renderer/state/turns/apply-chat-event'
 import { type Conversation, newAnswerMessage, newSentMessage, newVariant } from '../shared/conversation'
 import { startProgram } from '../tests/program/program'
-import { median, ms } from './measure'
+import { median, ms, row } from './measure'
 
 const answer = '## A heading\n\nSome **words** with `code`, and a list:\n\n- one\n- two\n\n'.repeat(4)
 
@@ -14,7 +14,7 @@ export async function main(): Promise<void> {
   const start = performance.now()
   let variant = newVariant('model', 'Service')
   for (let i = 0; i < 100_000; i++) variant = applyChatEvent(variant, { type: 'text', delta: 'word ' })
-  console.log(`Applying 100,000 chat events: ${ms(performance.now() - start)}`)
+  row('Applying 100,000 chat events', ms(performance.now() - start))
 
   const root = mkdtempSync(join(tmpdir(), 'bench-chat-'))
   const folder = join(root, 'orva-data/conversations')
@@ -30,7 +30,7 @@ export async function main(): Promise<void> {
       await program.page.waitForSelector('.sidebar [data-flip="long"]')
       times.push(await program.page.evaluate(timeToRead))
     }
-    console.log(`Opening 2,000 messages: ${ms(median(times))} until the last one can be read (goal: 200 ms)`)
+    row('Opening 2,000 messages, until the last can be read', ms(median(times)), '', '200 ms')
   } finally {
     await program.stop()
     await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })

@@ -24,9 +24,14 @@ export async function race<Name extends string>(
 }
 
 export function ms(time: number): string {
-  return time < 10 ? `${time.toFixed(2)} ms` : `${Math.round(time)} ms`
+  return Math.abs(time) < 10 ? `${time.toFixed(2)} ms` : `${Math.round(time)} ms`
 }
 
 export function times(ours: number, theirs: number): string {
   return `${(ours / theirs).toFixed(2)} times`
+}
+
+/** One row of the table that `npm run bench` prints. `beside` compares it with what others need for the same. */
+export function row(what: string, measured: string, beside = '', goal = ''): void {
+  console.log(what.padEnd(50), measured.padEnd(20), beside.padEnd(44), goal)
 }

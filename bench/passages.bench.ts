@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findPassage } from '../main/web/passages/find-passage'
-import { ms } from './measure'
+import { ms, row } from './measure'
 
 const packages = join(import.meta.dirname, '../node_modules')
 
@@ -35,8 +35,8 @@ export async function main(): Promise<void> {
     if (text.includes(quote)) exact++
   }
   times.sort((a, b) => a - b)
-  console.log(`Quotes with small differences: ${found} of 1,000 found in a page of 600,000 letters`)
-  console.log(`  plain search finds ${exact}; ${ms(times[500] ?? 0)} each, the slowest ${ms(times[999] ?? 0)}`)
+  row('Quotes with small differences, found in a page', `${found} of 1,000`, `plain search: ${exact}`)
+  row('  time for a quote', `${ms(times[500] ?? 0)}, worst ${ms(times[999] ?? 0)}`)
 }
 
 function readmes(): string[] {

@@ -4,7 +4,7 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from '../desktop/browser/launch'
 import type { PageText } from '../main/web/page/page-text'
 import { pageTextScript } from '../main/web/page-scripts'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 import { type SavedPage, savedPages } from './web-pages'
 
 /** The text of web pages beside the library behind many reading views, on pages of twenty kinds. */
@@ -32,8 +32,12 @@ export async function main(args: string[] = []): Promise<void> {
     }
     if (args.length > 0) console.log(saved.kind.padEnd(32), 'ours', percent(own), ' theirs', percent(other))
   }
-  console.log(`Text of 20 web pages: ${percent(ours)}; Readability with jsdom ${percent(theirs)}`)
-  console.log(`  ${ms(spent.ours / savedPages.length)} a page, ${times(spent.ours, spent.theirs)} its time`)
+  row('Text of 20 web pages', percent(ours), `Readability with jsdom: ${percent(theirs)}`)
+  row(
+    '  time for a page',
+    ms(spent.ours / savedPages.length),
+    `${times(spent.ours, spent.theirs)} Readability with jsdom`,
+  )
   await browser.close()
 }
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { FileToolContext } from '../main/tools/files/file-tool'
 import { searchFiles } from '../main/tools/files/search-files'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 
 const files = 50_000
 
@@ -26,7 +26,8 @@ export async function main(): Promise<void> {
     },
     theirs: () => grep(root),
   })
-  console.log(`Searching 50,000 files: ${ms(ours)}, ${times(ours, theirs)} grep -rn; longest pause ${ms(longest)}`)
+  row('Searching 50,000 files', ms(ours), `${times(ours, theirs)} grep -rn`, '2')
+  row('  longest pause of the main process', ms(longest), '', '50 ms')
   rmSync(root, { recursive: true })
 }
 

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startProgram } from '../tests/program/program'
-import { median, ms, times } from './measure'
+import { median, ms, row, times } from './measure'
 import { fillWithConversations } from './start.bench'
 
 interface Costs {
@@ -16,12 +16,13 @@ export async function main(): Promise<void> {
   const many = await costsOf(10_000)
   const few = await costsOf(100)
   const say = (what: string, key: keyof Costs) =>
-    console.log(
-      `${what} 10,000 conversations: ${ms(median(many[key]))}, at worst ${ms(Math.max(...many[key]))},`,
+    row(
+      what,
+      `${ms(median(many[key]))}, worst ${ms(Math.max(...many[key]))}`,
       `${times(median(many[key]), median(few[key]))} as long as with 100`,
     )
-  say('A frame while scrolling through', 'scroll')
-  say('Each letter of a search in', 'find')
+  say('A frame of scrolling, 10,000 conversations', 'scroll')
+  say('A letter of a search in them', 'find')
 }
 
 async function costsOf(count: number): Promise<Costs> {

@@ -1,29 +1,50 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { findBrowser } from '../desktop/browser/launch'
 import type { Conversation } from '../shared/conversation'
 import { openDisplay } from '../tests/program/display'
-import { ms, race, times } from './measure'
+import { median, ms, row } from './measure'
 
 const program = join(import.meta.dirname, '../dist/main/start.js')
 
-/** From the start of the process to a painted window, beside a bare window of the same browser. */
+/** From the start of the process to a painted window in which one can type, beside a bare window of the same browser. */
 export async function main(): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'bench-start-'))
   const display = await openDisplay()
   try {
     fillWithConversations(join(root, 'full/orva-data'), 10_000)
-    const { bare, empty, full } = await race(7, {
-      bare: () => bareWindow(join(root, 'bare'), display.name),
-      empty: () => tavrin(join(root, 'empty'), display.name),
-      full: () => tavrin(join(root, 'full'), display.name),
-    })
-    console.log(`Start: ${ms(empty)} to a painted window, ${times(empty, bare)} a bare browser window (goal: 1.5)`)
-    console.log(`  with 10,000 conversations: ${ms(full - empty)} more (goal: 150 ms)`)
+    fillWithConversations(join(root, 'empty/orva-data'), 0)
+    const bare: number[] = []
+    const empty: number[] = []
+    const full: number[] = []
+    for (let round = -1; round < 5; round++) {
+      const starts = [
+        await bareWindow(join(root, 'bare'), display.name),
+        await tavrin(join(root, 'empty'), display.name),
+        await tavrin(join(root, 'full'), display.name),
+      ] as const
+      if (round < 0) continue // the browser fills its caches
+      bare.push(starts[0])
+      empty.push(starts[1])
+      full.push(starts[2])
+    }
+    // Compared start by start: on a busy machine neighbours in time are alike, and far ones are not.
+    const share = median(empty.map((time, i) => time / (bare[i] ?? 0)))
+    const more = median(full.map((time, i) => time - (empty[i] ?? 0)))
+    row(
+      'Start, to a window that takes typing',
+      ms(median(empty)),
+      `${share.toFixed(2)} times a bare browser window`,
+      '1.5',
+    )
+    row('  more with 10,000 conversations', ms(more), '', '150 ms')
+    const memory = await memoryAtRest(join(root, 'full'), display.name)
+    row('  memory of the main process at rest', `${Math.round(memory)} MB`, '', '120 MB')
   } finally {
     display.close()
     rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
@@ -32,15 +53,28 @@ export async function main(): Promise<void> {
 
 /** Answers after how many ms the window was painted. */
 async function tavrin(root: string, display: string): Promise<number> {
-  const env = { ...process.env, DISPLAY: display, TAVRIN_USER_DATA: root, ZIVEL_DEBUG: '1' }
-  const start = performance.now()
-  const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
-  const painted = await new Promise<number>((resolve, reject) => {
-    child.stdout.on('data', text => String(text).includes('show window') && resolve(performance.now() - start))
-    child.on('exit', code => reject(new Error(`Tavrin ended with code ${code}`)))
-  })
+  const { child, painted } = await start(root, display)
   await end(child)
   return painted
+}
+
+async function memoryAtRest(root: string, display: string): Promise<number> {
+  const { child } = await start(root, display)
+  await wait(15_000)
+  const status = readFileSync(`/proc/${child.pid}/status`, 'utf8')
+  await end(child)
+  return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000
+}
+
+async function start(root: string, display: string) {
+  const env = { ...process.env, DISPLAY: display, TAVRIN_USER_DATA: root, ZIVEL_DEBUG: '1' }
+  const started = performance.now()
+  const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
+  const painted = await new Promise<number>((resolve, reject) => {
+    child.stdout.on('data', text => String(text).includes('show window') && resolve(performance.now() - started))
+    child.on('exit', code => reject(new Error(`Tavrin ended with code ${code}`)))
+  })
+  return { child, painted }
 }
 
 async function bareWindow(profile: string, display: string): Promise<number> {
@@ -93,4 +127,5 @@ export function fillWithConversations(dataDir: string, count: number): void {
     writeFileSync(join(dir, `${entry.id}.json`), JSON.stringify(conversation))
   }
   writeFileSync(join(dataDir, 'index.json'), JSON.stringify(index))
+  writeFileSync(join(dataDir, 'settings.json'), JSON.stringify({ onboarded: true, introSeen: true }))
 }

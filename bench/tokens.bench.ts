@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { countTokens } from 'gpt-tokenizer'
 import { estimateTokens } from '../shared/token-estimate'
-import { ms, race, times } from './measure'
+import { ms, race, row, times } from './measure'
 
 const root = join(import.meta.dirname, '..')
 const english = JSON.parse(readFileSync(join(root, 'shared/texts/english.json'), 'utf8')) as Record<string, string>
@@ -24,6 +24,6 @@ export async function main(): Promise<void> {
     const error = (estimateTokens(text) / countTokens(text) - 1) * 100
     return `${name} ${error > 0 ? '+' : ''}${error.toFixed(0)} %`
   })
-  console.log(`Token estimate: ${errors.join(', ')} off gpt-tokenizer`)
-  console.log(`  ${ms(ours)} for ${(all.length / 1e6).toFixed(1)} million letters, ${times(ours, theirs)} its time`)
+  row('Tokens estimated', errors.join(', '), 'off gpt-tokenizer')
+  row(`  time for ${(all.length / 1e6).toFixed(1)} million letters`, ms(ours), `${times(ours, theirs)} gpt-tokenizer`)
 }

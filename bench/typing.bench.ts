@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startProgram } from '../tests/program/program'
-import { median, ms, times } from './measure'
+import { median, ms, row, times } from './measure'
 import { fillWithConversations } from './start.bench'
 
 const keys = 80
@@ -20,9 +20,11 @@ export async function main(): Promise<void> {
     const ours = await typeInto(page, '.composer textarea')
     const theirs = await typeInto(page, '#bare')
     const worst = Math.max(...ours)
-    console.log(
-      `A key press in 100 kB of text: ${ms(median(ours))} until it shows, at worst ${ms(worst)} (goals: 16 and 50 ms),`,
+    row(
+      'A key press in 100 kB of text, until it shows',
+      `${ms(median(ours))}, worst ${ms(worst)}`,
       `${times(median(ours), median(theirs))} a bare field`,
+      '16 ms, worst 50 ms',
     )
   } finally {
     await program.stop()

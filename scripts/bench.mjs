@@ -2,6 +2,7 @@
 // With a word ("npm run bench start") only the measurements whose names hold it.
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
+import os from 'node:os'
 import { join } from 'node:path'
 import { buildAll } from './build.mjs'
 import { run } from './run.mjs'
@@ -14,6 +15,11 @@ if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.pla
   process.exit(1)
 }
 await buildAll()
+const load = os.loadavg()[0].toFixed(1)
+console.log(
+  `\nMeasured on ${os.cpus().length} cores at load ${load}. "0.5 times" is half of what the other one needs.\n`,
+)
+console.log('What'.padEnd(50), 'Tavrin'.padEnd(20), 'Beside others'.padEnd(44), 'Goal')
 for (const name of readdirSync(bench).filter(file => file.endsWith('.bench.ts'))) {
   if (name.includes(process.argv[2] ?? '')) await run(`bench/${name}`)
 }
