@@ -14,24 +14,25 @@ const keyStep = 32
 
 /** The panel's edge: the pointer drags it, arrow keys move it. */
 export function ResizeHandle({ width, room, onResize, onDrag }: ResizeHandleProps) {
-  const start = useRef<{ x: number; width: number }>(null)
-  const widthAt = (x: number, from: { x: number; width: number }) => panelWidth(from.width + from.x - x, room)
+  const drag = useRef<{ x: number; from: number; width: number }>(null)
 
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
     event.preventDefault()
     event.currentTarget.setPointerCapture(event.pointerId)
-    start.current = { x: event.clientX, width }
+    drag.current = { x: event.clientX, from: width, width }
     onDrag(true)
   }
   const move = (event: PointerEvent) => {
-    if (start.current) onResize(widthAt(event.clientX, start.current))
+    if (!drag.current) return
+    drag.current.width = panelWidth(drag.current.from + drag.current.x - event.clientX, room)
+    onResize(drag.current.width)
   }
   const release = () => {
-    if (!start.current) return
-    start.current = null
+    if (!drag.current) return
+    remember(drag.current.width)
+    drag.current = null
     onDrag(false)
-    remember(width)
   }
   const pressKey = (event: KeyboardEvent) => {
     const step = { ArrowLeft: keyStep, ArrowRight: -keyStep }[event.key]

@@ -40,7 +40,8 @@ export function SidePanel() {
   )
 }
 
-type Content = { /** Nothing of it opens by itself. */ byUser: boolean } & (
+/** `byUser`: it can't have opened by itself, as the browser does, and a page that is still being written. */
+type Content = { byUser: boolean } & (
   | { kind: 'artifact'; id: string }
   | { kind: 'file'; target: PreviewTarget }
   | { kind: 'browser'; convId: string }
