@@ -73,3 +73,9 @@ test('a text that was replaced is read anew', () => {
   for (let length = 0; length < text.length; length += 97) reader.blocks(text.slice(0, length), true)
   expect(types(reader.blocks('Other words', true).tokens)).toEqual([['paragraph', 'Other words']])
 })
+
+test('spaces without end are cut short', () => {
+  const reader = new BlockReader()
+  for (const end of ['', 'b']) reader.blocks(`a${' '.repeat(100_000)}${end}`, true)
+  expect(reader.blocks(`a${' '.repeat(100_000)}bc`, false).tokens.map(({ raw }) => raw.length)).toEqual([1003])
+})

@@ -12,6 +12,9 @@ export interface MarkdownBlocks {
 /** So much text is read again with every change before its beginning is put aside. */
 const restLength = 4000
 
+/** A model that is stuck may write spaces without end, which would take minutes to read. No more of them are kept. */
+const manySpaces = ' '.repeat(1000)
+
 /** Cuts a growing Markdown text into blocks. However long it gets, only its end is read again. */
 export class BlockReader {
   /** The text that is done with, and its blocks. */
@@ -21,7 +24,8 @@ export class BlockReader {
   /** How long the rest has to be before the next try to finish a part of it. */
   private tryAt = restLength
 
-  blocks(text: string, growing: boolean): MarkdownBlocks {
+  blocks(whole: string, growing: boolean): MarkdownBlocks {
+    const text = whole.includes(manySpaces) ? whole.replace(/ {1000,}/g, manySpaces) : whole
     if (!text.startsWith(this.read)) this.forget()
     const rest = text.slice(this.read.length)
     const source = normalizeMathDelimiters(growing ? trimIncompleteMarkdown(rest) : rest)
