@@ -48,6 +48,7 @@ export async function watchSocket(socket: WebSocket, onLine: Listener, signal: A
     const fail = (event: Event) => {
       reject(new Error((event as { message?: string }).message || 'the connection failed'))
     }
+    if (signal.aborted) stop() // while the socket was still being made
     signal.addEventListener('abort', stop, { once: true })
     socket.addEventListener('open', () => {
       signal.removeEventListener('abort', stop) // from now on it outlives the turn
