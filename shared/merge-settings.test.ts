@@ -67,6 +67,7 @@ it.each([
   ],
   ['older limits that nobody chose', { context: { compactAt: 32_000 }, agent: { budget: 5_000_000 } }, {}],
   ['a budget of 0 by accident', { power: { custom: { save: { budget: 0, steps: 20 } } } }, { steps: 20 }],
+  ['only limits that are numbers', { power: { custom: { save: { budget: 'much', steps: 20 } }, v: 2 } }, { steps: 20 }],
   ['a budget of 0 on purpose', { power: { custom: { save: { budget: 0 } }, v: 2 } }, { budget: 0 }],
 ])('brings %s to the power modes', (_, stored, save) => {
   expect(mergeSettings(stored).power).toEqual({ ...power, custom: { save, full: {} } })

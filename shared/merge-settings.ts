@@ -37,9 +37,13 @@ export function mergeSettings(stored: unknown): Settings {
 }
 
 function filled<Section extends object>(initial: Section, saved: unknown): Section {
+  return { ...initial, ...usable(initial, saved) }
+}
+
+function usable<Section extends object>(initial: Section, saved: unknown): Partial<Section> {
   const known = initial as Record<string, unknown>
-  const usable = Object.entries(recordOf(saved)).filter(([name, value]) => isLike(known[name], value))
-  return { ...initial, ...Object.fromEntries(usable) }
+  const entries = Object.entries(recordOf(saved)).filter(([name, value]) => isLike(known[name], value))
+  return Object.fromEntries(entries) as Partial<Section>
 }
 
 /** Where the default is null, or there is none, only the reader knows what may stand there. */
@@ -52,13 +56,13 @@ function isLike(initial: unknown, value: unknown): boolean {
 function powerSettingsOf(saved: Partial<Settings>): PowerSettings {
   if (!saved.power) return { mode: 'save', local: 'save', custom: { save: olderKnobs(saved), full: {} }, v: 2 }
   const { mode, local, custom, v } = saved.power
-  const save = { ...custom?.save }
+  const save = usable(powerDefaults.save, custom?.save)
   // Before `v`, a budget of 0 was no choice of the user. Since then it means no limit.
   if (v === undefined && save.budget === 0) delete save.budget
   return {
     mode: mode === 'full' ? 'full' : 'save',
     local: local === 'full' ? 'full' : 'save',
-    custom: { save, full: { ...custom?.full } },
+    custom: { save, full: usable(powerDefaults.full, custom?.full) },
     v: 2,
   }
 }

@@ -94,5 +94,5 @@ async function clearBook(): Promise<void> {
     okText: translate('清空'),
     danger: true,
   })
-  if (yes) await clearUsageStats()
+  if (yes) await clearUsageStats().catch(error => showToast(cleanIpcError(error), 'error'))
 }
