@@ -1,3 +1,4 @@
+import { formatSeconds } from '../../shared/format'
 import { localeTag, translate } from '../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
@@ -46,12 +47,9 @@ export function relativeTime(time: number, now = Date.now()): string {
   })
 }
 
+/** Never less than a second. */
 export function formatDuration(milliseconds: number): string {
-  const seconds = Math.max(1, Math.round(milliseconds / 1000))
-  const minutes = Math.floor(seconds / 60)
-  const rest = seconds % 60
-  if (minutes === 0) return translate('{0} 秒', seconds)
-  return rest > 0 ? translate('{0} 分 {1} 秒', minutes, rest) : translate('{0} 分钟', minutes)
+  return formatSeconds(Math.max(1, milliseconds / 1000))
 }
 
 /** From which hour on which greeting holds. */
