@@ -30,9 +30,7 @@ export function AboutPage() {
       <small>
         Node {info?.runtimeVersion} · {info?.engineVersion.replace('/', ' ').split('.')[0]}
       </small>
-      <small>
-        {translate('设计与开发')} {translate('Tavrin 团队')}
-      </small>
+      <small>{translate('设计与开发')} Tavrin Team · Tavrin 团队</small>
     </div>
   )
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon, OpenOutsideIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { allowFolders, ipcClient, isWindows, removeWorkspaceFolder, updateSettings } from '../../state'
+import { allowFolders, ipcClient, isWindows, removeWorkspaceFolder, showToast, updateSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { ApprovalCards } from './ApprovalCards'
 import { BackupSection } from './BackupSection'
@@ -67,7 +67,7 @@ function FolderSection({ folders }: { folders: string[] }) {
             <span className="s-hint">{folder}</span>
           </div>
           <div className="s-control">
-            <IconButton size="sm" tip={translate('在资源管理器中打开')} onClick={() => void ipcClient.reveal(folder)}>
+            <IconButton size="sm" tip={translate('在资源管理器中打开')} onClick={() => openFolder(folder)}>
               <OpenOutsideIcon />
             </IconButton>
             <IconButton size="sm" tip={translate('取消授权')} onClick={() => removeWorkspaceFolder(folder)}>
@@ -85,4 +85,8 @@ function FolderSection({ folders }: { folders: string[] }) {
       </div>
     </SettingsSection>
   )
+}
+
+async function openFolder(folder: string): Promise<void> {
+  if (!(await ipcClient.reveal(folder))) showToast(translate('打不开这个文件夹'), 'error')
 }
