@@ -1,10 +1,10 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { applyChatEvent } from '../renderer/state/turns/apply-chat-event'
 import { type Conversation, newAnswerMessage, newSentMessage, newVariant } from '../shared/conversation'
 import { startProgram } from '../tests/program/program'
+import { removeFolder } from '../tests/program/remove-folder'
 import { median, ms, row } from './measure'
 
 const answer = '## A heading\n\nSome **words** with `code`, and a list:\n\n- one\n- two\n\n'.repeat(4)
@@ -33,7 +33,7 @@ export async function main(): Promise<void> {
     row('Opening 2,000 messages, until the last can be read', ms(median(times)), '', '200 ms')
   } finally {
     await program.stop()
-    await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await removeFolder(root)
   }
 }
 

@@ -1,8 +1,8 @@
 import { mkdtempSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startProgram } from '../tests/program/program'
+import { removeFolder } from '../tests/program/remove-folder'
 import { median, ms, row, times } from './measure'
 import { fillWithConversations } from './start.bench'
 
@@ -38,7 +38,7 @@ async function costsOf(count: number): Promise<Costs> {
     return { scroll, find: await page.evaluate(search) }
   } finally {
     await program.stop()
-    await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await removeFolder(root)
   }
 }
 

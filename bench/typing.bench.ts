@@ -1,9 +1,9 @@
 import { mkdtempSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startProgram } from '../tests/program/program'
+import { removeFolder } from '../tests/program/remove-folder'
 import { median, ms, row, times } from './measure'
 import { fillWithConversations } from './start.bench'
 
@@ -28,7 +28,7 @@ export async function main(): Promise<void> {
     )
   } finally {
     await program.stop()
-    await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await removeFolder(root)
   }
 }
 

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
@@ -35,7 +36,7 @@ export async function startDesktop(options: Partial<StartOptions> = {}): Promise
       const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
       platform.app.quit()
       await vi.waitFor(() => expect(exit).toHaveBeenCalled(), 10_000)
-      rmSync(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+      await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
     },
   }
 }

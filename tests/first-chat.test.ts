@@ -1,10 +1,10 @@
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
 import { startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
 import { startModelService } from './services/model'
 
 test('a chat works in a folder, asks before it writes, and is still there after a restart', async () => {
@@ -53,6 +53,6 @@ test('a chat works in a folder, asks before it writes, and is still there after 
   } finally {
     await program.stop()
     service.stop()
-    for (const path of [root, folder]) await rm(path, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    for (const path of [root, folder]) await removeFolder(path)
   }
 })

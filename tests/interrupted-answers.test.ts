@@ -1,11 +1,11 @@
 import { mkdtempSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Settings } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await program.stop()
   service.stop()
-  await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  await removeFolder(root)
 })
 
 const count = Array.from({ length: 30 }, (_, i) => `n${i}`).join(' ')

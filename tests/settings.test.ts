@@ -1,10 +1,10 @@
 import { mkdtempSync, readFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { formatInteger } from '../shared/format'
 import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
 import { startModelService } from './services/model'
 
 test('a service needs an address and a key; what is set survives a kill, and what was used is counted', async () => {
@@ -51,6 +51,6 @@ test('a service needs an address and a key; what is set survives a kill, and wha
   } finally {
     await program.stop()
     service.stop()
-    await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await removeFolder(root)
   }
 })

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -33,7 +34,7 @@ export class TestSession {
     for (const child of this.children.reverse()) {
       if (child.exitCode === null && child.signalCode === null && child.kill()) await once(child, 'exit')
     }
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
+    await rm(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
 }
 

@@ -1,10 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type ProgramOptions, type RunningProgram, startProgram } from './program'
+import { removeFolder } from './remove-folder'
 
 let root: string
 let running: RunningProgram | null = null
@@ -13,7 +14,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   await running?.stop('SIGKILL')
-  rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
+  await removeFolder(root)
 })
 
 async function start(options: ProgramOptions = {}): Promise<Page> {

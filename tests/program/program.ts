@@ -1,12 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../desktop/browser/launch'
 import type { Settings } from '../../shared/settings'
 import { openDisplay } from './display'
+import { removeFolder } from './remove-folder'
 
 const dist = join(import.meta.dirname, '../../dist')
 
@@ -64,8 +64,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     child.kill(how)
     await ended
     display?.close()
-    // The browser may still write for a moment after its program is gone.
-    if (!options.root) await rm(root, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    if (!options.root) await removeFolder(root)
   }
   try {
     const browser = await connect(root, child)
