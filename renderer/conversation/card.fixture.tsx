@@ -12,7 +12,7 @@ export function call(name: string, args: object | string, more: Partial<ToolPart
 export function showCall(...parts: [ToolPart, ...ToolPart[]]) {
   const variant = { ...newVariant('model', 'Service'), parts }
   const message = { id: 'answer', role: 'assistant' as const, createdAt: 0, variants: [variant] }
-  const conversation = { id: 'chat', title: '', createdAt: 0, updatedAt: 0, folders: ['/work'], messages: [] }
+  const conversation = { id: 'chat', title: '', createdAt: 0, updatedAt: 0, folders: ['/desk'], messages: [] }
   setStoreState(() => ({
     currentId: 'chat',
     cache: { chat: { ...conversation, messages: [message], modelRef: {} as never } },

@@ -8,21 +8,21 @@ import { call, keptMeta, line, showCall } from './card.fixture'
 
 afterEach(cleanup)
 
-const fs = (meta: Partial<FileChangeMeta>): FileChangeMeta => ({ kind: 'fs', op: 'read', path: '/work/a.md', ...meta })
-const cmd = (meta: Partial<CommandMeta>): CommandMeta => ({ kind: 'cmd', command: 'make', cwd: '/work', ...meta })
+const fs = (meta: Partial<FileChangeMeta>): FileChangeMeta => ({ kind: 'fs', op: 'read', path: '/desk/a.md', ...meta })
+const cmd = (meta: Partial<CommandMeta>): CommandMeta => ({ kind: 'cmd', command: 'make', cwd: '/desk', ...meta })
 const bg = { id: 'sh-1', running: false, startedAt: 0, why: 'asked' as const }
 
 test.each<[ToolPart, string[]]>([
-  [call('list_directory', {}, { status: 'running' }), ['正在浏览', 'work', '']],
-  [call('read_file', '{"path":"/work/no', { status: 'running' }), ['正在读取', 'work/no', '']],
+  [call('list_directory', {}, { status: 'running' }), ['正在浏览', 'desk', '']],
+  [call('read_file', '{"path":"/desk/no', { status: 'running' }), ['正在读取', 'desk/no', '']],
   [call('search_files', { query: 'x' }, { meta: fs({ op: 'search', count: 0 }) }), ['搜索', '「x」', '0 处']],
-  [call('move_file', {}, { meta: fs({ op: 'move', to: '/work/b/a.md' }) }), ['移动', 'work/a.md→work/b/a.md', '']],
+  [call('move_file', {}, { meta: fs({ op: 'move', to: '/desk/b/a.md' }) }), ['移动', 'desk/a.md→desk/b/a.md', '']],
   [
     call('write_file', `{"path":"a.md","content":"${'x'.repeat(12_370)}`, { status: 'running' }),
-    ['正在写入', 'work/a.md', '12.4k 字'],
+    ['正在写入', 'desk/a.md', '12.4k 字'],
   ],
-  [call('write_file', {}, { meta: fs({ op: 'write', created: true, added: 3 }) }), ['新建', 'work/a.md', '+3−0']],
-  [call('edit_file', {}, { meta: fs({ op: 'edit', added: 3, undone: true }) }), ['修改', 'work/a.md', '已撤销']],
+  [call('write_file', {}, { meta: fs({ op: 'write', created: true, added: 3 }) }), ['新建', 'desk/a.md', '+3−0']],
+  [call('edit_file', {}, { meta: fs({ op: 'edit', added: 3, undone: true }) }), ['修改', 'desk/a.md', '已撤销']],
   [call('run_command', { command: 'make' }, { status: 'denied', meta: cmd({}) }), ['运行', 'make', '已拒绝']],
   [call('run_command', {}, { status: 'error', meta: cmd({ exitCode: 2 }) }), ['运行', 'make', '退出码 2']],
   [call('run_command', {}, { meta: cmd({ bg: { ...bg, running: true } }) }), ['在后台运行', 'make', '后台']],
@@ -44,7 +44,7 @@ test('a page that was read opens beside the chat and goes away again', () => {
   showCall(call('read_file', {}, { meta: fs({ count: 3 }) }))
   const head = screen.getByRole('button')
   fireEvent.click(head)
-  expect(getStoreState().preview).toEqual({ path: '/work/a.md', name: 'a.md' })
+  expect(getStoreState().preview).toEqual({ path: '/desk/a.md', name: 'a.md' })
   fireEvent.click(head)
   expect(getStoreState().preview).toBeNull()
 })

@@ -35,7 +35,7 @@ const document = (name: string) =>
   new Uint8Array(readFileSync(join(import.meta.dirname, '../../tests/documents', name)))
 const text = (content: string) => new TextEncoder().encode(content)
 const open = (src: PreviewTarget) => render(<FilePreviewPanel src={src} />)
-const file = (name: string): PreviewTarget => ({ path: `/work/${name}`, name })
+const file = (name: string): PreviewTarget => ({ path: `/desk/${name}`, name })
 
 const table = Array.from({ length: 2500 }, (_, i) => `row ${i + 1},"a\n""b"""`).join('\n')
 const long = 'x'.repeat(3_000_000)
@@ -71,7 +71,7 @@ test('a file that nobody can show opens in the program that the system has for i
   open(file('a.bin'))
   fireEvent.click(await screen.findByText('用系统程序打开'))
   await waitFor(() => expect(getStoreState().toasts.at(-1)?.text).toBe('没有找到可以打开这个文件的程序'))
-  expect(main.callsOf('openFile')).toEqual([['/work/a.bin']])
+  expect(main.callsOf('openFile')).toEqual([['/desk/a.bin']])
 })
 
 test.each<[string, () => unknown, string]>([
@@ -97,8 +97,8 @@ test('the answer for an earlier file comes too late', async () => {
   main.answers.readFile = (address: string) => new Promise(resolve => answers.set(address, resolve))
   const { rerender } = open(file('first.txt'))
   rerender(<FilePreviewPanel src={file('second.txt')} />)
-  answers.get('/work/second.txt')?.(text('second'))
-  answers.get('/work/first.txt')?.(text('first'))
+  answers.get('/desk/second.txt')?.(text('second'))
+  answers.get('/desk/first.txt')?.(text('first'))
   expect(await screen.findByText('second')).toBeTruthy()
   expect(screen.queryByText('first')).toBeNull()
 })

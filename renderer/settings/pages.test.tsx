@@ -54,16 +54,16 @@ test('a proxy counts once it is applied', () => {
 test('folders are allowed once each; backups are cleared after a question', async () => {
   let count = 2
   fakeBridge({
-    pickFolders: () => ['/work/b', '/work/a/'],
+    pickFolders: () => ['/desk/b', '/desk/a/'],
     backupInfo: () => ({ size: count * 1024, count, dir: '/backups' }),
     clearBackups: () => (count = 0),
   })
   setStoreState(() => ({
-    settings: { ...settingsDefaults, workspace: { ...settings().workspace, folders: ['/work/b'] } },
+    settings: { ...settingsDefaults, workspace: { ...settings().workspace, folders: ['/desk/b'] } },
   }))
   render(<WorkspaceSettingsPage />)
   await act(async () => fireEvent.click(screen.getByText('添加文件夹')))
-  expect(settings().workspace.folders).toEqual(['/work/b', '/work/a/'])
+  expect(settings().workspace.folders).toEqual(['/desk/b', '/desk/a/'])
   expect(screen.getByText('a')).toBeTruthy()
 
   fireEvent.click(screen.getByText('清空'))

@@ -9,7 +9,7 @@ fakeBridge()
 const { ApprovalCard } = await import('./ApprovalCard')
 afterEach(cleanup)
 
-const command: ApprovalRequest = { risk: 'command', title: '', detail: 'make test', cwd: '/work' }
+const command: ApprovalRequest = { risk: 'command', title: '', detail: 'make test', cwd: '/desk' }
 const waiting = (id: string, approval: ApprovalRequest = command): ToolPart => ({
   type: 'tool',
   id,
