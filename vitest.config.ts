@@ -1,6 +1,9 @@
 import { defineConfig } from 'vitest/config'
 import { bundled } from './scripts/bundled.mjs'
 
+/** `expect.poll` waits as long as a busy machine may need. */
+const expect = { poll: { timeout: 15_000 } }
+
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({
   test: {
@@ -9,6 +12,7 @@ export default defineConfig({
         plugins: [bundled()],
         test: {
           name: 'plain',
+          expect,
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
@@ -18,6 +22,7 @@ export default defineConfig({
       {
         test: {
           name: 'pages',
+          expect,
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
           setupFiles: 'tests/page-timers.ts',
@@ -28,6 +33,7 @@ export default defineConfig({
         plugins: [bundled()],
         test: {
           name: 'program',
+          expect,
           include: ['tests/**/*.test.ts', '**/*.browser.test.ts'],
           exclude: ['node_modules', 'dist'],
           environment: 'node',

@@ -1,5 +1,5 @@
 import { structuredPatch } from 'diff'
-import { lineDiff } from '../main/tools/files/line-diff'
+import { lineDiff } from '../main/workspace/files/line-diff'
 import { ms, race, row, times } from './measure'
 
 /** What a card shows of changes in a long file, beside the library that most programs compare texts with. */

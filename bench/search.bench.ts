@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { FileToolContext } from '../main/tools/files/file-tool'
-import { searchFiles } from '../main/tools/files/search-files'
+import type { FileToolContext } from '../main/workspace/files/file-tool'
+import { searchFiles } from '../main/workspace/files/search-files'
 import { ms, race, row, times } from './measure'
 
 const files = 50_000

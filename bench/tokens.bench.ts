@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { countTokens } from 'gpt-tokenizer'
-import { estimateTokens } from '../shared/token-estimate'
+import { estimateTokens } from '../shared/models/token-estimate'
 import { ms, race, row, times } from './measure'
 
 const root = join(import.meta.dirname, '..')

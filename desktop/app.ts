@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { App, AppEvents, AppWindow } from './api'
 import type { RunningBrowser } from './browser/launch'
 import { Emitter, heldEvent } from './emitter'
-import { makeWayForNextCopy, onSecondStart } from './single-copy'
+import { makeWayForNextCopy, onSecondStart } from './system/single-copy'
 
 interface AppServices {
   browser: RunningBrowser

@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
-import { fromBrowser, toBrowser } from './addresses'
 import type { AppWindow, MenuItem, MenuPlace, Page, PageEvents, Picture, Pictures, Point } from './api'
-import { bridgeScript } from './bridge-script'
 import type { Session } from './browser/devtools'
-import type { ByteExchange } from './byte-exchange'
-import type { PageChannels } from './channels'
 import { Emitter } from './emitter'
-import { PageLine } from './page-line'
-import type { PortSettings } from './port-settings'
+import { fromBrowser, toBrowser } from './wire/addresses'
+import { bridgeScript } from './wire/bridge-script'
+import type { ByteExchange } from './wire/byte-exchange'
+import type { PageChannels } from './wire/channels'
+import { PageLine } from './wire/page-line'
+import type { PortSettings } from './wire/port-settings'
 
 export interface PageServices {
   /** The browser that draws the page. */

@@ -1,4 +1,5 @@
-// Who may import whom. An area or a screen is entered through its door (index.ts), and the layers look one way only.
+// Who may import whom. An area or a screen is entered through its door (index.ts), the layers look one way only,
+// and no file needs itself by way of others.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, posix, relative, resolve, sep } from 'node:path'
 
@@ -14,7 +15,8 @@ const rooms = [
   { in: 'desktop/page/', may: ['shared/page-port.ts', 'desktop/'] },
   { in: 'desktop/', may: [] },
   { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
-  { in: 'main/start.ts', may: ['shared/', 'desktop/door', 'main/*/door', 'package.json'] },
+  { in: 'main/start.ts', may: ['desktop/door', 'main/shell/door', 'main/areas.ts', 'package.json'] },
+  { in: 'main/areas.ts', may: ['main/*/door'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
   // Code for threads can't take a whole area with it.
   { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/folders.ts'] },
@@ -25,7 +27,7 @@ const rooms = [
   { in: 'renderer/*/', may: ['shared/', 'renderer/kit/', 'renderer/state/', 'renderer/content/', 'renderer/*/door'] },
 ]
 
-// The part of a path that a pattern covers, or null. One star stands for one folder.` covers `main/chat/` of `main/chat/turn.ts`. */
+/** The part of a path that a pattern covers, or null. One star stands for one folder. */
 function covered(pattern, path) {
   const expression = pattern.replace(/[.]/g, '\\.').replace('*', '[^/]+')
   return path.match(new RegExp(`^${expression}`))?.[0] ?? null
@@ -56,7 +58,25 @@ function targetOf(file, specifier) {
     .join(posix.sep)
 }
 
+/** Imports that run as soon as the file does: not those of types alone, and not those made on first use. */
+const valueImports = /^(?:import|export)(?! type\b)(?: [\w$*, ]*(?:\{[^}]*\})? ?from)? '(\.[^'?\n]*)'/gm
+
+/** One circle for every import that leads back to a file on the way to it. In a circle, someone meets a half-made module. */
+function circlesIn(imports) {
+  const circles = []
+  const done = new Set()
+  const visit = (file, way) => {
+    if (way.includes(file)) circles.push([...way.slice(way.indexOf(file)), file])
+    if (way.includes(file) || done.has(file)) return
+    for (const target of imports.get(file) ?? []) visit(target, [...way, file])
+    done.add(file)
+  }
+  for (const file of imports.keys()) visit(file, [])
+  return circles
+}
+
 const faults = []
+const imports = new Map()
 for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(name => existsSync(join(root, name)))) {
   for (const file of sourceFiles(join(root, top))) {
     const path = relative(root, file).split(sep).join(posix.sep)
@@ -64,6 +84,7 @@ for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(na
     if (!room) continue
     const own = covered(room.in, path)
     const text = readFileSync(file, 'utf8')
+    imports.set(path, new Set([...text.matchAll(valueImports)].map(([, specifier]) => targetOf(file, specifier))))
     for (const [, specifier] of text.matchAll(/(?:\bfrom|\bimport|\bimport\()\s*['"]([^'"\n]+)['"]/g)) {
       if (!specifier.startsWith('.')) {
         if (top === 'shared') faults.push(`${path}: shared/ imports nothing but itself, not "${specifier}"`)
@@ -76,6 +97,7 @@ for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(na
     }
   }
 }
+for (const circle of circlesIn(imports)) faults.push(`a circle of imports: ${circle.join(' → ')}`)
 for (const fault of faults) console.error(fault)
 if (faults.length > 0) {
   console.error(`\n${faults.length} imports break the rules at the top of scripts/imports.mjs.`)

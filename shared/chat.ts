@@ -1,6 +1,6 @@
 import type { AgentNoteView } from './agents'
-import type { ThinkingFields } from './effort'
 import type { GenInputs, GenJobEvent, GenParams, GenStartEvent, MediaItem } from './generation'
+import type { ThinkingFields } from './models/effort'
 import type { PowerLimits } from './power'
 import type { ApprovalMode } from './settings'
 import type { ApprovalRequest, ToolMeta } from './tool'

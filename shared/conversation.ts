@@ -1,7 +1,7 @@
 import type { AgentNoteView } from './agents'
 import type { ChatErrorKind, ContextUsage, ProgressEvent, RequestUsage } from './chat'
-import type { EffortLevel } from './effort'
 import type { GenParamKey, GenParams, GenPart, VideoSpecParam } from './generation'
+import type { EffortLevel } from './models/effort'
 import type { PowerMode } from './power'
 import type { ModelRef } from './providers'
 import { randomId } from './random-id'

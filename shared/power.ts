@@ -1,6 +1,6 @@
-import { type ContextWindow, resolveContextWindow } from './context-window'
-import { isLocalEndpoint } from './endpoints'
-import { isMediaModel } from './model-kinds'
+import { type ContextWindow, resolveContextWindow } from './models/context-window'
+import { isLocalEndpoint } from './models/endpoints'
+import { isMediaModel } from './models/model-kinds'
 import type { ModelEntry, ProviderEntry } from './providers'
 import type { Settings } from './settings'
 

@@ -1,5 +1,5 @@
 import type { Project } from './conversation'
-import type { EffortLevel } from './effort'
+import type { EffortLevel } from './models/effort'
 import type { PowerSettings } from './power'
 import type { ModelRef, ProviderEntry } from './providers'
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { facts } from '../desktop/facts'
+import { facts } from '../desktop/system/facts'
 import { type Settings, settingsDefaults } from '../shared/settings'
 import { demoAnswer } from './demo/topics'
 import { startModelService } from './services/model'

@@ -1,5 +1,5 @@
-import type { FrameReport } from '../frame-report'
 import guard from '../page/frame?bundle'
+import type { FrameReport } from '../windows/frame-report'
 import type { Session } from './devtools'
 import { holdTargets } from './targets'
 

@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol'
-import type { KeyInput, MouseInput } from '../live-input'
+import type { KeyInput, MouseInput } from '../hidden/live-input'
 import type { Session } from './devtools'
 
 const mouseEvents = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const

@@ -1,5 +1,5 @@
 import { type ProxyRules, parseProxyServer, straight } from '../net/routes'
-import { run } from '../run'
+import { run } from '../system/run'
 
 export async function systemProxy(): Promise<ProxyRules> {
   return readScutil((await run('scutil', ['--proxy'])).out)

@@ -1,4 +1,4 @@
-import { run } from '../run'
+import { run } from '../system/run'
 
 /**
  * Runs a function in the system's own JavaScript. Its argument travels beside it: nothing that comes from outside is

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import type { Off } from '../api'
-import { run } from '../run'
-import type { KeyStore } from '../secrets'
-import type { Opener } from '../shell'
-import type { Program, SystemSession } from '../system'
+import { run } from '../system/run'
+import type { KeyStore } from '../system/secrets'
+import type { Opener } from '../system/shell'
+import type { Program, SystemSession } from '../system/system'
 import { runScript } from './script'
 
 const trash = `

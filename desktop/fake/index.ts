@@ -25,8 +25,8 @@ import type {
   WindowOptions,
   Windows,
 } from '../api'
-import { PageChannels } from '../channels'
 import { Emitter } from '../emitter'
+import { PageChannels } from '../wire/channels'
 import { FakeApp } from './app'
 import { FakePage } from './page'
 import { FakePictures, picture } from './pictures'

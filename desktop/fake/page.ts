@@ -1,6 +1,6 @@
 import type { AppWindow, HiddenPage, MenuItem, Page, PageEvents, Picture, Point } from '../api'
-import type { PageChannels } from '../channels'
 import { Emitter } from '../emitter'
+import type { PageChannels } from '../wire/channels'
 
 /** A page without a browser. Tests speak for it with `invoke` and `tell`, and read what it got in `heard`. */
 export class FakePage extends Emitter<PageEvents> implements HiddenPage {

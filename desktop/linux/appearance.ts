@@ -1,4 +1,4 @@
-import { run } from '../run'
+import { run } from '../system/run'
 import type { Bus, Remote } from './bus'
 
 const settings: Remote = {

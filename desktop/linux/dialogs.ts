@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import type { AppWindow, Dialogs, Filter } from '../api'
-import { run } from '../run'
+import { run } from '../system/run'
 
 /** Dialogs of the desktop, drawn by zenity. */
 export const dialogs: Dialogs = {

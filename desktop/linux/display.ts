@@ -1,5 +1,5 @@
 import type { Pictures } from '../api'
-import type { DisplayServer } from '../display'
+import type { DisplayServer } from '../system/display'
 import { createX11Frames } from './frames'
 import { createX11Keys } from './keys'
 import { createX11Screen } from './screen'

@@ -1,5 +1,5 @@
 import type { Rect } from '../api'
-import type { Frame, FrameOptions, Frames } from '../frame'
+import type { Frame, FrameOptions, Frames } from '../windows/frame'
 import type { X11 } from './x11'
 
 /** Far outside every screen. */

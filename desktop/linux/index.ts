@@ -1,4 +1,4 @@
-import type { System } from '../system'
+import type { System } from '../system/system'
 import { dialogs } from './dialogs'
 import { isOwnPeer } from './peer'
 import { systemProxy } from './proxy'

@@ -1,5 +1,5 @@
-import type { KeyStore } from '../secrets'
-import type { Program } from '../system'
+import type { KeyStore } from '../system/secrets'
+import type { Program } from '../system/system'
 import type { Bus, Remote } from './bus'
 
 const at = (path: string, part: string): Remote => ({

@@ -1,5 +1,5 @@
 import type { Notices } from '../api'
-import type { Program } from '../system'
+import type { Program } from '../system/system'
 import type { Bus, Remote } from './bus'
 
 const remote: Remote = {

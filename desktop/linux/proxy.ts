@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { type ProxyRules, parseProxyServer, straight } from '../net/routes'
-import { run } from '../run'
+import { run } from '../system/run'
 
 /** The proxy of the surroundings: the environment's, or else the desktop's. */
 export async function systemProxy(): Promise<ProxyRules> {

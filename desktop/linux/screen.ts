@@ -1,5 +1,5 @@
 import type { Picture, Pictures, Rect } from '../api'
-import { KnownScreen } from '../screen'
+import { KnownScreen } from '../system/screen'
 import { type Monitor, watchMonitors } from './monitors'
 import { call, type X11 } from './x11'
 

@@ -1,4 +1,4 @@
-import type { Program, SystemSession } from '../system'
+import type { Program, SystemSession } from '../system/system'
 import { watchDark } from './appearance'
 import { Bus } from './bus'
 import { openKeyring } from './keyring'

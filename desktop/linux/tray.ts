@@ -1,6 +1,6 @@
 import { defineInterface } from 'dbus-native'
 import type { Picture, Tray, TrayIcon } from '../api'
-import type { Program } from '../system'
+import type { Program } from '../system/system'
 import { Bus, type Remote } from './bus'
 import { TrayMenu } from './tray-menu'
 

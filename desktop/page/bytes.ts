@@ -1,4 +1,4 @@
-import type { BytesBeside } from '../line'
+import type { BytesBeside } from '../wire/line'
 
 /** Large bytes travel as requests of their own, under the path that only our pages know. */
 export function bytesBeside(key: string): BytesBeside {

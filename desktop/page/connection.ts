@@ -1,7 +1,7 @@
 import { Packr } from 'msgpackr/index-no-eval'
-import { createCodec } from '../codec'
-import { Line } from '../line'
-import type { PortSettings } from '../port-settings'
+import { createCodec } from '../wire/codec'
+import { Line } from '../wire/line'
+import type { PortSettings } from '../wire/port-settings'
 import { bytesBeside } from './bytes'
 
 type Listener = (...args: unknown[]) => void

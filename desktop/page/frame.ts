@@ -1,4 +1,4 @@
-import type { FrameReport } from '../frame-report'
+import type { FrameReport } from '../windows/frame-report'
 import { swallowBrowserKeys } from './keys'
 import { placeOf } from './place'
 

@@ -1,4 +1,4 @@
-import type { LiveInput } from '../live-input'
+import type { LiveInput } from '../hidden/live-input'
 import type { Connection } from './connection'
 
 type WithoutPage<T> = T extends unknown ? Omit<T, 'page'> : never

@@ -1,4 +1,4 @@
-import type { DrawnItem } from '../drawn-item'
+import type { DrawnItem } from '../windows/drawn-item'
 
 /** Takes its colours and letters from the page, whatever that looks like. */
 const style = `

@@ -1,4 +1,4 @@
-import type { Drag, Grip, TitleBarState } from '../title-bar'
+import type { Drag, Grip, TitleBarState } from '../windows/title-bar'
 
 /** Signs of 10 by 10 units, drawn with lines. */
 const signs = {

@@ -1,4 +1,4 @@
-import { run } from '../run'
+import { run } from '../system/run'
 
 const prologue = `
 $ErrorActionPreference = 'Stop'

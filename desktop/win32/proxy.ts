@@ -1,5 +1,5 @@
 import { type ProxyRules, parseProxyRules, straight } from '../net/routes'
-import { run } from '../run'
+import { run } from '../system/run'
 
 const settings = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
 

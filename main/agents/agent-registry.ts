@@ -1,6 +1,6 @@
 import type { AgentNote, AgentsState } from '../../shared/agents'
 import type { ShellTask } from '../../shared/workspace'
-import type { TaskRegistry } from '../tools'
+import type { TaskRegistry } from '../workspace'
 import { NoteQueue } from './note-queue'
 import { toShellTaskView } from './shell-task-view'
 

@@ -1,7 +1,7 @@
 import { translate } from '../../shared/texts/translate'
 import type { FunctionTool, ToolParameters, ToolResult } from '../../shared/tool'
 import type { ToolFamily, Turn } from '../chat'
-import { readTaskOutput } from '../tools'
+import { readTaskOutput } from '../workspace'
 import type { AgentRegistry } from './agent-registry'
 
 /** The tools that read and stop what goes on in the background. */

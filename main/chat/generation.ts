@@ -9,8 +9,8 @@ import type {
 import type { GenParams } from '../../shared/generation'
 import type { GenerationApi, VideoApiTemplate } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
+import type { AnswerMedia } from '../models'
 import type { MediaFacts } from '../shell'
-import type { AnswerMedia } from './model-call'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */
 export interface Generation {

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { cpus, totalmem } from 'node:os'
-import type { GraphicsCard, HardwareInfo } from '../../shared/local-models'
+import type { GraphicsCard, HardwareInfo } from '../../shared/models/local-models'
 
 /** Runs a program without a shell. Whatever goes wrong gives an empty text. */
 export type Probe = (program: string, args: string[], timeoutMs: number) => Promise<string>

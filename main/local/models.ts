@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import type { HardwareInfo, LocalModelStatus } from '../../shared/local-models'
+import type { HardwareInfo, LocalModelStatus } from '../../shared/models/local-models'
 import { log, readJsonFile } from '../shell'
 import { bytesPerToken, fitContext } from './context-fit'
 import { isSameModel, type Ollama } from './ollama'

@@ -10,7 +10,7 @@ import {
   parseAnswer,
   ThinkTagSplitter,
   ToolCards,
-} from '../chat'
+} from '../models'
 import { log } from '../shell'
 import { type Fetch, keepAliveOf } from './ollama'
 

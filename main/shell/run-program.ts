@@ -20,8 +20,8 @@ export interface ProgramOptions {
   version: string
   /** The program's own folder. */
   appDir: string
-  /** Reads the code of all areas; their setups are called in this order. It happens while the browser starts. */
-  loadAreas(): Promise<((program: Program) => void)[]>
+  /** Reads the code of all areas. It happens while the browser starts. */
+  loadAreas(): Promise<{ setUpAreas(program: Program): void }>
 }
 
 /** From the first line of the process to the open window. */
@@ -69,7 +69,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
   const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
   stores.settings.openKeys(platform.secrets)
   const { program, window } = openFrame({ ...stores, platform, version, appDir })
-  for (const setUp of areas) setUp(program)
+  areas.setUpAreas(program)
   answerUnbuilt(platform.channels)
   await window.open(args)
   tellOfSettingsTrouble(program)

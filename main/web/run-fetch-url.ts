@@ -1,4 +1,4 @@
-import { estimateTokens } from '../../shared/token-estimate'
+import { estimateTokens } from '../../shared/models/token-estimate'
 import type { ToolResult } from '../../shared/tool'
 import type { FetchMeta, PageDigest, WebPage } from '../../shared/workspace'
 import { notesText } from './notes/notes-text'

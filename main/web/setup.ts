@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { webRequests } from '../../shared/channels/web'
 import type { WebPage } from '../../shared/workspace'
-import { describeRequestError } from '../chat'
+import { describeRequestError } from '../models'
 import { answerRequests, type Program } from '../shell'
 import { findPassage } from './passages/find-passage'
 import { HiddenReader } from './reading/hidden-reader'

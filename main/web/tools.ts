@@ -1,11 +1,5 @@
-import {
-  type LocalModels,
-  normalizeBaseUrl,
-  noServerToolsHosts,
-  serverWebTools,
-  type ToolFamily,
-  type Turn,
-} from '../chat'
+import type { ToolFamily, Turn } from '../chat'
+import { type LocalModels, normalizeBaseUrl, noServerToolsHosts, serverWebTools } from '../models'
 import type { Program } from '../shell'
 import { pageReaderFor } from './notes/page-reader'
 import { readWebPage } from './reading/read-web-page'

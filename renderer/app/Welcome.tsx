@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { enabledModels, hasUsableModel } from '../../shared/model-choice'
-import { findPreset, newProviderFromPreset } from '../../shared/provider-presets'
+import { enabledModels, hasUsableModel } from '../../shared/models/model-choice'
+import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
 import { translate } from '../../shared/texts/translate'
 import { greeting } from '../content/time-labels'
 import { Button } from '../kit/Button'

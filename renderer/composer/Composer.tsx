@@ -1,5 +1,5 @@
 import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
-import { isVideoModelEntry } from '../../shared/model-kinds'
+import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { classNames } from '../kit/class-names'
 import { useStore, warmLocalModel } from '../state'
 import { AttachmentRow } from './AttachmentRow'

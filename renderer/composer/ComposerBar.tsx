@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react'
-import { isVideoModelEntry } from '../../shared/model-kinds'
+import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon } from '../kit/icons'

@@ -1,4 +1,4 @@
-import { isMediaModel, isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
+import { isMediaModel, isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
 import type { ModelEntry } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'

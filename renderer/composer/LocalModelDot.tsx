@@ -1,4 +1,4 @@
-import type { LocalModelStatus } from '../../shared/local-models'
+import type { LocalModelStatus } from '../../shared/models/local-models'
 import { translate } from '../../shared/texts/translate'
 import './LocalModelDot.css'
 

@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from 'react'
-import { modelLabel } from '../../shared/model-labels'
+import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { DownIcon } from '../kit/icons'

@@ -1,4 +1,4 @@
-import { modelLabel } from '../../shared/model-labels'
+import { modelLabel } from '../../shared/models/model-labels'
 import type { ModelChoice, ProviderEntry } from '../../shared/providers'
 
 /** The models of one service. */

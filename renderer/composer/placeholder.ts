@@ -1,4 +1,4 @@
-import { isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
+import { isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
 import type { ModelChoice } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import type { PendingAttachment } from './attachments'

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import { isPictureModel, isVideoModelEntry } from '../../shared/model-kinds'
+import { isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
 import type { ModelChoice } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'

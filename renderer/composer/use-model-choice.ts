@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { resolveModelChoice } from '../../shared/model-choice'
+import { resolveModelChoice } from '../../shared/models/model-choice'
 import type { ModelChoice } from '../../shared/providers'
 import { currentModelRef, useStore } from '../state'
 

@@ -1,4 +1,4 @@
-import { type EffortLevel, effortLevels } from '../../shared/effort'
+import { type EffortLevel, effortLevels } from '../../shared/models/effort'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { effortLabels } from '../state'

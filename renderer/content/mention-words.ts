@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../shared/model-kinds'
+import type { MediaKind } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 
 /**

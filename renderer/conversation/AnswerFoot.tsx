@@ -1,6 +1,6 @@
 import type { MessageVariant } from '../../shared/conversation'
-import { isPictureModel, isVideoModel } from '../../shared/model-kinds'
-import { modelLabel } from '../../shared/model-labels'
+import { isPictureModel, isVideoModel } from '../../shared/models/model-kinds'
+import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/clock'
 import { useCopyFlag } from '../content/copy-text'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { accountPresetId } from '../../shared/account'
-import { findPreset } from '../../shared/provider-presets'
+import { findPreset } from '../../shared/models/provider-presets'
 import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { IconButton } from '../kit/IconButton'

@@ -1,4 +1,4 @@
-import { findPreset, newProviderFromPreset } from '../../shared/provider-presets'
+import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../shared/providers'
 import type { Answers } from './use-guide'
 

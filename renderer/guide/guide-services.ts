@@ -1,4 +1,4 @@
-import { findPreset, type ProviderPreset } from '../../shared/provider-presets'
+import { findPreset, type ProviderPreset } from '../../shared/models/provider-presets'
 
 /** The services that the guide offers, in this order. */
 const offered = [

@@ -1,5 +1,5 @@
 import { accountPresetId } from '../../shared/account'
-import { formatPrice } from '../../shared/prices'
+import { formatPrice } from '../../shared/models/prices'
 import { getStoreState } from '../state'
 import type { Guide } from './use-guide'
 

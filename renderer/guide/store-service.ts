@@ -1,4 +1,4 @@
-import { findPreset, newModelEntry } from '../../shared/provider-presets'
+import { findPreset, newModelEntry } from '../../shared/models/provider-presets'
 import type { ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../../shared/providers'
 import { markEffortRejected, updateSettings } from '../state'
 

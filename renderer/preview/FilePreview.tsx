@@ -1,6 +1,6 @@
 import { type ComponentType, useState } from 'react'
 import { fileExt, textExtensions } from '../../shared/file-types'
-import { mediaKindOf } from '../../shared/model-kinds'
+import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'
 import { openFile } from '../content/media/open-file'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { MediaKind } from '../../shared/model-kinds'
+import type { MediaKind } from '../../shared/models/model-kinds'
 import { Picture } from '../content/media/Picture'
 import { ipcClient } from '../state'
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { type Project, projectColors } from '../../shared/conversation'
-import { enabledModels } from '../../shared/model-choice'
+import { enabledModels } from '../../shared/models/model-choice'
 import type { ModelRef } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { baseName } from '../content/steps/paths'

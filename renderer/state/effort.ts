@@ -5,8 +5,8 @@ import {
   effortRequestFields,
   pickEffort,
   type ThinkingFields,
-} from '../../shared/effort'
-import { effortProfileFor } from '../../shared/effort-profiles'
+} from '../../shared/models/effort'
+import { effortProfileFor } from '../../shared/models/effort-profiles'
 import type { ModelChoice } from '../../shared/providers'
 import type { ModelKey, Settings, ThinkingSettings } from '../../shared/settings'
 import { cachedLocalStatus } from './local-models'

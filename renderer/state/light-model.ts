@@ -1,4 +1,4 @@
-import { isMediaModel, isVideoModelEntry } from '../../shared/model-kinds'
+import { isMediaModel, isVideoModelEntry } from '../../shared/models/model-kinds'
 import type { ModelChoice, ModelEntry } from '../../shared/providers'
 
 /** Think long, which small jobs aren't worth. */

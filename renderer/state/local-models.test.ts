@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { LocalModelStatus } from '../../shared/local-models'
+import type { LocalModelStatus } from '../../shared/models/local-models'
 import { settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { effortProfileOfChoice } from './effort'

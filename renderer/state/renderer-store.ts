@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
-import { registerModelCaps } from '../../shared/model-kinds'
-import { rebuildModelLabels } from '../../shared/model-labels'
+import { registerModelCaps } from '../../shared/models/model-kinds'
+import { rebuildModelLabels } from '../../shared/models/model-labels'
 import { initialState, type RendererState } from './renderer-state'
 
 let state = initialState()

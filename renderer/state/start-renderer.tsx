@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import type { HardwareInfo } from '../../shared/local-models'
+import type { HardwareInfo } from '../../shared/models/local-models'
 import { translate } from '../../shared/texts/translate'
 import { watchPointer } from '../kit/view-transition'
 import { bootRenderer } from './boot'

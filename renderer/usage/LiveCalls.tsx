@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { formatClock, formatCompact } from '../../shared/format'
-import { modelLabel } from '../../shared/model-labels'
+import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import type { UsageRecord } from '../../shared/usage'
 import { mediaUsageText, usageKindLabels, usageTooltip } from '../content/usage-texts'

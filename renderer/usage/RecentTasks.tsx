@@ -1,5 +1,5 @@
 import { dayKey, formatClock, formatCompact, formatInteger } from '../../shared/format'
-import { modelLabel } from '../../shared/model-labels'
+import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import type { UsageTask } from '../../shared/usage'
 import { powerModeLabels } from '../content/power/labels'

@@ -1,4 +1,4 @@
-import type { HardwareInfo, LoadedLocalModel, LocalModelStatus } from '../local-models'
+import type { HardwareInfo, LoadedLocalModel, LocalModelStatus } from '../models/local-models'
 import type { ProviderEntry } from '../providers'
 import { ask, tell } from './row'
 

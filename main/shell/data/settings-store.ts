@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Secrets } from '../../../desktop'
 import { mergeSettings } from '../../../shared/merge-settings'
-import { registerModelCaps } from '../../../shared/model-kinds'
+import { registerModelCaps } from '../../../shared/models/model-kinds'
 import type { Settings } from '../../../shared/settings'
 import { keepOutOfLog, log } from '../log'
 import { Signal } from '../signal'

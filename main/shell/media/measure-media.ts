@@ -1,4 +1,4 @@
-import type { MediaMeasure } from '../../../shared/token-estimate'
+import type { MediaMeasure } from '../../../shared/models/token-estimate'
 import { probeMedia } from './probe-media'
 
 const kept = 200

@@ -1,4 +1,4 @@
-import type { MediaKind } from '../../../shared/model-kinds'
+import type { MediaKind } from '../../../shared/models/model-kinds'
 
 /** What the first bytes of a medium say about it, in pixels and seconds. Any number may be unknown. */
 export interface MediaFacts {

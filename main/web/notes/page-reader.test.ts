@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { settingsDefaults } from '../../../shared/settings'
-import type { LocalModels, Turn } from '../../chat'
+import type { Turn } from '../../chat'
+import type { LocalModels } from '../../models'
 import type { UsageStore } from '../../shell'
 import { pageReaderFor } from './page-reader'
 

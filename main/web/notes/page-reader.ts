@@ -1,8 +1,9 @@
-import { activeHelperModel } from '../../../shared/local-models'
+import { activeHelperModel } from '../../../shared/models/local-models'
+import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
-import { estimateTokens } from '../../../shared/token-estimate'
 import type { WebPage } from '../../../shared/workspace'
-import { describeRequestError, type LocalModels, type Turn } from '../../chat'
+import type { Turn } from '../../chat'
+import { describeRequestError, type LocalModels } from '../../models'
 import { log, type Program } from '../../shell'
 import { noteTimeoutMs, type PageNotes, readPageWithLocalModel } from './read-page-with-local-model'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { estimateTokens } from '../../../shared/token-estimate'
-import type { LocalModels } from '../../chat'
+import { estimateTokens } from '../../../shared/models/token-estimate'
+import type { LocalModels } from '../../models'
 import { readPageWithLocalModel } from './read-page-with-local-model'
 
 const page = { url: 'https://a.test/', title: 'Lamps', text: 'The lamp was lit at dusk. '.repeat(4000) }

@@ -1,7 +1,7 @@
+import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
-import { estimateTokens } from '../../../shared/token-estimate'
 import type { WebPage } from '../../../shared/workspace'
-import type { LocalModels } from '../../chat'
+import type { LocalModels } from '../../models'
 import { log } from '../../shell'
 
 /** Notes that a model on this computer took of a page. */

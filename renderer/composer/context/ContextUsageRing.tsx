@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, useState } from 'react'
 import type { ContextUsage } from '../../../shared/chat'
-import { isMediaModel } from '../../../shared/model-kinds'
+import { isMediaModel } from '../../../shared/models/model-kinds'
 import { type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'

@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { isMediaModel } from '../../../shared/model-kinds'
+import { isMediaModel } from '../../../shared/models/model-kinds'
 import { effectivePowerMode } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'

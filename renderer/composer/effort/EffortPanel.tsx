@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type EffortLevel, type EffortProfile, effortLevels, pickEffort } from '../../../shared/effort'
+import { type EffortLevel, type EffortProfile, effortLevels, pickEffort } from '../../../shared/models/effort'
 import type { ModelChoice } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { PowerPanel } from '../../content/power/PowerPanel'

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { type EffortLevel, effortLevels } from '../../../shared/effort'
+import { type EffortLevel, effortLevels } from '../../../shared/models/effort'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { effortLabels } from '../../state'

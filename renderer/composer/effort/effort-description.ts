@@ -1,4 +1,4 @@
-import { type EffortLevel, type EffortProfile, effortValue, thinkingBudgets } from '../../../shared/effort'
+import { type EffortLevel, type EffortProfile, effortValue, thinkingBudgets } from '../../../shared/models/effort'
 import { translate } from '../../../shared/texts/translate'
 
 export interface EffortDescription {

@@ -1,4 +1,4 @@
-import { type EffortLevel, effortLevels } from '../../../shared/effort'
+import { type EffortLevel, effortLevels } from '../../../shared/models/effort'
 import { animateUnlessReduced, isReducedMotion } from '../../kit/motion'
 import { paintGlow, smoothstep } from './glow'
 import { glowColor, type Rgb, rgbOfCss } from './glow-color'

@@ -1,4 +1,4 @@
-import { type EffortLevel, effortLevels } from '../../../shared/effort'
+import { type EffortLevel, effortLevels } from '../../../shared/models/effort'
 
 /** Where things stand on the slider's track, in px from its left edge. Its stops are the levels. */
 

@@ -1,5 +1,5 @@
 import { type Links, Marked, type MarkedExtension, Renderer, type Token, type Tokens } from 'marked'
-import { mediaKindOf } from '../../../shared/model-kinds'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { nestedCodeBlockHtml } from '../code/nested-code'
 import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'

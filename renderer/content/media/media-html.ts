@@ -1,4 +1,4 @@
-import { mediaKindOf } from '../../../shared/model-kinds'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { escapeHtml } from '../escape-html'
 import { fileNameOfUrl, isPlayableInPage, urlExt } from './addresses'

@@ -1,4 +1,4 @@
-import type { ContextWindow } from '../../../shared/context-window'
+import type { ContextWindow } from '../../../shared/models/context-window'
 import type { PowerMode } from '../../../shared/power'
 
 /** Texts to translate. */

@@ -1,5 +1,5 @@
 import { activeVariant, type MessageVariant } from '../../../shared/conversation'
-import { modelLabel } from '../../../shared/model-labels'
+import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { AttachIcon } from '../../kit/icons'
 import { answerText, isMac } from '../../state'

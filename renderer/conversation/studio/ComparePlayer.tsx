@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { formatMinutesSeconds } from '../../../shared/media-time'
+import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import { IconButton } from '../../kit/IconButton'
 import { PauseIcon, PlayIcon } from '../../kit/icons'

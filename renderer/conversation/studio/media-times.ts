@@ -1,4 +1,4 @@
-import { formatMinutesSeconds, formatSrtTime } from '../../../shared/media-time'
+import { formatMinutesSeconds, formatSrtTime } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 
 /** "3 秒", "59.9 秒", "1:05" */

@@ -1,4 +1,4 @@
-import { localHelperCandidates, pickHelperModel } from '../../../shared/local-models'
+import { localHelperCandidates, pickHelperModel } from '../../../shared/models/local-models'
 import type { LocalHelper, Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'

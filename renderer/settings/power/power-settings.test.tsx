@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { newModelEntry } from '../../../shared/provider-presets'
+import { newModelEntry } from '../../../shared/models/provider-presets'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { PowerPanel } from '../../content/power/PowerPanel'

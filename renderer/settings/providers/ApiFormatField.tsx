@@ -1,4 +1,4 @@
-import { apiFormatOf } from '../../../shared/api-format'
+import { apiFormatOf } from '../../../shared/models/api-format'
 import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Field } from '../../kit/Field'

@@ -1,4 +1,4 @@
-import { formatTokenCount, resolveContextWindow } from '../../../shared/context-window'
+import { formatTokenCount, resolveContextWindow } from '../../../shared/models/context-window'
 import type { ModelEntry } from '../../../shared/providers'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import { contextSourceLabels } from '../../content/power/labels'

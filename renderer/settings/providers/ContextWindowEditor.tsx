@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatTokenCount, resolveContextWindow } from '../../../shared/context-window'
+import { formatTokenCount, resolveContextWindow } from '../../../shared/models/context-window'
 import type { ModelEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { contextSourceLabels } from '../../content/power/labels'

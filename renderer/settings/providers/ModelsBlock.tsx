@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
-import { isLocalEndpoint } from '../../../shared/endpoints'
-import { newModelEntry } from '../../../shared/provider-presets'
+import { isLocalEndpoint } from '../../../shared/models/endpoints'
+import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import { NearSlot } from '../../content/NearSlot'

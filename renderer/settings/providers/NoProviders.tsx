@@ -1,4 +1,4 @@
-import type { ProviderPreset } from '../../../shared/provider-presets'
+import type { ProviderPreset } from '../../../shared/models/provider-presets'
 import { translate } from '../../../shared/texts/translate'
 import { SparkLogo } from '../../kit/SparkLogo'
 import { ProviderAvatar } from './ProviderAvatar'

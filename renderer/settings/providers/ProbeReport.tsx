@@ -1,4 +1,4 @@
-import { apiFormatOf } from '../../../shared/api-format'
+import { apiFormatOf } from '../../../shared/models/api-format'
 import type { ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { relativeTime } from '../../content/time-labels'

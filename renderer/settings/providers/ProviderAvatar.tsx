@@ -1,4 +1,4 @@
-import { findPreset } from '../../../shared/provider-presets'
+import { findPreset } from '../../../shared/models/provider-presets'
 import { SparkLogo } from '../../kit/SparkLogo'
 import './ProviderAvatar.css'
 

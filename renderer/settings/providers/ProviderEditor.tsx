@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { apiFormatOf } from '../../../shared/api-format'
-import { findPreset } from '../../../shared/provider-presets'
+import { apiFormatOf } from '../../../shared/models/api-format'
+import { findPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { findPreset, type ProviderPreset, providerPresets } from '../../../shared/provider-presets'
+import { findPreset, type ProviderPreset, providerPresets } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'

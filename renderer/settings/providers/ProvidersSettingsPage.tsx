@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ProviderPreset } from '../../../shared/provider-presets'
+import type { ProviderPreset } from '../../../shared/models/provider-presets'
 import { useSettings } from '../use-settings'
 import { addProvider } from './edit-providers'
 import { NoProviders } from './NoProviders'

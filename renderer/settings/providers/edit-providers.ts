@@ -1,4 +1,4 @@
-import { newProviderFromPreset, type ProviderPreset } from '../../../shared/provider-presets'
+import { newProviderFromPreset, type ProviderPreset } from '../../../shared/models/provider-presets'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
 import { getStoreState, updateSettings } from '../../state'
 

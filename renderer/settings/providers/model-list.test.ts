@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ListedModel } from '../../../shared/channels/chat'
-import { newModelEntry, newProviderFromPreset, providerPresets } from '../../../shared/provider-presets'
+import { newModelEntry, newProviderFromPreset, providerPresets } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { findModels, mergeModelList } from './model-list'

@@ -1,7 +1,7 @@
-import { apiFormatOf } from '../../../shared/api-format'
 import type { ListedModel } from '../../../shared/channels/chat'
-import { isMediaModel, isVideoModelEntry } from '../../../shared/model-kinds'
-import { newModelEntry } from '../../../shared/provider-presets'
+import { apiFormatOf } from '../../../shared/models/api-format'
+import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
 import { ipcClient } from '../../state'
 

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { newModelEntry } from '../../../shared/provider-presets'
+import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ProbeResult, ProviderEntry } from '../../../shared/providers'
 import { settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'

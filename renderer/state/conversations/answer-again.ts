@@ -1,6 +1,6 @@
 import type { ReplyTarget } from '../../../shared/chat'
 import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { forgetResumableOf } from '../turns/resume'

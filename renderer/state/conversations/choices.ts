@@ -4,7 +4,7 @@
  */
 import type { ContextUsage } from '../../../shared/chat'
 import { activeVariant, type Conversation } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
 import type { RendererState } from '../renderer-state'

@@ -1,5 +1,5 @@
 import { activeVariant, type Conversation } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { pickLightModel } from '../light-model'

@@ -1,6 +1,6 @@
 import type { Attachment } from '../../../shared/conversation'
 import { fileExt, textExtensions } from '../../../shared/file-types'
-import { mediaKindOf } from '../../../shared/model-kinds'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { cleanIpcError } from '../clean-ipc-error'

@@ -1,5 +1,5 @@
 import type { MessageVariant } from '../../../shared/conversation'
-import { mediaKindOf } from '../../../shared/model-kinds'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 
 /** What an answer says, with the pictures and videos it made as Markdown pictures. */

@@ -1,6 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { type AnswerMessage, activeVariant, type Message } from '../../../shared/conversation'
-import { isMediaModel } from '../../../shared/model-kinds'
+import { isMediaModel } from '../../../shared/models/model-kinds'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, type MadeMedia, mediaMadeIn } from './honesty-note'

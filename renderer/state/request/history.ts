@@ -5,8 +5,8 @@ import {
   type MessageFold,
   type SentMessage,
 } from '../../../shared/conversation'
+import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { Settings } from '../../../shared/settings'
-import { estimateTokens } from '../../../shared/token-estimate'
 
 /** Stands where a run of messages was folded away. */
 export interface FoldPlaceholder extends SentMessage {

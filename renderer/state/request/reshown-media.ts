@@ -1,6 +1,6 @@
 import type { ContentPart } from '../../../shared/chat'
 import { activeVariant, type MessageVariant, type VideoFacts } from '../../../shared/conversation'
-import { mediaKindOf } from '../../../shared/model-kinds'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { markdownMedia } from './answer-text'
 import type { HistoryMessage } from './history'

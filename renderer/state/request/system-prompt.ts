@@ -1,5 +1,5 @@
 import type { Conversation } from '../../../shared/conversation'
-import { isMediaModel } from '../../../shared/model-kinds'
+import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { Settings } from '../../../shared/settings'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { TurnFlags } from './turn-flags'

@@ -1,7 +1,7 @@
 import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
 import type { ToolPart } from '../../../shared/conversation'
 import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
-import { formatMinutesSeconds } from '../../../shared/media-time'
+import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import type {
   BrowserToolMeta,

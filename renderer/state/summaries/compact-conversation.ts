@@ -1,6 +1,6 @@
 import type { Conversation, RunningSummary } from '../../../shared/conversation'
-import { activeHelperModel } from '../../../shared/local-models'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { activeHelperModel } from '../../../shared/models/local-models'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { resolvePowerProfile } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'

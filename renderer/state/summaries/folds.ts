@@ -1,5 +1,5 @@
 import type { Conversation } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { cleanIpcError } from '../clean-ipc-error'

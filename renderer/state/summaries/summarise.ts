@@ -1,5 +1,5 @@
-import { isMediaModel, isVideoModelEntry } from '../../../shared/model-kinds'
-import { needsApiKey } from '../../../shared/provider-presets'
+import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import { modelCall } from '../conversations/model-call'
 import { ipcClient } from '../ipc'

@@ -1,5 +1,5 @@
+import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { ModelChoice } from '../../../shared/providers'
-import { estimateTokens } from '../../../shared/token-estimate'
 import { ipcClient } from '../ipc'
 import type { HistoryMessage } from '../request/history'
 import { summarise } from './summarise'

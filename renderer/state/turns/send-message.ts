@@ -1,5 +1,5 @@
 import { type Attachment, type Conversation, firstTitle, type MessageTimer } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { LoopStart } from '../../../shared/schedule'

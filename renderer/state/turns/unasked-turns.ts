@@ -1,7 +1,7 @@
 /** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
 import type { Conversation, SentMessage } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/model-choice'
-import { needsApiKey } from '../../../shared/provider-presets'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
+import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { ConversationCron, ScheduledTask, ScheduleRun, ScheduleRunReport } from '../../../shared/schedule'

@@ -1,0 +1,115 @@
+import type { Protocol } from 'devtools-protocol'
+import type { HiddenOptions, HiddenPage, Page, Size } from '../api'
+import type { Session } from '../browser/devtools'
+import { keyNamed, sendKey, sendMouse } from '../browser/input'
+import { BrowserPage, type PageServices } from '../page'
+import { toBrowser } from '../wire/addresses'
+import { LivePicture } from './live'
+import type { MouseInput } from './live-input'
+
+/** A page of the hidden browser. Nobody sees it, unless its picture is shown in a page of a window. */
+export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
+  /** In the page's own pixels. */
+  size: Size
+  private readonly frames = new Set<string>()
+  private readonly live = new LivePicture(this)
+  /** The address that a page which may not leave was given. */
+  private given = ''
+
+  constructor(
+    services: PageServices,
+    private readonly hidden: HiddenOptions,
+  ) {
+    super(services, hidden)
+    this.size = hidden.size
+  }
+
+  override async attach(session: Session, info: Protocol.Target.TargetInfo): Promise<void> {
+    this.session = session
+    this.frames.add(info.targetId)
+    session.on('Page.frameAttached', ({ frameId }) => this.frames.add(frameId))
+    session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId))
+    session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt }) => {
+      session.tell('Page.handleJavaScriptDialog', { accept: true, promptText: defaultPrompt })
+      if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message })
+    })
+    this.setSize(1)
+    if (this.hidden.transparent) {
+      session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
+    }
+    await Promise.all([this.refuseRequests(session), super.attach(session, info)])
+  }
+
+  override load(address: string): Promise<void> {
+    this.given = toBrowser(address, this.services.key)
+    return super.load(address)
+  }
+
+  destroy(): void {
+    this.services.browser.tell('Target.closeTarget', { targetId: this.targetId })
+    this.end()
+  }
+
+  resize(size: Size, zoom = 1): void {
+    this.size = { width: Math.round(size.width / zoom), height: Math.round(size.height / zoom) }
+    this.zoomFactor = zoom
+    this.setSize(zoom)
+  }
+
+  mouse(event: MouseInput): Promise<void> {
+    return sendMouse(this.devtools(), event)
+  }
+
+  async key(name: string): Promise<void> {
+    const key = keyNamed(name)
+    await sendKey(this.devtools(), key, 'down')
+    await sendKey(this.devtools(), key, 'up')
+  }
+
+  async insertText(text: string): Promise<void> {
+    await this.devtools().send('Input.insertText', { text })
+  }
+
+  showIn(viewer: Page | null): void {
+    if (this.session) this.live.showIn(viewer instanceof BrowserPage ? viewer : null, this.session)
+  }
+
+  /** Whether a frame of that id belongs to the page. */
+  holds(frameId: string): boolean {
+    return this.frames.has(frameId)
+  }
+
+  /** The page wanted a window of its own. */
+  popup(address: string): void {
+    if (this.hidden.popups !== 'sameTab' || !/^https?:/.test(address)) return
+    this.load(address).catch(() => {}) // told as "loadFailed"
+  }
+
+  /** Empties the whole profile that the page lives in. */
+  async clearStorage(): Promise<void> {
+    const session = this.devtools()
+    await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+    await session.send('Storage.clearCookies')
+    await session.send('Network.clearBrowserCache')
+  }
+
+  private setSize(zoom: number): void {
+    const deviceScaleFactor = (this.hidden.scale ?? 1) * zoom
+    this.session?.tell('Emulation.setDeviceMetricsOverride', { ...this.size, deviceScaleFactor, mobile: false })
+  }
+
+  private async refuseRequests(session: Session): Promise<void> {
+    const { images = true, stayOn } = this.hidden
+    const patterns: Protocol.Fetch.RequestPattern[] = []
+    if (!images) patterns.push({ resourceType: 'Image' })
+    if (stayOn) patterns.push({ resourceType: 'Document' })
+    if (patterns.length === 0) return
+    session.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType }) => {
+      const stays = frameId !== this.targetId || request.url === this.given
+      const refused = resourceType === 'Image' || !stays
+      if (refused) session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      else session.tell('Fetch.continueRequest', { requestId })
+    })
+    await session.send('Fetch.enable', { patterns })
+  }
+}

@@ -1,0 +1,143 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Desktop, servePages, startDesktop } from '../headless.fixture'
+import type { HiddenOptions } from '../index'
+import { httpProxy, type TestProxy } from '../net/proxies.fixture'
+
+const site = createServer((q, r) => {
+  if (q.url === '/file') r.setHeader('content-disposition', 'attachment; filename="a b.zip"')
+  else r.setHeader('content-type', 'text/html')
+  r.end(`<title>${q.headers.host}${q.url}</title><img src="/picture.png"><input id="field" style="width: 100px">`)
+})
+const requests: string[] = []
+let address = ''
+let proxy: TestProxy
+let desktop: Desktop
+
+beforeAll(async () => {
+  site.on('request', q => requests.push(q.url ?? ''))
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
+  const { port } = site.address() as AddressInfo
+  address = `http://127.0.0.1:${port}`
+  proxy = await httpProxy(port)
+  desktop = await startDesktop()
+  servePages(desktop.platform, {
+    '/index.html': '<body style="margin: 0"><div id="box" style="position: relative; width: 400px; height: 300px">',
+    '/slides.html': '<body style="margin: 0"><div style="width: 50px; height: 50px; background: red">',
+  })
+})
+afterAll(async () => {
+  await desktop.stop()
+  site.closeAllConnections()
+  site.close()
+  proxy.close()
+})
+
+const open = (options: Partial<HiddenOptions> = {}) =>
+  desktop.platform.hidden.open({
+    kind: 'reader',
+    profile: { name: 'reader', proxy: 'app' },
+    size: { width: 400, height: 300 },
+    ...options,
+  })
+
+test('a page of ours speaks to the program, stays where it is and is photographed with its transparency', async () => {
+  const heard = vi.fn()
+  desktop.platform.channels.on('ready', heard, ['slides'])
+  const page = await open({
+    kind: 'slides',
+    address: 'app://zivel/slides.html',
+    bridge: 'function bridge(port) { port.send("ready") }',
+    scale: 3,
+    transparent: true,
+    stayOn: true,
+  })
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(page), 20_000)
+  await page.run(`location = ${JSON.stringify(address)}`).catch(() => {})
+  const picture = await page.capture()
+  expect([picture.width, picture.height]).toEqual([1200, 900])
+  const pixel = (x: number, y: number) => [...picture.crop({ x, y, width: 1, height: 1 }).bgra]
+  expect([pixel(149, 149), pixel(151, 151)]).toEqual([
+    [0, 0, 255, 255],
+    [0, 0, 0, 0],
+  ])
+  expect(page.address).toBe('app://zivel/slides.html')
+  page.destroy()
+  expect(page.destroyed).toBe(true)
+})
+
+test('a foreign page cannot hold anybody up or bring anything onto the computer', async () => {
+  const page = await open({ images: false, popups: 'sameTab' })
+  const [dialog, refused] = [vi.fn(), vi.fn()]
+  page.on('dialog', dialog)
+  page.on('downloadRefused', refused)
+  requests.length = 0
+  await page.load(`${address}/first`)
+  expect(await page.run('document.title')).toMatch(/first$/)
+  expect(requests).toContain('/first')
+  expect(requests).not.toContain('/picture.png')
+  expect(await page.run('[confirm("Sure?"), prompt("Name", "Ada")]')).toEqual([true, 'Ada'])
+  expect(dialog.mock.calls).toEqual([[{ kind: 'confirm', text: 'Sure?' }], [{ kind: 'prompt', text: 'Name' }]])
+  await expect(page.load(`${address}/file`)).rejects.toThrow('ERR_ABORTED')
+  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith({ name: 'a b.zip', address: `${address}/file` }), 20_000)
+  await page.run('window.open("/second", "_blank", "noopener")', { gesture: true })
+  await vi.waitFor(() => expect(page.title).toMatch(/second$/), 20_000)
+  page.destroy()
+})
+
+test('the program decides which proxy a profile takes, and its pages say what went wrong', async () => {
+  desktop.platform.net.setProxy({ mode: 'custom', url: `127.0.0.1:${proxy.port}` })
+  const page = await open()
+  await page.load('http://far.test/')
+  expect(await page.run('document.title')).toBe('far.test/')
+  desktop.platform.net.setProxy({ mode: 'custom', url: '127.0.0.1:2' })
+  await expect(page.load('https://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
+  const failed = new Promise(resolve => page.on('loadFailed', resolve))
+  await page.run('location = "http://127.0.0.1:2/"')
+  expect(await failed).toMatchObject({ code: 'ERR_CONNECTION_REFUSED', address: 'http://127.0.0.1:2/' })
+  page.destroy()
+})
+
+test('profiles keep apart what pages store, and forget it when told to', async () => {
+  const kept = { name: 'browser', keep: true, proxy: 'system' } as const
+  const cookie = async (profile: HiddenOptions['profile'], script = 'document.cookie') => {
+    const page = await open({ profile })
+    await page.load(address)
+    const value = await page.run(script)
+    page.destroy()
+    return value
+  }
+  await cookie(kept, 'document.cookie = "a=b; max-age=1000"')
+  expect(await cookie({ name: 'other', proxy: 'system' })).toBe('')
+  expect(await cookie(kept)).toBe('a=b')
+  await desktop.platform.hidden.profile(kept).clear()
+  expect(await cookie(kept)).toBe('')
+})
+
+test('a hidden page is shown in a window, where the user works in it', async () => {
+  const window = await desktop.open()
+  const page = await open()
+  await page.load(address)
+  page.resize({ width: 400, height: 300 }, 0.5)
+  page.showIn(window.page)
+  await window.page.run(`port.live(document.getElementById('box'), ${JSON.stringify(page.id)})`)
+  const drawn = 'document.querySelector("canvas")?.width'
+  await vi.waitFor(async () => expect(await window.page.run(drawn)).toBe(800), 20_000)
+  const [x, y] = (await page.run(
+    '(() => { const { x, y } = field.getBoundingClientRect(); return [x + 10, y + 5] })()',
+  )) as [number, number]
+  await window.page.run(`{
+    const canvas = document.querySelector('canvas')
+    const place = { clientX: ${x / 2}, clientY: ${y / 2}, bubbles: true, detail: 1 }
+    canvas.dispatchEvent(new MouseEvent('mousedown', place))
+    canvas.dispatchEvent(new MouseEvent('mouseup', place))
+    const keys = document.querySelector('textarea')
+    keys.dispatchEvent(new KeyboardEvent('keydown', { key: 'h', code: 'KeyH' }))
+    keys.dispatchEvent(new CompositionEvent('compositionupdate', { data: 'ni' }))
+    keys.dispatchEvent(new CompositionEvent('compositionend', { data: '你' }))
+  }`)
+  await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h你'), 20_000)
+  window.destroy()
+  page.destroy()
+})

@@ -1,0 +1,143 @@
+import type { HiddenOptions, HiddenPages, Profile, ProfileOptions } from '../api'
+import { type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
+import { turnAwayPopup } from '../browser/popups'
+import { holdTargets, type Target } from '../browser/targets'
+import type { Relay } from '../net/relay'
+import type { PageServices } from '../page'
+import { BrowserHiddenPage } from './hidden-page'
+import { Profiles } from './profiles'
+
+interface HiddenServices extends Omit<PageServices, 'browser' | 'lastErrors' | 'titleBar' | 'failureOf'> {
+  launch: Omit<LaunchOptions, 'headless' | 'switches'>
+  /** Foreign pages see an ordinary browser. */
+  userAgent: string
+  /** Pixels per unit of the screen on which live pictures are shown. */
+  scale(): number
+  /** The way for pages that follow the program's own proxy setting. */
+  startRelay(): Promise<Relay>
+}
+interface Run {
+  browser: RunningBrowser
+  profiles: Profiles
+  services: PageServices
+}
+
+/** Starting the browser takes half a second; without pages it still takes 170 MB. */
+const idleFor = 5 * 60_000
+const closesWithin = 2000
+const firstAddress = (page: BrowserHiddenPage) => `about:blank#${page.id}`
+
+/**
+ * Pages that nobody sees. A browser of their own draws them, as the hidden tabs of a visible one get no frames. It
+ * starts with the first page.
+ */
+export class BrowserHiddenPages implements HiddenPages {
+  private readonly known = new Set<BrowserHiddenPage>()
+  private run: Promise<Run> | null = null
+  private idle: NodeJS.Timeout | undefined
+  private dark = false
+
+  constructor(private readonly services: HiddenServices) {}
+
+  async open(options: HiddenOptions): Promise<BrowserHiddenPage> {
+    clearTimeout(this.idle)
+    const { browser, profiles, services } = await this.start()
+    const page = new BrowserHiddenPage(services, options)
+    this.known.add(page)
+    void page.ended.then(() => this.forget(page))
+    try {
+      const browserContextId = await profiles.use(options.profile)
+      // Only pages with a window of their own get frames.
+      const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
+      await browser.tools.root.send('Target.createTarget', target)
+      await page.prepared
+    } catch (error) {
+      page.destroy()
+      throw error
+    }
+    page.setDark(this.dark)
+    if (options.address) page.load(options.address).catch(() => {}) // told as "loadFailed"
+    return page
+  }
+
+  profile(options: ProfileOptions): Profile {
+    return { clear: () => this.clear(options) }
+  }
+
+  setDark(dark: boolean): void {
+    this.dark = dark
+    for (const page of this.known) page.setDark(dark)
+  }
+
+  pages(): BrowserHiddenPage[] {
+    return [...this.known]
+  }
+
+  /** Asked to close, the browser writes what pages have stored. */
+  async close(): Promise<void> {
+    const run = await this.run?.catch(() => null)
+    if (!run) return
+    run.browser.tools.root.tell('Browser.close')
+    await Promise.race([run.browser.tools.root.ended, new Promise(resolve => setTimeout(resolve, closesWithin))])
+  }
+
+  private start(): Promise<Run> {
+    this.run ??= this.launch()
+    return this.run
+  }
+
+  private async launch(): Promise<Run> {
+    const { launch, userAgent, scale, startRelay, ...pageServices } = this.services
+    const relay = await startRelay()
+    const switches = [
+      '--mute-audio',
+      '--disable-blink-features=AutomationControlled',
+      `--user-agent=${userAgent}`,
+      `--force-device-scale-factor=${scale()}`,
+    ]
+    const browser = launchBrowser({ ...launch, headless: true, switches })
+    const { root } = browser.tools
+    void root.ended.then(() => {
+      relay.close()
+      this.run = null
+    })
+    root.on('Browser.downloadWillBegin', ({ frameId, url, suggestedFilename }) => {
+      const page = this.pages().find(entry => entry.holds(frameId))
+      page?.emit('downloadRefused', { name: suggestedFilename, address: url })
+    })
+    await holdTargets(browser.tools.root, target => this.adopt(target))
+    return {
+      browser,
+      profiles: new Profiles(root, `http://127.0.0.1:${relay.port}`),
+      services: {
+        ...pageServices,
+        browser: root,
+        lastErrors: browser.lastErrors,
+        titleBar: 'system',
+        failureOf: relay.failureOf,
+      },
+    }
+  }
+
+  /** Takes over a target that the browser holds back: a page we asked for, or one that a page wants to open. */
+  private async adopt({ session, info }: Target): Promise<void> {
+    if (info.type !== 'page') return
+    const page = this.pages().find(entry => firstAddress(entry) === info.url)
+    if (page) return page.attach(session, info)
+    const opener = this.pages().find(entry => entry.targetId === info.openerId)
+    await turnAwayPopup(session, address => opener?.popup(address))
+  }
+
+  private forget(page: BrowserHiddenPage): void {
+    this.known.delete(page)
+    clearTimeout(this.idle)
+    if (this.known.size === 0) this.idle = setTimeout(() => void this.close(), idleFor).unref()
+  }
+
+  private async clear(profile: ProfileOptions): Promise<void> {
+    if (!profile.keep) return (await this.run)?.profiles.forget(profile.name)
+    const page = await this.open({ kind: 'none', profile, size: { width: 100, height: 100 } })
+    await page.clearStorage()
+    page.destroy()
+  }
+}

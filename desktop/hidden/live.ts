@@ -1,0 +1,89 @@
+import type { Off } from '../api'
+import type { Session } from '../browser/devtools'
+import { sendKey, sendMouse } from '../browser/input'
+import type { BrowserPage } from '../page'
+import type { BrowserHiddenPage } from './hidden-page'
+import type { LiveInput } from './live-input'
+
+// Lists that open are windows of their own, which the picture lacks. Drawn by the page instead, they are in it.
+const showLists = `{
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('select:not([multiple], [size]), ::picker(select) { appearance: base-select !important }')
+  document.adoptedStyleSheets.push(sheet)
+}`
+const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFromPoint(${x}, ${y})).cursor`
+const cursorEvery = 100
+
+/** Shows a hidden page in a page of a window, which sends back what the user does there. */
+export class LivePicture {
+  private end: Off = () => {}
+  private prepared = false
+  private cursor = ''
+  private cursorAsked = 0
+
+  constructor(private readonly page: BrowserHiddenPage) {}
+
+  showIn(viewer: BrowserPage | null, session: Session): void {
+    this.end()
+    this.end = () => {}
+    if (!viewer) return
+    if (!this.prepared) {
+      const script = { source: showLists, worldName: 'runtime', runImmediately: true }
+      session.tell('Page.addScriptToEvaluateOnNewDocument', script)
+      this.prepared = true
+    }
+    const start = () => session.tell('Page.startScreencast', { format: 'jpeg', quality: 70 })
+    const stop = () => session.tell('Page.stopScreencast')
+    const offs = [
+      session.on('Page.screencastFrame', ({ data, sessionId }) => {
+        session.tell('Page.screencastFrameAck', { sessionId })
+        viewer.send('@live-frame', this.page.id, Buffer.from(data, 'base64'))
+      }),
+      viewer.line.on('@live-input', input => {
+        if (input.page !== this.page.id) return
+        if (input.kind !== 'shown') return void this.take(input, viewer, session).catch(() => {}) // the page has gone
+        stop() // a page that stands still would send no further picture
+        start()
+      }),
+    ]
+    start()
+    this.end = () => {
+      for (const off of offs) off()
+      stop()
+    }
+  }
+
+  private async take(input: LiveInput, viewer: BrowserPage, session: Session): Promise<void> {
+    switch (input.kind) {
+      case 'mouse': {
+        const { width, height } = this.page.size
+        const { event } = input
+        const [x, y] = [event.x * width, event.y * height]
+        if (event.type === 'move') void this.showCursor(viewer, x, y)
+        const [dx, dy] = [(event.dx ?? 0) * width, (event.dy ?? 0) * height]
+        return sendMouse(session, { ...event, x, y, dx, dy })
+      }
+      case 'key':
+        return sendKey(session, input.input, input.direction)
+      case 'compose': {
+        const end = input.text.length
+        return session.send('Input.imeSetComposition', { text: input.text, selectionStart: end, selectionEnd: end })
+      }
+      case 'text':
+        return session.send('Input.insertText', { text: input.text })
+      case 'copy':
+        // The hidden browser has a clipboard of its own.
+        viewer.send('@live-copied', this.page.id, await this.page.run('getSelection().toString()', { isolated: true }))
+        if (input.cut) this.page.edit('cut')
+    }
+  }
+
+  private async showCursor(viewer: BrowserPage, x: number, y: number): Promise<void> {
+    if (Date.now() - this.cursorAsked < cursorEvery) return
+    this.cursorAsked = Date.now()
+    const cursor = String(await this.page.run(cursorAt(x, y), { isolated: true }).catch(() => 'auto'))
+    if (cursor === this.cursor) return
+    this.cursor = cursor
+    viewer.send('@live-cursor', this.page.id, cursor.replace(/^.*,\s*/, '')) // without pictures of the page's own
+  }
+}

@@ -1,0 +1,100 @@
+import type { Sharp } from 'sharp'
+import type { Picture, Pictures, Rect, Size } from '../api'
+
+const formats = ['VipsForeignLoadPng', 'VipsForeignLoadJpeg', 'VipsForeignLoadWebp', 'VipsForeignLoadNsgif']
+
+/** The picture codec. It is large, so the first use loads it. */
+async function codec() {
+  const { default: sharp } = await import('sharp')
+  // It reads many more formats, which no page of ours could show: less to go wrong with pictures from outside.
+  sharp.block({ operation: ['VipsForeignLoad'] })
+  sharp.unblock({ operation: formats })
+  return sharp
+}
+
+export const pictures: Pictures = {
+  async decode(bytes) {
+    if (bytes.length === 0) return none
+    try {
+      const { data, info } = await (await codec())(bytes)
+        .rotate() // photos say in a note which side is up
+        .toColourspace('srgb')
+        .ensureAlpha()
+        .raw()
+        .toBuffer({ resolveWithObject: true })
+      return new Pixels(swapped(data), info)
+    } catch {
+      return none // no picture, or a broken one
+    }
+  },
+  fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+class Pixels implements Picture {
+  readonly width: number
+  readonly height: number
+
+  constructor(
+    readonly bgra: Uint8Array,
+    size: Size,
+  ) {
+    this.width = size.width
+    this.height = size.height
+  }
+
+  get empty(): boolean {
+    return this.bgra.length === 0
+  }
+
+  crop(area: Rect): Picture {
+    const left = clamp(area.x, this.width)
+    const top = clamp(area.y, this.height)
+    const width = clamp(area.x + area.width, this.width) - left
+    const height = clamp(area.y + area.height, this.height) - top
+    if (width <= 0 || height <= 0) return none
+    const bgra = new Uint8Array(width * height * 4)
+    for (let row = 0; row < height; row++) {
+      const start = ((top + row) * this.width + left) * 4
+      bgra.set(this.bgra.subarray(start, start + width * 4), row * width * 4)
+    }
+    return new Pixels(bgra, { width, height })
+  }
+
+  async resize(size: Partial<Size>): Promise<Picture> {
+    if (this.empty) return this
+    const { data, info } = await (await this.encoder())
+      .resize({ width: side(size.width), height: side(size.height), fit: size.width && size.height ? 'fill' : 'cover' })
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    return new Pixels(swapped(data), info)
+  }
+
+  async png(): Promise<Uint8Array> {
+    return this.empty ? this.bgra : (await this.encoder()).png({ compressionLevel: 6 }).toBuffer()
+  }
+
+  async jpeg(quality: number): Promise<Uint8Array> {
+    return this.empty ? this.bgra : (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality }).toBuffer()
+  }
+
+  private async encoder(): Promise<Sharp> {
+    const raw = { width: this.width, height: this.height, channels: 4 } as const
+    return (await codec())(swapped(this.bgra), { raw })
+  }
+}
+
+const none = new Pixels(new Uint8Array(), { width: 0, height: 0 })
+
+const clamp = (value: number, most: number) => Math.min(Math.max(Math.round(value), 0), most)
+const side = (length: number | undefined) => length && Math.max(1, Math.round(length))
+
+/** A copy with red and blue exchanged: the screen has BGRA, the codec RGBA. Whole pixels at a time, as pictures are large. */
+function swapped(bytes: Uint8Array): Uint8Array {
+  const copy = new Uint8Array(bytes)
+  const pixels = new Uint32Array(copy.buffer)
+  for (let i = 0; i < pixels.length; i++) {
+    const pixel = pixels[i] ?? 0
+    pixels[i] = (pixel & 0xff00ff00) | ((pixel & 0xff) << 16) | ((pixel >>> 16) & 0xff)
+  }
+  return copy
+}

@@ -1,0 +1,35 @@
+import type { Socket } from 'node:net'
+import type { Dialogs, Notices, Off, Pictures, Tray } from '../api'
+import type { ProxyRules } from '../net/routes'
+import type { DisplayServer } from './display'
+import type { KeyStore } from './secrets'
+import type { Opener } from './shell'
+
+export interface Program {
+  name: string
+  appId: string
+  /** Folder of its per-user data. */
+  root: string
+}
+
+/** What every operating system does in its own way. */
+export interface System {
+  readProxy(): Promise<ProxyRules>
+  /** Whether the other end of a connection within this computer is a program of the same user. */
+  isOwnPeer(socket: Socket): Promise<boolean>
+  dialogs: Dialogs
+  /** Null where only the browser can speak to the screen. */
+  openDisplay(profile: string, pictures: Pictures): Promise<DisplayServer | null>
+  openSession(program: Program): Promise<SystemSession>
+}
+
+/** The user's desktop around us. Null is what it does not have. */
+export interface SystemSession {
+  opener: Opener
+  tray: Tray | null
+  notices: Notices | null
+  keyStore: KeyStore | null
+  keepAwake: ((reason: string) => Off) | null
+  /** Tells at once whether the desktop is dark, and whenever that changes. */
+  watchDark(tell: (dark: boolean) => void): Promise<void>
+}

@@ -1,0 +1,206 @@
+import { execFile } from 'node:child_process'
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type Desktop, servePages, startDesktop } from '../headless.fixture'
+import type { AppWindow } from '../index'
+import { TestSession } from '../linux/session.fixture'
+
+const run = promisify(execFile)
+const session = new TestSession()
+let desktop: Desktop
+let window: AppWindow
+
+const page = `<title>Desk</title>
+  <style>body { margin: 0 } .drag { height: 48px } a, textarea { position: absolute; left: 0; top: 100px }</style>
+  <div class="drag"></div><a href="https://example.org/">link</a><textarea style="top: 200px"></textarea>
+  <script>onclick = event => { clicked = event.target.tagName }; onkeydown = event => { pressed = event.key }</script>`
+
+beforeAll(async () => {
+  await session.startDisplay()
+  process.env.DISPLAY = session.env.DISPLAY
+  session.start('openbox')
+  desktop = await startDesktop({ headless: false })
+  servePages(desktop.platform, { '/index.html': page })
+})
+beforeEach(async () => {
+  for (const open of desktop.platform.windows.all()) open.destroy()
+  window = await desktop.open({ bounds: { x: 200, y: 100, width: 800, height: 600 } })
+  await new Promise<void>(resolve => window.on('ready', resolve))
+})
+afterAll(async () => {
+  await desktop.stop()
+  await session.close()
+})
+
+/** Works the mouse and the keyboard. */
+const act = async (...args: (string | number)[]) => (await run('xdotool', args.map(String))).stdout
+const seen = () => act('search', '--onlyvisible', '--name', '^Desk$').catch(() => '')
+const click = (x: number, y: number, ...more: string[]) => act('mousemove', x, y, 'click', ...more, 1)
+const drag = async (from: [number, number], to: [number, number]) => {
+  await act('mousemove', ...from, 'mousedown', 1)
+  await act('mousemove', ...to)
+  await act('mouseup', 1)
+}
+const eventually = (check: () => unknown) => expect.poll(check, { timeout: 10_000 })
+
+test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
+  expect(await seen()).toBe('')
+  window.show()
+  await eventually(seen).not.toBe('')
+  window.maximise()
+  await eventually(() => window.bounds.width).toBe(1280)
+  window.hide()
+  await eventually(seen).toBe('')
+  const frames =
+    'new Promise(resolve => { let n = 0; const next = () => ++n > 9 ? resolve(n) : requestAnimationFrame(next); next() })'
+  expect(await window.page.run(frames, { timeoutMs: 5000 })).toBe(10)
+  window.show()
+  await eventually(() => window.bounds.width).toBe(1280)
+  expect(window.normalBounds).toEqual({ x: 200, y: 100, width: 800, height: 600 })
+})
+
+test('the program decides whether a window closes, however the user asks', async () => {
+  let held = true
+  let asked = 0
+  window.on('close', event => {
+    asked++
+    if (held) event.preventDefault()
+  })
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  await click(200 + 800 - 20, 100 + 20) // the button that the page draws
+  await eventually(() => asked).toBe(1)
+  await act('key', 'alt+F4') // the window manager
+  await eventually(() => asked).toBe(2)
+  expect(window.destroyed).toBe(false)
+  held = false
+  await act('key', 'alt+F4')
+  await eventually(() => window.destroyed).toBe(true)
+})
+
+test('the title bar moves the window, the edges resize it', async () => {
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  await drag([400, 120], [450, 160])
+  await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 800, height: 600 })
+  await drag([1049, 400], [1149, 400])
+  await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 900, height: 600 })
+})
+
+test('links out of the program go to the desktop, and the page stays', async () => {
+  // Stands for the desktop's own way of opening an address.
+  const opened = join(desktop.root, 'opened')
+  writeFileSync(join(desktop.root, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`)
+  chmodSync(join(desktop.root, 'xdg-open'), 0o755)
+  vi.stubEnv('PATH', `${desktop.root}${delimiter}${process.env.PATH}`)
+  const addresses = () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [])
+
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  await click(210, 210)
+  await eventually(addresses).toEqual(['https://example.org/'])
+  await window.page.run('void open("https://example.org/popup")', { gesture: true })
+  await eventually(addresses).toEqual(['https://example.org/', 'https://example.org/popup'])
+  await window.page.run('location.href = "https://example.org/elsewhere"', { gesture: true })
+  await eventually(addresses).toContain('https://example.org/elsewhere')
+  expect(window.page.address).toBe('app://zivel/index.html')
+  vi.unstubAllEnvs()
+})
+
+test('a crashed page comes back in the same window', async () => {
+  const gone = new Promise(resolve => window.page.on('gone', resolve))
+  window.page.load('chrome://crash').catch(() => {})
+  expect(await gone).toEqual({ reason: 'crashed' })
+  await window.page.reload()
+  expect(await window.page.run('typeof port.invoke')).toBe('function')
+})
+
+test('a menu is drawn in the page and picked by keyboard', async () => {
+  const copy = vi.fn()
+  window.page.on('contextMenu', place => {
+    if (place.editable)
+      window.page.popupMenu(
+        [
+          { label: 'Undo', enabled: false },
+          { label: 'Copy', click: copy },
+        ],
+        place,
+      )
+  })
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  await act('mousemove', 220, 310, 'click', 3)
+  await eventually(() => window.page.run('document.documentElement.lastElementChild.tagName')).toBe('DIV')
+  await act('key', 'Down', 'Return')
+  await eventually(() => copy.mock.calls.length).toBe(1)
+})
+
+test('inside a model-written page neither the menu nor the shortcuts are the browser’s', async () => {
+  desktop.platform.schemes.handle('zivel-preview', () => ({
+    status: 200,
+    headers: { 'Content-Type': 'text/html' },
+    body: '<body style="margin: 0; font-size: 40px">word <script>document.title = typeof layer + typeof report</script>',
+  }))
+  await window.page.run(`new Promise(resolve => {
+    const frame = document.createElement('iframe')
+    frame.style = 'position: absolute; left: 0; top: 300px; width: 300px; height: 200px; border: 0'
+    frame.sandbox = 'allow-scripts'
+    frame.src = port.loadable('zivel-preview://artifact/1')
+    frame.onload = () => resolve()
+    document.body.append(frame)
+  })`)
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  const place = new Promise(resolve => window.page.on('contextMenu', resolve))
+  await act('mousemove', 240, 425, 'click', '--repeat', 2, '--delay', 50, 1, 'click', 3)
+  expect(await place).toMatchObject({ x: 40, y: 325, selection: 'word' })
+  let loads = 0
+  window.page.on('loadStarted', () => loads++)
+  await act('key', 'F5', 'ctrl+r', 'ctrl+t')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect([loads, desktop.platform.windows.all().length]).toEqual([0, 1])
+})
+
+test('an overlay lies above and lets clicks through when told to', async () => {
+  window.show()
+  const overlay = await desktop.open({
+    kind: 'overlay',
+    bounds: { x: 300, y: 400, width: 460, height: 52 },
+    overlay: { focusable: false },
+  })
+  await new Promise<void>(resolve => overlay.on('ready', resolve))
+  overlay.show({ focus: false })
+  await eventually(() => overlay.page.run('innerWidth + "x" + innerHeight')).toBe('460x52')
+  await click(400, 420)
+  await eventually(() => overlay.page.run('typeof clicked')).toBe('string')
+  expect(await window.page.run('typeof clicked')).toBe('undefined')
+  overlay.setMouse('pass')
+  await eventually(async () => {
+    await click(400, 420)
+    return window.page.run('typeof clicked')
+  }).toBe('string')
+})
+
+test('Escape is taken from all programs, and given back', async () => {
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  const stop = vi.fn()
+  const giveBack = await desktop.platform.keys.take('Escape', stop)
+  await act('key', 'Escape')
+  await eventually(() => stop.mock.calls.length).toBe(1)
+  expect(await window.page.run('typeof pressed')).toBe('undefined')
+  giveBack?.()
+  await eventually(async () => {
+    await act('key', 'Escape')
+    return window.page.run('globalThis.pressed')
+  }).toBe('Escape')
+})
+
+test('the screen can be seen', async () => {
+  const { screen } = desktop.platform
+  expect(screen.primary()).toMatchObject({ bounds: { x: 0, y: 0, width: 1280, height: 800 }, scale: 1 })
+  const picture = (await screen.capture()).get(screen.primary().id)
+  expect([picture?.width, picture?.height]).toEqual([1280, 800])
+})

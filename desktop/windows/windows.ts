@@ -1,0 +1,112 @@
+import type { AppWindow, WindowOptions, Windows } from '../api'
+import type { Session } from '../browser/devtools'
+import { guardFrames } from '../browser/frames'
+import { guardPage } from '../browser/guards'
+import { turnAwayPopup } from '../browser/popups'
+import type { Target } from '../browser/targets'
+import { BrowserPage, type PageServices } from '../page'
+import type { KnownScreen } from '../system/screen'
+import { appOrigin, launchAddress, launchedId, toBrowser } from '../wire/addresses'
+import { end, type LocalServer } from '../wire/server'
+import type { Frames } from './frame'
+import type { FrameReport } from './frame-report'
+import { BrowserWindow } from './window'
+
+export interface WindowServices extends PageServices {
+  server: LocalServer
+  frames: Frames
+  screen: KnownScreen
+  headless: boolean
+  /** Makes the browser open a window at this address. */
+  open(address: string): Promise<unknown>
+  windowClosed(): void
+  /** An address that leads out of the program. */
+  handOn(address: string): void
+}
+
+/** The program's windows. Each is opened by the browser, and tied to its page by the address that it starts at. */
+export class BrowserWindows implements Windows {
+  private readonly windows = new Set<BrowserWindow>()
+  private readonly launches = new Map<string, { window: BrowserWindow; options: WindowOptions }>()
+
+  private dark = false
+
+  constructor(private readonly services: WindowServices) {
+    services.server.route('app', '/@open/', async (_request, response, url) => {
+      const launch = this.launches.get(launchedId(url.pathname) ?? '')
+      if (!launch) return end(response, 404, 'Not found')
+      await launch.window.page.prepared // else the page's scripts would run before its bridge
+      response.writeHead(302, { Location: toBrowser(launch.options.address, services.key) }).end()
+    })
+  }
+
+  async create(options: WindowOptions): Promise<AppWindow> {
+    const { services } = this
+    const page = new BrowserPage(services, options)
+    const window = new BrowserWindow(page, services, options)
+    this.launches.set(page.id, { window, options })
+    this.windows.add(window)
+    const gone = Promise.race([page.ended, services.browser.ended])
+    void gone.then(() => {
+      this.windows.delete(window)
+      this.launches.delete(page.id)
+      window.end()
+      services.windowClosed()
+    })
+    page.line.on('@pointer', point => services.screen.setPointer(point))
+    page.line.on('@open', address => services.handOn(address))
+    const scriptsRan = page.line.next('@scripts-ran')
+    const painted = page.line.next('@painted-first')
+    await services.open(launchAddress(page.id))
+    const failed = Promise.race([page.next('gone'), gone]).then(() => true)
+    if (await Promise.race([failed, scriptsRan])) {
+      window.destroy()
+      throw new Error('The window went before its page was there')
+    }
+    void painted.then(() => setImmediate(() => window.markReady())) // not before the caller can listen
+    return window
+  }
+
+  all(): AppWindow[] {
+    return [...this.windows]
+  }
+
+  focused(): AppWindow | null {
+    return this.all().find(window => window.focused) ?? null
+  }
+
+  pages(): BrowserPage[] {
+    return [...this.windows].map(window => window.page)
+  }
+
+  setDark(dark: boolean): void {
+    this.dark = dark
+    for (const page of this.pages()) page.setDark(dark)
+  }
+
+  /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
+  async adopt({ session, info }: Target): Promise<void> {
+    if (info.type !== 'page') return
+    const { headless, handOn } = this.services
+    const launch = this.launches.get(launchedId(info.url) ?? '')
+    if (!launch) return turnAwayPopup(session, handOn)
+    const { window, options } = launch
+    const { page } = window
+    const hearFrame = (report: FrameReport, frame: Session) => {
+      if ('open' in report) handOn(report.open)
+      else page.askForMenu(report.menu, frame)
+    }
+    // All at once, as the user waits for the window. The browser keeps the order.
+    const attached = page.attach(session, info)
+    page.setBackground(options.background)
+    page.setDark(this.dark)
+    const guarded = guardPage(session, {
+      mainFrame: info.targetId,
+      stays: address => address.startsWith(`${appOrigin}/`) || address.startsWith('blob:') || address === 'about:blank',
+      handOn,
+      mayClose: () => window.mayClose(),
+      unattended: headless,
+    })
+    await Promise.all([attached, guarded, guardFrames(session, hearFrame)])
+  }
+}

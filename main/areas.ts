@@ -1,0 +1,27 @@
+import * as account from './account'
+import * as agents from './agents'
+import * as chat from './chat'
+import * as local from './local'
+import type { Program } from './shell'
+import * as web from './web'
+import * as workspace from './workspace'
+
+/** The program's table of contents: its areas in order, as each may rely on those before it, then the tool table. */
+export function setUpAreas(program: Program): void {
+  account.setup(program)
+  const { registry, notes, watcher } = agents.setup(program)
+  workspace.setup(program)
+  const pages = web.setup(program)
+  const models = local.setup(program)
+
+  /** In the order in which the model reads them. */
+  const families = [
+    web.webTools(program, pages, models),
+    workspace.workspaceTools(program, registry),
+    chat.planTools,
+    workspace.monitorTools(program, registry),
+    agents.taskTools(registry),
+  ]
+
+  chat.setup(program, { families, watchers: [watcher], notes, local: models, keepPage: pages.keepPage })
+}

@@ -1,0 +1,94 @@
+import { translate } from '../../../shared/texts/translate'
+import type { ToolCall, ToolResult } from '../../../shared/tool'
+import { parseToolArguments } from '../../models'
+import { log } from '../../shell'
+import { declineMedia } from '../media/media-batch'
+import { toolCard } from '../state/call-cards'
+import { untilStopped } from '../state/patience'
+import type { RunningTurn } from '../state/running-turn'
+import type { ToolFamily, ToolOffer } from '../tool-family'
+import { isComputerTool } from './computer-tools'
+import { bringIn, mayUse } from './tool-offers'
+
+/**
+ * Has a call answered by its family, unless something speaks against it. Up to its first wait it runs for all calls of a
+ * batch in their order: that is how repeats are counted.
+ */
+export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: boolean): Promise<ToolResult> {
+  const { id, name, arguments: args } = call
+  const isRepeat = !turn.repeats.allows(call)
+  turn.calledTools.add(name)
+  turn.emit({ type: 'tool_start', id, name, args })
+  const refusal = refuseForeign(turn, call) ?? (isRepeat ? refuseRepeat(turn, call) : null)
+  const result = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  if (!turn.signal.aborted) {
+    const { ok, meta, denied } = result
+    turn.emit({ type: 'tool_end', id, ok, meta, ...(denied && { denied }) })
+  }
+  return result
+}
+
+function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
+  if (mayUse(turn, isComputerTool(name) ? 'computer' : name)) return null
+  return failure(
+    `Error: ${name} is not one of your tools (a ${turn.sub?.def.name} sub-agent). Use the tools you have.`,
+    translate('这类子智能体不能用这个工具'),
+  )
+}
+
+function refuseRepeat(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
+  if (ownerOf(turn, name).offer?.repeatable) return null
+  turn.repeats.refused++
+  return failure(
+    'Tavrin: this exact call (same tool, same arguments) has already been made twice and its result has not changed. Do not repeat it — use the results you already have, try a different approach, or answer the user.',
+    translate('和之前的调用完全相同，已跳过'),
+  )
+}
+
+/** Nobody reads it: the turn ends. */
+const stoppedResult: ToolResult = { ok: false, text: '', meta: { kind: 'other' } }
+
+async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
+  const { id, name, arguments: text, toolset } = call
+  const { family, offer } = ownerOf(turn, name)
+  if (!family) return failure(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
+  if (!offer) return family.refuse?.(name) ?? unavailable(name)
+  try {
+    const running = offer.run({
+      ...toolCard(turn, id),
+      name,
+      text,
+      args: parseToolArguments(text),
+      step: turn.step,
+      ...(toolset && { toolset }),
+    })
+    const result = await untilStopped(turn.signal, running, stoppedResult)
+    return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
+  } catch (error) {
+    if (turn.signal.aborted) return stoppedResult
+    log('tool failed', name, error)
+    const message = error instanceof Error ? error.message : ''
+    return failure(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
+  }
+}
+
+/** A loaded skill may need more tools than the turn has. */
+async function withNewTools(turn: RunningTurn, result: ToolResult, needs: string[]): Promise<ToolResult> {
+  const arrivals = await bringIn(turn, needs)
+  return { ...result, text: [result.text, ...arrivals].join('\n\n') }
+}
+
+function ownerOf({ engine, offers }: RunningTurn, tool: string): { family?: ToolFamily; offer?: ToolOffer } {
+  const family = engine.families.find(entry => entry.owns(tool))
+  const offer = family && offers.get(family)
+  return { ...(family && { family }), ...(offer && { offer }) }
+}
+
+function unavailable(name: string): ToolResult {
+  return failure(`Error: ${name} is not available in this request.`, translate('未知工具 {0}', name))
+}
+
+/** A text for the model, and a short one for the card. */
+function failure(text: string, error: string): ToolResult {
+  return { ok: false, text, meta: { kind: 'other', error } }
+}

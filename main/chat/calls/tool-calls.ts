@@ -1,0 +1,101 @@
+import type { AssistantMessage, ToolMessage } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
+import { parseToolArguments } from '../../models'
+import { approveMediaBatch } from '../media/media-batch'
+import { replaceSlidePictures, showPictures } from '../media/shown-pictures'
+import type { RunningTurn } from '../state/running-turn'
+import type { Move } from '../state/turn-course'
+import type { ModelStep } from '../steps/model-step'
+import { saveProgress } from '../steps/resume'
+import { checkBudget } from '../steps/token-budget'
+import { runCall } from './run-call'
+import { featureOfStep } from './usage-feature'
+
+/** Runs what the model asked for and gives it the results. */
+export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
+  const { toolCalls } = result
+  turn.messages = [...turn.messages, callingMessage(turn, result)]
+  saveProgress(turn, turn.step + 1)
+  turn.claim = null
+  bookCalls(turn, toolCalls)
+
+  for (const batch of batchesOf(turn, toolCalls)) {
+    const results = await runBatch(turn, batch)
+    if (turn.signal.aborted) return { type: 'aborted' }
+    for (const [i, call] of batch.entries()) {
+      const outcome = results[i]
+      if (outcome) appendToolResult(turn, call, outcome)
+    }
+  }
+  showPictures(turn)
+  turn.hadOutput = true
+  turn.sub?.keep(turn.messages)
+  if (turn.sub?.end) return { type: 'done' }
+  stopRepeating(turn)
+  return checkBudget(turn)
+}
+
+function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage {
+  const { content, reasoning, reasoningField, toolCalls, blocks } = result
+  return {
+    role: 'assistant',
+    content: content || null,
+    tool_calls: toolCalls.map(({ id, name, arguments: text, toolset }) => ({
+      id,
+      type: 'function',
+      // Some services refuse every later request that holds a call whose arguments are no JSON.
+      function: { name, arguments: (parseToolArguments(text) && text) || '{}' },
+      ...(toolset && { _toolset: toolset }),
+    })),
+    ...(turn.style === 'openai' && reasoningField && reasoning && { reasoning_content: reasoning }),
+    ...(blocks?.length && { _blocks: blocks }),
+  }
+}
+
+function bookCalls(turn: RunningTurn, calls: ToolCall[]): void {
+  const names = calls.map(({ name }) => name)
+  if (!turn.sub) turn.account.feature = featureOfStep(names, turn.account.feature)
+  for (const name of names) turn.engine.program.usage.taskTool(turn.account.taskId, name)
+}
+
+/** Neighbours that may run at the same time come together, every other call alone. */
+function batchesOf(turn: RunningTurn, calls: ToolCall[]): ToolCall[][] {
+  const together = new Set([...turn.offers.values()].flatMap(offer => offer.together ?? []))
+  const batches: ToolCall[][] = []
+  for (const [i, call] of calls.entries()) {
+    const before = calls[i - 1]
+    if (before && together.has(before.name) && together.has(call.name)) batches.at(-1)?.push(call)
+    else batches.push([call])
+  }
+  return batches
+}
+
+async function runBatch(turn: RunningTurn, calls: ToolCall[]): Promise<ToolResult[]> {
+  const approved = await approveMediaBatch(turn, calls)
+  return Promise.all(calls.map(call => runCall(turn, call, approved)))
+}
+
+function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult): void {
+  const { text, images, ok, look, changed } = result
+  const message: ToolMessage = {
+    role: 'tool',
+    tool_call_id: call.id,
+    content: text,
+    ...(images?.length && { _images: images }),
+    ...(call.toolset && { _toolset: call.toolset, ...(!ok && { _error: true }) }),
+  }
+  turn.messages = [...turn.messages, message]
+  if (changed) turn.repeats.forget()
+  if (look?.length) {
+    if (call.name === 'make_slides') replaceSlidePictures(turn, look)
+    turn.toShow.push(...look)
+  }
+  saveProgress(turn, turn.step + 1)
+}
+
+function stopRepeating(turn: RunningTurn): void {
+  if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
+  turn.answerNow = true
+  turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
+}

@@ -1,0 +1,97 @@
+import type { ChatErrorInfo } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import { clipForLog } from '../../models'
+import { log } from '../../shell'
+import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
+import { generateInsteadOfChat } from '../media/media-roads'
+import { untilStopped } from '../state/patience'
+import type { RunningTurn } from '../state/running-turn'
+import type { Move } from '../state/turn-course'
+import type { ModelStep } from '../steps/model-step'
+import { checkClaim } from './claim-check'
+
+/** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
+export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
+  turn.lastAnswer = step.result.content
+  for (const check of [checkClaim, checkWorkflowResult, checkPlan, checkWork]) {
+    const move = await check(turn, step)
+    if (move) return move
+  }
+  return { type: 'done' }
+}
+
+type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move | null>
+
+const mostNudges = 2
+
+/** An agent of a workflow hands its result back by a call: nobody reads its text. */
+const checkWorkflowResult: Check = turn => {
+  const workflow = turn.sub?.workflow
+  if (!workflow?.schema || workflow.value !== undefined || workflow.error) return null
+  if (workflow.nudges >= mostNudges || !turn.mayGoOn) {
+    workflow.error = 'it ended without calling structured_output'
+    return null
+  }
+  workflow.nudges++
+  turn.forcedTool = 'structured_output'
+  sendBack(
+    turn,
+    '[Tavrin: hand back your result by calling structured_output — its parameters are the schema. Your text alone is not read.]',
+  )
+  turn.separateNext = false
+  return 'next'
+}
+
+const checkPlan: Check = turn => {
+  if (turn.planReminded || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
+  turn.planReminded = true
+  sendBack(turn, unfinishedPlanReminder(turn.plan))
+  return 'next'
+}
+
+const mostReviews = 2
+
+/** The tools look at what was done with them: changed files are tested, for example. */
+const checkWork: Check = async turn => {
+  for (const offer of turn.offers.values()) {
+    if (!offer.review || turn.reviews >= mostReviews || !turn.mayGoOn) continue
+    const feedback = await untilStopped(turn.signal, offer.review(), null)
+    if (turn.signal.aborted) return { type: 'aborted' }
+    if (feedback === null) continue
+    turn.reviews++
+    sendBack(turn, feedback)
+    return 'next'
+  }
+  return null
+}
+
+/** The user keeps the answer; the model goes on from it. */
+function sendBack(turn: RunningTurn, note: string): void {
+  turn.separateNext = turn.lastAnswer.trim() !== ''
+  turn.keepAnswer()
+  turn.tellModel(note)
+}
+
+/** The very first answer was empty: the user gets to know why, as far as the service tells. */
+export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
+  const raw = clipForLog(result.raw)
+  log('empty answer from', turn.request.model, '→', raw)
+  const generated = await generateInsteadOfChat(turn)
+  if (generated) return generated
+  if (result.finish === 'content_filter') {
+    return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
+  }
+  const message =
+    result.finish !== 'length'
+      ? translate('模型这次什么也没返回。可以重试一次；如果一直这样，把「详情」里的内容发给开发者看看。')
+      : turn.toolsOn
+        ? translate(
+            '模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。本地模型带着工具时容易这样：关掉联网（或文件夹）后再试，或者换一个模型。',
+          )
+        : translate('模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。可以重试，或者换一个模型。')
+  return emptyEnd('empty', message, raw.slice(0, 600) || translate('（返回为空）'))
+}
+
+function emptyEnd(kind: ChatErrorInfo['kind'], message: string, detail: string): Move {
+  return { type: 'error', kind, message, detail }
+}

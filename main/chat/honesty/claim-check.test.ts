@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { familyOf, startChat, textIn } from '../engine.fixture'
+
+const drawing = () => ({ families: [familyOf({ generate_image: null })] })
+const claim = '#say 图片已经生成好了。'
+const question = '画一只猫'
+
+test('a picture that nobody made is taken back, and the model goes and makes it', async () => {
+  const chat = await startChat(drawing())
+  const events = await chat.ask(`${question} ${claim} #then #call generate_image {} #then #say 这是你的猫。`)
+  expect(textIn(events)).toBe('这是你的猫。')
+  expect(events.filter(event => event.type === 'notice')).toHaveLength(1)
+  expect(chat.service.requests[1]?.body.messages.at(-1)?.content).toMatch(
+    /^\[Tavrin 检查\] Your last reply said a picture/,
+  )
+})
+
+test('the second time the tool is forced, the third time the user gets to know', async () => {
+  const chat = await startChat(drawing())
+  const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${claim}`)
+  expect(textIn(events)).toBe('')
+  expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/^模型两次都只是说它画好了图/) })
+  expect(chat.service.requests.map(({ body }) => body.tool_choice)).toEqual([
+    undefined,
+    undefined,
+    { type: 'function', function: { name: 'generate_image' } },
+  ])
+})
+
+test.each([
+  ['that can’t be forced', '#error request'],
+  ['that falls silent', '#finish stop'],
+])('a model %s ends the turn with the same words', async (_, end) => {
+  const chat = await startChat(drawing())
+  const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${end}`)
+  expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/^模型两次都只是说它画好了图/) })
+})

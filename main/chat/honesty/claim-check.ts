@@ -1,0 +1,109 @@
+import type { ClaimKind } from '../../../shared/claims'
+import { translate } from '../../../shared/texts/translate'
+import { log } from '../../shell'
+import { isComputerTool } from '../calls/computer-tools'
+import { offersTool } from '../calls/tool-offers'
+import type { ClaimTexts, RunningTurn } from '../state/running-turn'
+import type { Move } from '../state/turn-course'
+import type { ModelStep } from '../steps/model-step'
+import { detectFalseClaim } from './false-claims'
+
+const mostClaims = 2
+
+/** Takes back an answer that claims what no tool has done, and has the model do it. */
+export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Move | null {
+  const answer = result.content
+  const kind = turn.toolsOn ? detectFalseClaim(answer, possibleClaims(turn), turn.question) : null
+  if (!kind) return turn.claim && !answer.trim() ? gaveUp(turn.claim) : null
+  const claim = claimTexts[kind]
+  turn.claims++
+  log('claimed without calling the tool:', turn.request.model, `(${turn.claims})`, JSON.stringify(answer.slice(0, 160)))
+  if (shown) turn.emit({ type: 'retract', text: shown })
+  if (turn.claims > mostClaims || !turn.mayGoOn) return gaveUp(claim)
+
+  if (turn.claims === 1) turn.notice(claim.notice())
+  turn.claim = claim
+  const mayEdit = kind === 'video' && meansEditing(turn)
+  if (turn.claims === mostClaims && !mayEdit) turn.forcedTool = toolToForce(turn, claim.tool)
+  turn.keepAnswer()
+  turn.tellModel(mayEdit ? editNudge : claim.nudge)
+  turn.separateNext = false
+  return 'next'
+}
+
+function gaveUp(claim: ClaimTexts): Move {
+  return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: '' }
+}
+
+/** Only what the model could have done, and did not, can be made up. */
+function possibleClaims(turn: RunningTurn): Record<ClaimKind, boolean> {
+  const called = [...turn.calledTools]
+  const untouched = (...tools: string[]) => offersTool(turn, ...tools) && !called.some(name => tools.includes(name))
+  return {
+    image: untouched('generate_image'),
+    video: untouched('generate_video', 'edit_video', 'render_animation'),
+    search: untouched('web_search', 'fetch_url'),
+    computer: offersTool(turn, 'computer') && !called.some(isComputerTool),
+  }
+}
+
+/** The conversation has a video to work on, or no model could make a new one. */
+function meansEditing(turn: RunningTurn): boolean {
+  if (!offersTool(turn, 'edit_video')) return false
+  return turn.media.usable().some(item => item.kind === 'video') || !offersTool(turn, 'generate_video')
+}
+
+/** The service's own computer tools can't be forced; ours beside them can. */
+function toolToForce(turn: RunningTurn, tool: string): string | undefined {
+  const name = tool === 'computer' && offersTool(turn, 'computer_apps') ? 'computer_apps' : tool
+  return offersTool(turn, name) ? name : undefined
+}
+
+const editNudge =
+  "[Tavrin 检查] Your last reply said a video was made or edited (or that it failed), but you called no video tool in this turn — nothing was made and the user sees nothing. To edit a video of the conversation, call edit_video (or make_subtitles / render_animation); to make a new one, call generate_video if it is available. If the user wants neither, answer without claiming any result. Don't mention this check."
+
+const claimTexts: Record<ClaimKind, ClaimTexts> = {
+  video: {
+    tool: 'generate_video',
+    notice: () =>
+      translate('模型说视频已经生成（或生成失败），其实这一轮它没有调用视频工具。Tavrin 收回了那段话，让它真正去做。'),
+    gaveUp: () =>
+      translate(
+        '模型两次都只是说它调用了视频工具，其实一次也没有调用，所以这次没有生成任何视频，它说的结果（成功或失败）都不是真的。可以点「重试」，或者换一个模型；也可以在模型列表里直接选视频模型来生成。',
+      ),
+    nudge:
+      '[Tavrin 检查] Your last reply said a video was made (or that making it failed), but you did not call generate_video in this turn — no video was made and the user sees nothing. If the user wants a video (including "try again" / "make it again"), call generate_video now. If they don\'t, answer without claiming any result. Don\'t mention this check.',
+  },
+  image: {
+    tool: 'generate_image',
+    notice: () =>
+      translate('模型说图片已经生成（或生成失败），其实这一轮它没有调用图片工具。Tavrin 收回了那段话，让它真正去做。'),
+    gaveUp: () =>
+      translate(
+        '模型两次都只是说它画好了图，其实一次也没有调用图片工具，所以这次没有生成任何图片，它说的结果（成功或失败）都不是真的。可以点「重试」，或者换一个模型；也可以在模型列表里直接选图片模型来生成。',
+      ),
+    nudge:
+      '[Tavrin 检查] Your last reply said a picture was made (or that making it failed), but you did not call generate_image in this turn — no picture was made and the user sees nothing. If the user wants a picture (including "try again" / "another one"), call generate_image now. If they don\'t, answer without claiming any result. Don\'t mention this check.',
+  },
+  search: {
+    tool: 'web_search',
+    notice: () => translate('模型说自己搜索过，其实这一轮它没有调用联网搜索。Tavrin 收回了那段话，让它重新回答。'),
+    gaveUp: () =>
+      translate(
+        '模型两次都说它搜索过，其实一次也没有调用联网搜索，所以它说的「搜索结果」不可信。可以点「重试」，或者换一个模型。',
+      ),
+    nudge:
+      "[Tavrin 检查] Your last reply said you searched or looked things up, but you did not call web_search in this turn. If the question needs recent or checkable information, call web_search now; otherwise answer without saying you searched. Don't mention this check.",
+  },
+  computer: {
+    tool: 'computer',
+    notice: () =>
+      translate('模型说已经在电脑上操作过了，其实这一轮它没有调用操作电脑的工具。Tavrin 收回了那段话，让它真正去做。'),
+    gaveUp: () =>
+      translate(
+        '模型两次都说它在电脑上操作过，其实一次也没有调用操作电脑的工具，所以电脑上什么都没发生。可以点「重试」，或者换一个模型。',
+      ),
+    nudge:
+      "[Tavrin 检查] Your last reply said you did something on the computer (opened, clicked, typed, saved…), but you called no computer tool in this turn — nothing happened on the user's screen. If the user wants it done, use the computer tools now (request_access first, then a screenshot). If they don't, answer without claiming any result. Don't mention this check.",
+  },
+}

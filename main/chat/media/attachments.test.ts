@@ -1,0 +1,100 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { FakePictures, picture } from '../../../desktop/fake/pictures'
+import type { ContentPart } from '../../../shared/chat'
+import { attachmentUrl } from '../../../shared/conversation'
+import { AttachmentStore } from '../../shell'
+import { expandAttachmentParts, hasUnreadableParts, replaceUnreadableParts } from './attachments'
+
+const dir = mkdtempSync(join(tmpdir(), 'attachments-'))
+afterAll(() => rmSync(dir, { recursive: true }))
+const attachments = new AttachmentStore(dir)
+const pictures = new FakePictures()
+const solid = Object.assign(new FakePictures(), {
+  decode: async (bytes: Uint8Array) => {
+    const size = await pictures.decode(bytes)
+    return picture(size, new Uint8Array(size.width * size.height * 4).fill(255))
+  },
+})
+
+const expand = async (part: ContentPart, codec = pictures) => {
+  const [message] = await expandAttachmentParts([{ role: 'user', content: [part] }], {
+    attachments,
+    platform: { pictures: codec },
+  })
+  return message?.content
+}
+const stored = async (name: string, content: string) =>
+  attachmentUrl(await attachments.saveAttachment(name, Buffer.from(content, 'latin1')))
+const image = (url: string, _thumb?: number): ContentPart => ({ type: 'image_url', image_url: { url }, _thumb })
+const data = (mime: string, content: string) =>
+  `data:${mime};base64,${Buffer.from(content, 'latin1').toString('base64')}`
+
+test.each([
+  ['shrinks a large one', 'a.png', 'png 4000x3000', 1568, pictures, data('image/png', 'png 1568x1176')],
+  [
+    'without transparency as a photo',
+    'a.png',
+    `png 30x40${' '.repeat(5e5)}`,
+    1568,
+    solid,
+    data('image/jpeg', 'jpeg 30x40'),
+  ],
+  [
+    'encodes a heavy one again',
+    'a.jpg',
+    `jpeg 12x9${' '.repeat(5e5)}`,
+    1568,
+    pictures,
+    data('image/jpeg', 'jpeg 12x9'),
+  ],
+  ['leaves a small one', 'a.jpg', 'jpeg 12x9', 1568, pictures, data('image/jpeg', 'jpeg 12x9')],
+  ['leaves what it does not know', 'a.bmp', 'BM', 1568, pictures, data('image/png', 'BM')],
+  [
+    'sends the user’s own in full size',
+    'a.png',
+    'png 4000x3000',
+    undefined,
+    pictures,
+    data('image/png', 'png 4000x3000'),
+  ],
+  [
+    'goes by the bytes, not the name',
+    'a.png',
+    '\xff\xd8\xff\xe0',
+    undefined,
+    pictures,
+    data('image/jpeg', '\xff\xd8\xff\xe0'),
+  ],
+])('a picture for the model: %s', async (_, name, content, side, codec, url) => {
+  expect(await expand(image(await stored(name, content), side), codec)).toEqual([
+    { type: 'image_url', image_url: { url } },
+  ])
+})
+
+test('other files come as their service wants them, missing ones not at all', async () => {
+  const sound = { type: 'input_audio', input_audio: { data: await stored('a.mp3', 'la'), format: '' } } as const
+  expect(await expand({ ...sound, _name: 'song.mp3' })).toEqual([
+    { type: 'input_audio', input_audio: { data: 'bGE=', format: 'mp3' }, _name: 'song.mp3' },
+  ])
+  const video = { type: 'video_url', video_url: { url: await stored('a.mov', 'x') } } as const
+  expect(await expand(video)).toEqual([{ type: 'video_url', video_url: { url: data('video/quicktime', 'x') } }])
+  expect(await expand({ ...video, _ref: true })).toEqual([])
+  expect(await expand(image(attachmentUrl('gone.png')))).toEqual([])
+  expect(await expand(image(attachmentUrl('../settings.json')))).toEqual([])
+  expect(await expand(image('https://example.com/a.png'))).toEqual([image('https://example.com/a.png')])
+})
+
+test('a model that takes no films learns that there was one', () => {
+  const film: ContentPart = { type: 'video_url', video_url: { url: 'data:' }, _name: 'cat.mp4' }
+  const messages = [{ role: 'user' as const, content: [film, image('data:')] }]
+  expect(hasUnreadableParts(messages)).toBe(true)
+  const replaced = replaceUnreadableParts(messages)
+  expect(hasUnreadableParts(replaced)).toBe(false)
+  expect(replaced[0]?.content).toEqual([
+    { type: 'text', text: '[用户附带了一个视频「cat.mp4」，但当前模型无法直接读取它]' },
+    image('data:'),
+  ])
+})

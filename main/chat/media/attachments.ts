@@ -1,0 +1,184 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { Picture, Pictures } from '../../../desktop'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { attachmentUrl } from '../../../shared/conversation'
+import { translate } from '../../../shared/texts/translate'
+import type { AttachmentStore } from '../../shell'
+
+/** Pages name stored files by their address; models need the data. */
+
+export interface AttachmentFile {
+  bytes: Uint8Array
+  /** Without a dot. */
+  ext: string
+  mime: string
+}
+
+interface Sources {
+  attachments: Pick<AttachmentStore, 'attachmentPath'>
+  platform: { pictures: Pictures }
+}
+
+/** Longest side of a picture that a model looks at; it would shrink a larger one itself. */
+const maxPictureSide = 1568
+/** Larger files are worth encoding again even when they have few pixels. */
+const pictureReencodeBytes = 400 * 1024
+
+const mimeTypes: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+  mkv: 'video/x-matroska',
+  avi: 'video/x-msvideo',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  flac: 'audio/flac',
+  ogg: 'audio/ogg',
+  opus: 'audio/opus',
+  pdf: 'application/pdf',
+  zip: 'application/zip',
+}
+
+/** Null for anything but the address of a stored file. */
+export async function readAttachment(address: unknown, store: Sources['attachments']): Promise<AttachmentFile | null> {
+  if (typeof address !== 'string' || !address.startsWith(attachmentUrl(''))) return null
+  const path = store.attachmentPath(address.slice(attachmentUrl('').length))
+  if (!path || !existsSync(path)) return null
+  const bytes = await readFile(path)
+  const ext = extname(path).slice(1).toLowerCase()
+  return { bytes, ext, mime: pictureType(bytes) ?? mimeTypes[ext] ?? 'application/octet-stream' }
+}
+
+/** Strict services refuse a picture that is not what its label says, and file names are often wrong. */
+function pictureType(bytes: Uint8Array): string | undefined {
+  const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
+  if (start.startsWith('\x89PNG')) return 'image/png'
+  if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg'
+  if (start.startsWith('GIF8')) return 'image/gif'
+  return /^RIFF.{4}WEBP/s.test(start) ? 'image/webp' : undefined
+}
+
+/** A stored picture for a model to look at, no larger than it needs. Null when it can't be read. */
+export async function attachmentToPicturePart(
+  address: string,
+  { attachments, platform }: Sources,
+  largestSide = maxPictureSide,
+): Promise<ContentPart | null> {
+  const file = await readAttachment(address, attachments)
+  if (!file) return null
+  const picture = await platform.pictures.decode(file.bytes).catch(() => null)
+  const side = Math.max(picture?.width ?? 0, picture?.height ?? 0)
+  if (!picture || side === 0 || (side <= largestSide && file.bytes.length <= pictureReencodeBytes)) {
+    return picturePart(pictureLabel(file), file.bytes)
+  }
+  const width = picture.width >= picture.height
+  const small = side > largestSide ? await picture.resize({ [width ? 'width' : 'height']: largestSide }) : picture
+  return /png|webp|gif/.test(file.mime) && isTransparent(small)
+    ? picturePart('image/png', await small.png())
+    : picturePart('image/jpeg', await small.jpeg(85))
+}
+
+function isTransparent({ bgra }: Picture): boolean {
+  for (let i = 3; i < bgra.length; i += 4) if ((bgra[i] ?? 255) < 250) return true
+  return false
+}
+
+/** All messages with the data of their files. What can't be read is left out: the model then answers without it. */
+export async function expandAttachmentParts(
+  messages: readonly ProviderMessage[],
+  sources: Sources,
+): Promise<ProviderMessage[]> {
+  return Promise.all(
+    messages.map(async message => {
+      if (!Array.isArray(message.content)) return message
+      const parts = await Promise.all(message.content.map(part => expandPart(part, sources)))
+      return { ...message, content: parts.filter(part => part !== null) }
+    }),
+  )
+}
+
+async function expandPart(part: ContentPart, sources: Sources): Promise<ContentPart | null> {
+  if (part._ref) return null
+  const address = addressOf(part)
+  if (!address?.startsWith('zivel-file:')) return part
+  const { _name, _tavrin, _thumb } = part
+  if (part.type === 'image_url' && _thumb) {
+    const shrunk = await attachmentToPicturePart(address, sources, _thumb)
+    return shrunk && { ...shrunk, ...(_tavrin && { _tavrin }) }
+  }
+  const file = await readAttachment(address, sources.attachments)
+  if (!file) return null
+  const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
+  const data = Buffer.from(file.bytes).toString('base64')
+  const url = `data:${file.mime};base64,${data}`
+  switch (part.type) {
+    case 'image_url':
+      return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
+    case 'video_url':
+      return { type: 'video_url', video_url: { url }, ...notes }
+    case 'input_audio':
+      return { type: 'input_audio', input_audio: { data, format: part.input_audio.format || file.ext }, ...notes }
+    case 'file':
+      return { type: 'file', file: { filename: part.file.filename, file_data: url }, ...notes }
+    default:
+      return part
+  }
+}
+
+function addressOf(part: ContentPart): string | undefined {
+  switch (part.type) {
+    case 'image_url':
+      return part.image_url.url
+    case 'video_url':
+      return part.video_url.url
+    case 'input_audio':
+      return part.input_audio.data
+    case 'file':
+      return part.file.file_data
+    default:
+      return undefined
+  }
+}
+
+function pictureLabel({ mime }: AttachmentFile): string {
+  return mime.startsWith('image/') ? mime : 'image/png'
+}
+
+function picturePart(mime: string, bytes: Uint8Array): ContentPart {
+  return { type: 'image_url', image_url: { url: `data:${mime};base64,${Buffer.from(bytes).toString('base64')}` } }
+}
+
+/** Parts that many models can't take. */
+const unreadable: Partial<Record<ContentPart['type'], () => string>> = {
+  video_url: () => translate('视频'),
+  input_audio: () => translate('音频'),
+  file: () => translate('文件'),
+}
+
+export function hasUnreadableParts(messages: readonly ProviderMessage[]): boolean {
+  return messages.some(({ content }) => Array.isArray(content) && content.some(part => unreadable[part.type]))
+}
+
+/** Only tells the model what the user had attached. */
+export function replaceUnreadableParts(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  return messages.map(message =>
+    Array.isArray(message.content) ? { ...message, content: message.content.map(replaceUnreadable) } : message,
+  )
+}
+
+function replaceUnreadable(part: ContentPart): ContentPart {
+  const kind = unreadable[part.type]?.()
+  if (!kind) return part
+  const name = part._name || (part.type === 'file' && part.file.filename) || kind
+  return { type: 'text', text: translate('[用户附带了一个{0}「{1}」，但当前模型无法直接读取它]', kind, name) }
+}

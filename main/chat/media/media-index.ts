@@ -1,0 +1,90 @@
+import type { MediaItem } from '../../../shared/generation'
+import type { MediaIndex } from '../../../shared/tool'
+
+const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }
+
+/** The media list of one turn. It starts with what the conversation has and grows with what tools make. */
+export class MediaList implements MediaIndex {
+  readonly items: MediaItem[]
+
+  constructor(items: readonly MediaItem[] = []) {
+    this.items = items.filter(({ id, ref }) => typeof id === 'string' && typeof ref === 'string')
+  }
+
+  find(text: string): MediaItem | null {
+    const wanted = text.trim()
+    if (!wanted) return null
+    const id = wanted.replace(/^@/, '').toLowerCase()
+    const usable = this.usable()
+    return (
+      usable.find(item => item.id.toLowerCase() === id) ??
+      usable.find(item => item.ref === wanted) ??
+      usable.find(item => item.name === wanted) ??
+      null
+    )
+  }
+
+  usable(): MediaItem[] {
+    return this.items.filter(item => !item.failed)
+  }
+
+  add(item: Omit<MediaItem, 'id'>): MediaItem {
+    const letter = letters[item.kind]
+    const numbers = this.items.filter(({ id }) => id.startsWith(letter)).map(({ id }) => Number(id.slice(1)) || 0)
+    const added = { ...item, id: `${letter}${Math.max(0, ...numbers) + 1}` }
+    this.items.push(added)
+    return added
+  }
+}
+
+/** Tells the model what there is and how to refer to it. */
+export function mediaListText(items: readonly MediaItem[]): string {
+  const lines = items.filter(item => !item.failed).map(lineOf)
+  if (lines.length === 0) {
+    return 'There are no videos, sounds or pictures in this conversation yet: the user can attach some, or generate them.'
+  }
+  return [
+    'Videos, sounds, pictures and subtitles in this conversation (refer to them by id in edit_video, make_subtitles, render_animation; newest last):',
+    ...lines,
+  ].join('\n')
+}
+
+const kindWords: Record<MediaItem['kind'], string> = {
+  video: 'video',
+  audio: 'sound',
+  image: 'picture',
+  subs: 'subtitles',
+}
+
+const sourceWords: Record<MediaItem['from'], string> = {
+  user: 'sent by the user',
+  gen: 'made by a video or picture model',
+  edit: 'made with edit_video',
+  anim: 'made with render_animation',
+  subs: 'made with make_subtitles',
+  draw: 'drawn with draw_figure',
+  pdf: 'cut out of a PDF the user sent',
+}
+
+function lineOf({ id, kind, name, of, duration, w, h, from, ref, pending, undone }: MediaItem): string {
+  const source = sourceWords[from]
+  if (pending) {
+    return `- ${id} · ${kindWords[kind]} · ${source} — still being made in the background, not ready yet`
+  }
+  const facts = [
+    id,
+    kindWords[kind],
+    name && `"${name}"`,
+    kind === 'subs' && of && `of ${of}`,
+    duration && clock(duration),
+    w && h && `${w}×${h}`,
+    kind !== 'subs' && of ? `${source} (from ${of})` : source,
+    kind === 'image' && `ref ${ref}`,
+  ]
+  return `- ${facts.filter(Boolean).join(' · ')}${undone ? " — UNDONE by the user: don't use it" : ''}`
+}
+
+function clock(seconds: number): string {
+  const whole = Math.round(seconds)
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}

@@ -1,0 +1,165 @@
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { GenInputs, GenParams } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import { classifyChatError, isEndpointMissing, lastUserText, technicalReason } from '../../models'
+import { log } from '../../shell'
+import type { Generation, GenerationJob, MediaFile, MediaRoute, ReferenceMedia } from '../generation'
+import type { RunningTurn } from '../state/running-turn'
+import type { TurnEnd } from '../state/turn-course'
+import { readAttachment } from './attachments'
+
+/** Models that make pictures or videos are often asked in other ways than by a chat request. */
+
+/** Makes the media before any chat request, when the service has an interface for that. Null: ask by chat. */
+export async function generateDirectly(turn: RunningTurn): Promise<TurnEnd | null> {
+  const road = roadOf(turn)
+  if (!road) return null
+  const { generation, route } = road
+  const edited = isPictureEdit(turn) ? await editPicture(turn, road) : null
+  if (edited) return edited
+  const isOwn = route.template !== undefined && !['auto', 'chat', 'openai'].includes(route.api)
+  const isPlain = route.template === undefined && route.api === 'openai'
+  if (!isOwn && !isPlain) return null
+  const job = await jobOf(turn, route)
+  try {
+    const made =
+      route.kind === 'video'
+        ? await generation.startDirectVideoGeneration(job)
+        : await (isOwn ? generation.generateViaTemplate(job) : generation.pictureViaImagesApi(job))
+    return made ? { type: 'done' } : nothingMade(route)
+  } catch (error) {
+    return failedEnd(turn, road, error, job.references)
+  }
+}
+
+/** The chat request has failed or brought nothing; an interface for media may do better. Null: there is none. */
+export async function generateInsteadOfChat(turn: RunningTurn): Promise<TurnEnd | null> {
+  const road = roadOf(turn)
+  if (!road || road.route.api === 'chat') return null
+  const { generation, route } = road
+  try {
+    const job = await jobOf(turn, route)
+    const made = await (route.kind === 'video'
+      ? generation.startDirectVideoGeneration(job)
+      : generation.pictureViaImagesApi(job))
+    return made ? { type: 'done' } : null
+  } catch (error) {
+    if (isMissing(road, error) && !turn.signal.aborted) return null
+    return failedEnd(turn, road, error)
+  }
+}
+
+/** What the user asked for by buttons, in words, for a media model that is asked by chat. */
+export function withGenerationPrompt(messages: readonly ProviderMessage[], prompt: string, params: GenParams) {
+  const wishes = [
+    params.resolution,
+    params.ratio !== 'adaptive' && params.ratio,
+    params.duration && translate('{0} 秒', params.duration),
+  ].filter(wish => typeof wish === 'string' && wish)
+  const text = wishes.length > 0 ? prompt + translate('（{0}）', wishes.join(translate('，'))) : prompt
+  const last = messages.findLastIndex(message => message.role === 'user')
+  return messages.map((message, i): ProviderMessage => {
+    if (i !== last || message.role !== 'user') return message
+    if (typeof message.content === 'string') return { ...message, content: text }
+    return { ...message, content: [{ type: 'text', text }, ...message.content.filter(part => part.type !== 'text')] }
+  })
+}
+
+interface Road {
+  generation: Generation
+  route: MediaRoute
+}
+
+function roadOf({ engine, isMedia, settings, request }: RunningTurn): Road | null {
+  const generation = isMedia ? engine.generation : undefined
+  const route = generation?.resolveGenRoute(settings, request.providerId, request.model)
+  return generation && route ? { generation, route } : null
+}
+
+function isPictureEdit({ request, messages }: RunningTurn): boolean {
+  if (!/gpt-?image|dall-?e/i.test(request.model)) return false
+  const asked = messages.findLast(message => message.role === 'user')?.content
+  return request.edit !== undefined || (Array.isArray(asked) && asked.some(isPicture))
+}
+
+function isPicture(part: ContentPart): boolean {
+  return part.type === 'image_url'
+}
+
+/** Null when the service can't: then the picture goes to the model by chat. */
+async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | null> {
+  try {
+    return (await road.generation.pictureViaImagesApi(await jobOf(turn, road.route))) ? { type: 'done' } : null
+  } catch (error) {
+    if (turn.signal.aborted) return { type: 'aborted' }
+    if (!isMissing(road, error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
+    log('no picture editing at', turn.request.baseURL, technicalReason(error))
+    turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
+    return null
+  }
+}
+
+function isMissing({ generation }: Road, error: unknown): boolean {
+  return isEndpointMissing(error) || generation.isRouteMissing(error)
+}
+
+function failedEnd(turn: RunningTurn, { generation }: Road, error: unknown, references?: ReferenceMedia): TurnEnd {
+  if (turn.signal.aborted) return { type: 'aborted' }
+  log('media API failed:', turn.request.model, technicalReason(error))
+  return { type: 'error', ...generation.explainGenError(error, turn.request.model, references) }
+}
+
+function nothingMade({ kind }: MediaRoute): TurnEnd {
+  const message = kind === 'image' ? translate('图片模型没有返回图片') : translate('视频接口没有返回任务。')
+  return { type: 'error', kind: 'empty', message, detail: '' }
+}
+
+async function jobOf(turn: RunningTurn, route: MediaRoute): Promise<GenerationJob> {
+  const { request, signal, settings, answerMedia, messages } = turn
+  const { gen, target } = request
+  return {
+    request,
+    route,
+    messages,
+    prompt: gen?.prompt.trim() || plainMentions(lastUserText(messages)),
+    params: gen?.params ?? {},
+    count: Math.min(4, Math.max(1, Math.round(gen?.count ?? 1) || 1)),
+    references: await referencesOf(turn),
+    ...(settings.media.background && target && { background: target }),
+    signal,
+    sink: answerMedia,
+    emit: event => turn.emit(event),
+  }
+}
+
+/** The user's mentions of media, such as "@图片1", without the sign that only the composer needs. */
+function plainMentions(text: string): string {
+  return text.replace(/@(?=(图片|视频|音频)\d)/g, '')
+}
+
+const mostReferences = { images: 4, videos: 3, audios: 3 }
+
+/** What the request names; otherwise what the user's last words bring along. */
+async function referencesOf(turn: RunningTurn): Promise<ReferenceMedia> {
+  const { gen } = turn.request
+  const named: ReferenceMedia = {
+    images: await readAll(turn, gen, 'images'),
+    videos: await readAll(turn, gen, 'videos'),
+    audios: await readAll(turn, gen, 'audios'),
+  }
+  if (named.images.length + named.videos.length + named.audios.length > 0 || !turn.engine.generation) return named
+  const found = await turn.engine.generation.collectReferenceMedia(turn.request, turn.messages)
+  return {
+    images: found.images.slice(0, mostReferences.images),
+    videos: found.videos.slice(0, mostReferences.videos),
+    audios: found.audios.slice(0, mostReferences.audios),
+  }
+}
+
+async function readAll(turn: RunningTurn, inputs: GenInputs | undefined, kind: keyof GenInputs): Promise<MediaFile[]> {
+  const { attachments } = turn.engine.program
+  const files = (inputs?.[kind] ?? [])
+    .slice(0, mostReferences[kind])
+    .map(address => readAttachment(address, attachments))
+  return (await Promise.all(files.map(file => file.catch(() => null)))).filter(file => file !== null)
+}

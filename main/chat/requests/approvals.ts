@@ -1,0 +1,94 @@
+import type { TurnEvent } from '../../../shared/chat'
+import type { AppTier } from '../../../shared/settings'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
+
+/** Whoever asks the user: a request, or a sub-agent's own round within one. */
+export interface Asker {
+  requestId: string
+  /** What is allowed for the session counts for this conversation. */
+  convId: string
+  /** The scheduled task on whose behalf it works. */
+  taskId?: string | undefined
+  signal: AbortSignal
+  emit(event: TurnEvent): void
+}
+
+export interface ApprovalAnswer {
+  decision: ApprovalDecision
+  extra: ApprovalExtra
+}
+
+/** What scheduled tasks may do without asking again. It outlives the program. */
+export interface TaskConsents {
+  nameOf(taskId: string): string | undefined
+  allowed(taskId: string, scope: string): boolean
+  allow(taskId: string, scope: string): void
+}
+
+const denied: ApprovalAnswer = { decision: 'deny', extra: {} }
+
+/** Calls that wait for the user's word, and what was allowed until the program ends. */
+export class Approvals {
+  private readonly waiting = new Map<string, (answer: ApprovalAnswer) => void>()
+  private readonly scopes = new Map<string, Set<string>>()
+
+  constructor(private readonly tasks?: TaskConsents) {}
+
+  /** Asks unless the scope is allowed already. */
+  async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
+    const scope = request.scope ?? request.risk
+    const { convId, taskId } = asker
+    if (!request.once && this.allows(convId, scope, taskId)) return true
+    const task = taskId && this.tasks?.nameOf(taskId)
+    const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
+    if (decision === 'session' && !request.once) {
+      this.scopes.set(convId, new Set(this.scopes.get(convId)).add(scope))
+      if (taskId) this.tasks?.allow(taskId, scope)
+    }
+    return decision !== 'deny'
+  }
+
+  allows(convId: string, scope: string, taskId?: string): boolean {
+    if (this.scopes.get(convId)?.has(scope)) return true
+    return taskId !== undefined && this.tasks?.allowed(taskId, scope) === true
+  }
+
+  /** Always asks. A turn that is stopped meanwhile has its answer: no. */
+  async ask(asker: Asker, callId: string, request: ApprovalRequest): Promise<ApprovalAnswer> {
+    const { requestId, signal, emit } = asker
+    emit({ type: 'tool_wait', id: callId, approval: request })
+    const key = keyOf(requestId, callId)
+    const answer = await new Promise<ApprovalAnswer>(resolve => {
+      if (signal.aborted) return resolve(denied)
+      const stop = () => resolve(denied)
+      signal.addEventListener('abort', stop, { once: true })
+      this.waiting.set(key, given => {
+        signal.removeEventListener('abort', stop)
+        resolve(given)
+      })
+    })
+    this.waiting.delete(key)
+    if (!signal.aborted) emit({ type: 'tool_resume', id: callId })
+    return answer
+  }
+
+  /** The user's word. False when no call waits for it. */
+  answer(requestId: string, callId: string, decision: unknown, extra: unknown): boolean {
+    const resolve = this.waiting.get(keyOf(requestId, callId))
+    resolve?.({ decision: decision === 'allow' || decision === 'session' ? decision : 'deny', extra: readExtra(extra) })
+    return resolve !== undefined
+  }
+}
+
+function keyOf(requestId: string, callId: string): string {
+  return `${requestId}:${callId}`
+}
+
+const tiers: unknown[] = ['full', 'click', 'view'] satisfies AppTier[]
+
+function readExtra(extra: unknown): ApprovalExtra {
+  const apps = (extra as ApprovalExtra | null | undefined)?.apps
+  if (!Array.isArray(apps)) return {}
+  const valid = apps.filter(app => typeof app?.key === 'string' && tiers.includes(app.tier))
+  return { apps: valid.slice(0, 20).map(({ key, tier }) => ({ key: key.slice(0, 200), tier })) }
+}

@@ -1,0 +1,127 @@
+import type { Page } from '../../../desktop'
+import type { ChatRequest, TurnEvent } from '../../../shared/chat'
+import { isMediaModel } from '../../../shared/models/model-kinds'
+import { translate } from '../../../shared/texts/translate'
+import type { KilnorLoadError, KilnorProgress, LocalModels } from '../../models'
+import { classifyChatError, errorMessage, explainRefusedConnection, modelLabelOf } from '../../models'
+import { conversationIdPattern, log } from '../../shell'
+import type { Engine } from '../engine'
+
+/** For areas that do something whenever a chat request starts or ends, however it ends. */
+export interface RequestWatcher {
+  started?(request: ChatRequest): void
+  ended?(request: ChatRequest): void
+}
+
+/** The requests that run now. Any number may, each with its own way to be stopped. */
+export class ChatRequests {
+  private readonly running = new Map<string, AbortController>()
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly watchers: readonly RequestWatcher[],
+  ) {}
+
+  get count(): number {
+    return this.running.size
+  }
+
+  isRunning(requestId: string): boolean {
+    return this.running.has(requestId)
+  }
+
+  /** Returns at once. All that follows is told by events. */
+  start(page: Page, request: ChatRequest): void {
+    const { requestId, convId, target } = request
+    if (convId && !conversationIdPattern.test(convId)) throw new Error(`bad conversation id ${convId}`)
+    const { steering, replies } = this.engine
+    const stop = new AbortController()
+    this.running.set(requestId, stop)
+    steering.open(requestId)
+    replies.window = page
+    this.tellWatchers('started', request)
+    const tell = replies.open(page, requestId, target)
+    const emit = (event: TurnEvent) => tell(explainRefusedConnection(request, event))
+    void this.run(page, request, stop.signal, emit)
+  }
+
+  abort(requestId: string): void {
+    this.running.get(requestId)?.abort()
+  }
+
+  private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {
+    const { engine } = this
+    const loading = engine.local?.watchLoad(request, emit) ?? null
+    const emitAnswer = (event: TurnEvent) => {
+      if (endOfLoading.has(event.type)) loading?.stop()
+      emit(event)
+    }
+    try {
+      const notReady = await startKilnor(engine.local, request, signal, emit)
+      if (notReady) emit(notReady)
+      else await engine.runTurn({ request, signal, emit: emitAnswer, page, loading })
+    } catch (error) {
+      log('chat: turn failed:', error)
+      const model = modelLabelOf(request.model, engine.program.settings.current.providers)
+      emit({ type: 'error', ...classifyChatError(error, { model }) })
+    } finally {
+      loading?.stop()
+      this.end(request)
+    }
+  }
+
+  private end(request: ChatRequest): void {
+    const { requestId } = request
+    this.running.delete(requestId)
+    this.engine.steering.close(requestId)
+    this.engine.program.checkpoints.drop(requestId) // stays when the program ends
+    this.tellWatchers('ended', request)
+    this.engine.local?.keepLoaded(request)
+  }
+
+  private tellWatchers(what: keyof RequestWatcher, request: ChatRequest): void {
+    for (const watcher of this.watchers) {
+      try {
+        watcher[what]?.(request)
+      } catch (error) {
+        log(`chat: watcher failed when a request ${what}:`, error)
+      }
+    }
+  }
+}
+
+/** The model answers, so it has been loaded; or nobody waits for it any more. */
+const endOfLoading = new Set<TurnEvent['type']>(['text', 'reasoning', 'tool_start', 'error', 'done', 'aborted'])
+
+/** Our own engine may have to start and load its model first. Answers how the request ends when it can't. */
+async function startKilnor(
+  local: LocalModels | undefined,
+  { preset, model }: ChatRequest,
+  signal: AbortSignal,
+  emit: (event: TurnEvent) => void,
+): Promise<TurnEvent | null> {
+  if (preset !== 'kilnor' || isMediaModel(model) || !local?.ensureKilnorModel) return null
+  let last: KilnorProgress | undefined
+  try {
+    await local.ensureKilnorModel({
+      signal,
+      progress: report => {
+        last = report
+        emit({
+          type: 'progress',
+          label: report.starting ? translate('正在启动 Kilnor') : translate('正在加载 Kilnor 的模型'),
+          stage: report.starting ? 'kilnor-start' : 'kilnor-load',
+          since: report.since,
+          ...(report.eta !== undefined && { eta: report.eta }),
+        })
+      },
+    })
+  } catch (error) {
+    if (signal.aborted) return { type: 'aborted' }
+    const { kind = 'server', detail = '' } = error as Partial<KilnorLoadError>
+    return { type: 'error', kind, message: errorMessage(error), detail }
+  }
+  if (signal.aborted) return { type: 'aborted' }
+  if (last) emit({ type: 'progress', label: translate('模型已就绪，正在生成'), since: last.since, stage: 'ready' })
+  return null
+}

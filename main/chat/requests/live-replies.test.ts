@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FakePlatform } from '../../../desktop/fake'
+import type { TurnEvent } from '../../../shared/chat'
+import { LiveReplies } from './live-replies'
+import { PageWork } from './page-work'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
+afterEach(() => void vi.useRealTimers())
+
+const target = { convId: 'conv', msgId: 'message', variantId: 'variant' }
+const inAgent = (id: string, event: TurnEvent): TurnEvent => ({ type: 'agent', id, rid: `r~${id}`, event })
+const text = (delta: string): TurnEvent => ({ type: 'text', delta })
+const reasoning = (delta: string): TurnEvent => ({ type: 'reasoning', delta })
+const output = (id: string, text: string): TurnEvent => ({ type: 'tool_output', id, text })
+
+async function openReply() {
+  const page = await new FakePlatform().page()
+  const replies = new LiveReplies()
+  const emit = replies.open(page, 'request', target)
+  const heard = () => page.heardOn('chat:event').map(([event]) => event as { seq: number } & TurnEvent)
+  return { page, replies, emit, heard }
+}
+
+test.each<[string, TurnEvent[], TurnEvent[]]>([
+  [
+    'pieces of the same kind are joined',
+    [text('a'), text('b'), reasoning('c'), text('d')],
+    [text('ab'), reasoning('c'), text('d')],
+  ],
+  [
+    'so are those of sub-agents that write at the same time',
+    [inAgent('1', text('a')), inAgent('2', text('x')), inAgent('1', text('b')), inAgent('2', text('y'))],
+    [inAgent('1', text('ab')), inAgent('2', text('xy'))],
+  ],
+  [
+    'but not the output of different calls',
+    [inAgent('1', output('A', 'a')), inAgent('1', output('B', 'b')), inAgent('1', output('B', 'c'))],
+    [inAgent('1', output('A', 'a')), inAgent('1', output('B', 'bc'))],
+  ],
+])('%s', async (_, sent, expected) => {
+  const { emit, heard } = await openReply()
+  for (const event of sent) emit(event)
+  expect(heard()).toEqual([])
+  vi.advanceTimersByTime(90)
+  expect(heard()).toEqual(expected.map((event, i) => ({ ...event, requestId: 'request', seq: i + 1 })))
+})
+
+test('whatever is no stream goes out at once, after all that came before it', async () => {
+  const { emit, heard } = await openReply()
+  emit(text('a'))
+  emit({ type: 'tool_start', id: '1', name: 'read_file', args: '' })
+  expect(heard().map(event => event.type)).toEqual(['text', 'tool_start'])
+})
+
+test('a reloaded page takes up the answer where the old page had it', async () => {
+  const { page, replies, emit, heard } = await openReply()
+  emit(text('a'))
+  vi.advanceTimersByTime(24)
+  emit(text('b'))
+  vi.advanceTimersByTime(24)
+  page.destroy()
+  emit({ type: 'notice', message: 'nobody hears this' })
+  const next = await new FakePlatform().page()
+  replies.window = next
+  expect(replies.list()).toEqual([
+    {
+      requestId: 'request',
+      target,
+      events: [text('ab'), { type: 'notice', message: 'nobody hears this' }],
+      seq: 3,
+      ended: false,
+    },
+  ])
+  emit({ type: 'done' })
+  expect(heard()).toHaveLength(2)
+  expect(next.heardOn('chat:event')).toEqual([[{ type: 'done', requestId: 'request', seq: 4 }]])
+})
+
+test('background work is told where it belongs after the end, and the answer is forgotten later', async () => {
+  const { replies, emit, heard } = await openReply()
+  emit({ type: 'done' })
+  emit(inAgent('1', { type: 'done' }))
+  expect(heard()).toMatchObject([{ type: 'done' }, { type: 'agent', late: target }])
+  expect(heard()[0]).not.toHaveProperty('late')
+  vi.advanceTimersByTime(299_999)
+  expect(replies.list()).toHaveLength(1)
+  vi.advanceTimersByTime(1)
+  expect(replies.list()).toEqual([])
+})
+
+test('a document is read by the page that is there, also when another one was asked first', async () => {
+  const { page, replies } = await openReply()
+  const work = new PageWork(asked => replies.receiver(asked))
+  const reading = work.readDocument(page, 'a.pdf', new Uint8Array([1]))
+  const next = await new FakePlatform().page()
+  work.handOver(next)
+  const [request] = next.heardOn('extract:request')[0] as [{ id: string; name: string }]
+  expect(request.name).toBe('a.pdf')
+  expect(work.answer(request.id, 'the text')).toBe(true)
+  expect(work.answer(request.id, 'again')).toBe(false)
+  await expect(reading).resolves.toBe('the text')
+})
+
+test('a page that fails, says nothing or has closed', async () => {
+  const { page, replies } = await openReply()
+  const work = new PageWork(asked => replies.receiver(asked))
+  const failing = work.readDocument(page, 'a.pdf', new Uint8Array())
+  const [{ id }] = page.heardOn('extract:request')[0] as [{ id: string }]
+  work.answer(id, null, 'a password is needed')
+  await expect(failing).rejects.toThrow('a password is needed')
+
+  const silent = expect(work.readDocument(page, 'b.pdf', new Uint8Array())).rejects.toThrow('提取文字超时')
+  const facts = work.videoFacts(page, 'zivel-file://att/a.mp4')
+  vi.advanceTimersByTime(120_000)
+  await silent
+  await expect(facts).resolves.toBeNull()
+
+  page.destroy()
+  await expect(work.readDocument(page, 'c.pdf', new Uint8Array())).rejects.toThrow('窗口已关闭')
+  await expect(work.videoFacts(page, 'zivel-file://att/a.mp4')).resolves.toBeNull()
+})

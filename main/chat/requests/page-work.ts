@@ -1,0 +1,87 @@
+import { readFile, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { Page } from '../../../desktop'
+import { chatNews } from '../../../shared/channels/chat'
+import type { Tell } from '../../../shared/channels/row'
+import type { VideoFacts } from '../../../shared/conversation'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import { tellPage } from '../../shell'
+
+const timeLimitMs = 120_000
+const largestDocument = 80 * 1024 * 1024
+
+interface Task {
+  tell(page: Page): void
+  finish(reply: Reply): void
+}
+
+/** `value` is what the page sent; without it the page has closed or took too long. */
+type Reply = { value: unknown; error?: string } | 'closed' | 'late'
+
+/** Work that only a page can do: reading a document's text and looking at a video. */
+export class PageWork {
+  private readonly tasks = new Map<string, Task>()
+
+  /** `receiver` names the page to ask when the given one may have gone. */
+  constructor(private readonly receiver: (page: Page) => Page | null) {}
+
+  /** The text of a PDF, Word, Excel or PowerPoint file. */
+  async readDocument(page: Page, name: string, bytes: Uint8Array): Promise<string> {
+    const reply = await this.ask(page, chatNews.onExtractRequest, id => ({ id, name, bytes }), timeLimitMs)
+    if (reply === 'closed') throw new Error(translate('窗口已关闭'))
+    if (reply === 'late') throw new Error(translate('提取文字超时'))
+    if (typeof reply.value !== 'string') throw new Error(reply.error || translate('无法提取文字'))
+    return reply.value
+  }
+
+  async readDocumentFile(page: Page, path: string): Promise<string> {
+    if ((await stat(path)).size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
+    return this.readDocument(page, basename(path), await readFile(path))
+  }
+
+  /** Null when the page can't tell. */
+  async videoFacts(page: Page, src: string, limitMs = timeLimitMs): Promise<VideoFacts | null> {
+    const reply = await this.ask(page, chatNews.onFactsRequest, id => ({ id, src }), limitMs)
+    return typeof reply === 'object' && isVideoFacts(reply.value) ? reply.value : null
+  }
+
+  /** What a page has found out. False when nobody waits for it any more. */
+  answer(id: string, value: unknown, error?: string): boolean {
+    const task = this.tasks.get(id)
+    task?.finish({ value, ...(error && { error }) })
+    return task !== undefined
+  }
+
+  /** Hands everything unfinished to a page that has just been loaded. */
+  handOver(page: Page): void {
+    for (const task of this.tasks.values()) task.tell(page)
+  }
+
+  private ask<Payload>(
+    page: Page,
+    news: Tell<Payload>,
+    payloadOf: (id: string) => Payload,
+    limitMs: number,
+  ): Promise<Reply> {
+    const receiver = this.receiver(page)
+    if (!receiver) return Promise.resolve('closed')
+    const id = randomId()
+    const payload = payloadOf(id)
+    return new Promise(resolve => {
+      const finish = (reply: Reply) => {
+        clearTimeout(timer)
+        this.tasks.delete(id)
+        resolve(reply)
+      }
+      const timer = setTimeout(finish, limitMs, 'late')
+      const tell = (asked: Page) => void tellPage(asked, news, payload)
+      this.tasks.set(id, { tell, finish })
+      tell(receiver)
+    })
+  }
+}
+
+function isVideoFacts(value: unknown): value is VideoFacts {
+  return typeof value === 'object' && value !== null && 'frames' in value && Array.isArray(value.frames)
+}

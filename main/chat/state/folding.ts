@@ -1,0 +1,130 @@
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { estimateTokens } from '../../../shared/models/token-estimate'
+import { roughContextTokens } from '../../models'
+import { log } from '../../shell'
+
+/**
+ * Keeps the messages of a running turn within what the model can read. The stored conversation stays as it is, and the
+ * lists given here do too.
+ */
+
+export const defaultFoldBudget = 40_000
+
+const foldMarker =
+  '[Tavrin: to save context, the rest of this earlier tool result was folded away. Call the tool again if you need those details.]'
+const foldedAbove = 1600
+const foldedTo = 1000
+
+/** Shortens all but the newest tool results once all of them together pass the budget. */
+export function foldOldToolResults(
+  messages: readonly ProviderMessage[],
+  budget = defaultFoldBudget,
+  keep = 2,
+): ProviderMessage[] {
+  const results = messages.filter(isTextResult)
+  const before = sizeOf(results)
+  if (results.length <= keep || before < budget) return [...messages]
+  const old = new Set<ProviderMessage>(results.slice(0, results.length - keep))
+  const folded = messages.map(message => (old.has(message) ? fold(message) : message))
+  const after = sizeOf(folded.filter(isTextResult))
+  if (after < before) log('folded older tool results:', before, '→', after, 'tokens')
+  return folded
+}
+
+const screenshotsAllowed = 10
+const screenshotsKept = 3
+
+/** Takes out the older screenshots of a model that works with the computer. */
+export function thinScreenshots(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  const all = messages.reduce((sum, message) => sum + countScreenshots(message), 0)
+  if (all <= screenshotsAllowed) return [...messages]
+  let old = all - screenshotsKept
+  return messages.map(message => {
+    const here = countScreenshots(message)
+    const thinned = here > 0 && old > 0 ? withoutScreenshots(message, old) : message
+    old -= here
+    return thinned
+  })
+}
+
+export interface Trimmed {
+  messages: ProviderMessage[]
+  /** Where the current task now begins. */
+  taskStart: number
+  dropped: number
+}
+
+/**
+ * Removes the oldest exchanges before the current task, until the list is down to the target; without one, until half
+ * of them are gone. Null when nothing could be made smaller.
+ */
+export function dropEarliestMessages(
+  messages: readonly ProviderMessage[],
+  taskStart: number,
+  target: number,
+): Trimmed | null {
+  const kept = foldOldToolResults(messages, 0, 1)
+  const first = kept[0]?.role === 'system' ? 1 : 0
+  const half = Math.ceil((taskStart - first) / 2)
+  let size = roughContextTokens(kept)
+  let dropped = 0
+  const isSmallEnough = () => (target > 0 ? size <= target : dropped >= half)
+
+  while (taskStart - dropped - first >= 2 && !isSmallEnough()) {
+    const next = kept.findIndex((message, i) => i > first && message.role === 'user')
+    const end = Math.min(next === -1 ? kept.length : next, taskStart - dropped)
+    const group = kept.splice(first, end - first)
+    size -= roughContextTokens(group)
+    dropped += group.length
+  }
+  const system = kept[0]
+  if (dropped > 0 && system?.role === 'system' && typeof system.content === 'string') {
+    kept[0] = { ...system, content: `${system.content}\n\n${leftOutNote}` }
+  }
+  if (roughContextTokens(kept) >= roughContextTokens(messages)) return null
+  return { messages: kept, taskStart: taskStart - dropped, dropped }
+}
+
+const leftOutNote = "[Tavrin: the earliest part of this conversation was left out to fit the model's context window.]"
+
+function isTextResult(message: ProviderMessage): message is ProviderMessage & { role: 'tool'; content: string } {
+  return message.role === 'tool' && typeof message.content === 'string'
+}
+
+function sizeOf(results: { content: string }[]): number {
+  return results.reduce((sum, { content }) => sum + estimateTokens(content), 0)
+}
+
+function fold(message: ProviderMessage): ProviderMessage {
+  if (!isTextResult(message) || message.content.length <= foldedAbove || message.content.endsWith(foldMarker)) {
+    return message
+  }
+  return { ...message, content: `${message.content.slice(0, foldedTo)}\n…\n${foldMarker}` }
+}
+
+function isScreenshot(part: ContentPart): boolean {
+  return part._screen === true
+}
+
+/** A tool result carries its own; other screenshots stand in a note after it. */
+function countScreenshots(message: ProviderMessage): number {
+  if (message.role === 'tool') return message._images?.length ? 1 : 0
+  if (message.role !== 'user' || !message._tavrin || typeof message.content === 'string') return 0
+  return message.content.filter(isScreenshot).length
+}
+
+/** Takes out the first `count` of them. */
+function withoutScreenshots(message: ProviderMessage, count: number): ProviderMessage {
+  if (message.role === 'tool') {
+    const { _images, ...rest } = message
+    const text = typeof message.content === 'string' ? message.content : ''
+    return { ...rest, content: `${text}\n(The screenshot that was here was taken out to save room.)` }
+  }
+  if (message.role !== 'user' || typeof message.content === 'string') return message
+  let left = count
+  const content = message.content.map((part): ContentPart => {
+    if (!isScreenshot(part) || left-- <= 0) return part
+    return { type: 'text', text: '(An earlier screenshot was taken out to save room.)' }
+  })
+  return { ...message, content }
+}

@@ -1,0 +1,217 @@
+import type { Page } from '../../../desktop'
+import type { ChatRequest, ContentPart, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { VideoFacts } from '../../../shared/conversation'
+import type { ThinkingFields } from '../../../shared/models/effort'
+import { isLocalServer, ollamaOrigin } from '../../../shared/models/endpoints'
+import { isMediaModel } from '../../../shared/models/model-kinds'
+import type { ApiFormat } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../../shared/tool'
+import { apiStyleOf, appendSystemText, appendUserNote, lastUserText } from '../../models'
+import type { Engine, TurnMedia } from '../engine'
+import { MediaList } from '../media/media-index'
+import type { ToolFamily, ToolOffer } from '../tool-family'
+import type { NestedTurn, OwnCard, ReadingSizes, Turn } from '../turn'
+import { openOwnCard } from './call-cards'
+import { RepeatGuard } from './repeat-guard'
+import { toolName } from './tool-name'
+import type { TurnStart } from './turn-course'
+import { limitsOf, type TurnLimits } from './turn-limits'
+import { deliversNews } from './turn-texts'
+
+/** What is said when an answer speaks of a result that no tool has made. */
+export interface ClaimTexts {
+  /** Made to be called when words alone don't help. */
+  tool: string
+  notice(): string
+  gaveUp(): string
+  /** For the model. */
+  nudge: string
+}
+
+/** Where a turn stands: setting it up fills this in, and every step changes it. Tools see it as a `Turn`. */
+export class RunningTurn implements Turn {
+  readonly request: ChatRequest
+  readonly signal: AbortSignal
+  readonly page: Page
+  readonly loading: TurnStart['loading']
+  readonly sub: SubRun | null
+  readonly convId: string
+  readonly question: string
+  /** The model makes pictures, videos or sound: it gets no tools, and nothing that only makes sense in a chat. */
+  readonly isMedia: boolean
+  readonly isLocal: boolean
+  readonly isOllama: boolean
+  /** The address of its server. */
+  readonly ollamaOrigin: string | null
+  readonly account: Turn['account']
+
+  // What the model is sent
+  messages: ProviderMessage[]
+  /** Index of the message that set the current task. From there on nothing is ever left out. */
+  taskStart = 0
+  think: ThinkingFields | undefined
+  style: ApiFormat
+  tools: ToolDeclaration[] = []
+  /** What each family brought to this turn. */
+  readonly offers = new Map<ToolFamily, ToolOffer>()
+  /** The background text of each offer, as it stands in the system message. */
+  readonly backgrounds = new Map<ToolOffer, string>()
+  readonly needs = new Set<string>()
+  readonly citations = new Map<string, number>()
+  /** Context that Ollama is asked for, in tokens. */
+  ollamaContext: number | undefined
+
+  // What it may do
+  roots: string[] = []
+  limits: TurnLimits
+  readonly ledger: TokenLedger
+  readonly media: SubRun['index']
+  readonly answerMedia: TurnMedia
+  toolsOn = false
+  /** No more tools: the model has to make do with what it has. */
+  answerNow = false
+  /** The tool that the next request makes the model call. */
+  forcedTool: string | undefined
+
+  // What has happened
+  step = 0
+  /** How often the task was taken up again after the program had ended. */
+  resumed = 0
+  plan: PlanStep[] = []
+  /** Something came back in this turn. From then on the service is known to take what it is sent. */
+  hadOutput = false
+  readonly calledTools = new Set<string>()
+  readonly repeats: RepeatGuard
+  /** Pictures and words of tools that the model is shown after the step. */
+  toShow: ContentPart[] = []
+  /** The newest pictures of a slide deck among them. */
+  slidePictures: ContentPart[] = []
+  /** The text of the last plain answer, until it has its place among the messages. */
+  lastAnswer = ''
+  /** The next words of the answer begin a new paragraph. */
+  separateNext = false
+  /** The page shows the first news of background work already. */
+  newsShown: boolean
+
+  // Ways out that were taken; each is open only so often
+  /** Failed tries of the current request. */
+  retries = 0
+  overflowed = false
+  effortDropped = false
+  mediaPartsDropped = false
+  /** Answers that the service paused. */
+  pauses = 0
+  planReminded = false
+  reviews = 0
+  /** Answers that claimed what no tool did, and the last of them, until a tool is called. */
+  claims = 0
+  claim: ClaimTexts | null = null
+  readonly thinking = { calls: 0, output: 0, seen: false }
+
+  constructor(
+    readonly engine: Engine,
+    private readonly start: TurnStart,
+  ) {
+    const { request, signal, page, loading = null, sub = null } = start
+    const { baseURL, preset, model } = request
+    this.request = request
+    this.signal = signal
+    this.page = page
+    this.loading = loading
+    this.sub = sub
+    this.convId = request.convId ?? request.requestId
+    this.question = lastUserText(request.messages)
+    this.isMedia = isMediaModel(model)
+    this.isLocal = isLocalServer(baseURL, preset)
+    this.ollamaOrigin = ollamaOrigin(baseURL, preset)
+    this.isOllama = this.ollamaOrigin !== null
+    this.account = { taskId: sub?.taskId ?? request.requestId, feature: sub ? 'agents' : 'chat' }
+    this.messages = request.messages
+    this.style = apiStyleOf(this.settings.providers, request)
+    this.ledger = sub?.ledger ?? { spent: 0, limit: 0 }
+    this.newsShown = !sub && deliversNews(this.question)
+    this.media = sub?.index ?? new MediaList(request.media)
+    this.answerMedia = engine.openMedia(signal)
+    this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
+    this.limits = this.measureLimits()
+  }
+
+  get settings(): Settings {
+    return this.engine.program.settings.current
+  }
+
+  get reading(): ReadingSizes {
+    return this.limits.reading
+  }
+
+  get mayChange(): boolean {
+    return !this.sub?.def.readOnly
+  }
+
+  /** To be called again when the folders or the local context are known. */
+  measureLimits(): TurnLimits {
+    this.limits = limitsOf(this.request, {
+      hasFolders: this.roots.length > 0,
+      budget: this.settings.agent.budget,
+      isLocal: this.isLocal || this.isOllama,
+      ollamaContext: this.ollamaContext,
+    })
+    return this.limits
+  }
+
+  emit(event: TurnEvent): void {
+    this.start.emit(event)
+  }
+
+  notice(message: string): void {
+    this.emit({ type: 'notice', message })
+  }
+
+  /** Tells the model something on the program's behalf. */
+  tellModel(note: string): void {
+    this.messages = appendUserNote(this.messages, note)
+  }
+
+  /** Gives the last plain answer its place among the messages. */
+  keepAnswer(): void {
+    if (this.lastAnswer.trim()) {
+      this.messages = [...this.messages, { role: 'assistant', content: this.lastAnswer }]
+    }
+    this.lastAnswer = ''
+  }
+
+  /** There is another round for what the program has to say about an answer. */
+  get mayGoOn(): boolean {
+    return this.toolsOn && !this.answerNow && this.step < this.limits.steps - 1 && !this.signal.aborted
+  }
+
+  addTools(tools: ToolDeclaration[]): void {
+    const names = tools.map(toolName)
+    this.tools = [...this.tools.filter(tool => !names.includes(toolName(tool))), ...tools]
+  }
+
+  addGuidance(text: string): void {
+    this.messages = appendSystemText(this.messages, text)
+  }
+
+  openCard(name: string, args: Record<string, unknown>): OwnCard {
+    return openOwnCard(this, name, args)
+  }
+
+  readDocument(name: string, bytes: Uint8Array): Promise<string> {
+    return this.engine.pageWork.readDocument(this.page, name, bytes)
+  }
+
+  readDocumentFile(path: string): Promise<string> {
+    return this.engine.pageWork.readDocumentFile(this.page, path)
+  }
+
+  videoFacts(src: string): Promise<VideoFacts | null> {
+    return this.engine.pageWork.videoFacts(this.page, src)
+  }
+
+  runNested(nested: NestedTurn): Promise<void> {
+    return this.engine.runTurn({ ...nested, page: this.page })
+  }
+}

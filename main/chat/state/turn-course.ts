@@ -1,0 +1,22 @@
+import type { Page } from '../../../desktop'
+import type { ChatRequest, TurnEvent } from '../../../shared/chat'
+import type { SubRun } from '../../../shared/tool'
+
+/** Who starts a turn, and with what. */
+export interface TurnStart {
+  request: ChatRequest
+  signal: AbortSignal
+  emit(event: TurnEvent): void
+  /** The window that asked, or the one that took its place. */
+  page: Page
+  /** Tells whether a model on this computer is still being loaded. */
+  loading?: { readonly loading: boolean } | null
+  /** Present for a turn inside another one. */
+  sub?: SubRun
+}
+
+/** What comes after a round: the same one again, the next one, or the end. */
+export type Move = 'again' | 'next' | TurnEnd
+
+/** How a turn ended. Its last event tells it. */
+export type TurnEnd = Extract<TurnEvent, { type: 'done' | 'error' | 'aborted' }>

@@ -1,0 +1,85 @@
+import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+import { type ModelCall, type ModelClient, newStepResult } from '../../models'
+import { offeredTools } from '../calls/tool-offers'
+import type { RunningTurn } from '../state/running-turn'
+import { startQuietWatchdog } from './quiet-watchdog'
+
+/** One request to the model within a turn. */
+export interface ModelStep {
+  /** As they were sent. */
+  messages: readonly ProviderMessage[]
+  tools: ToolDeclaration[]
+  result: StepResult
+  startedAt: number
+  /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */
+  shown: string
+}
+
+export function openStep(turn: RunningTurn): ModelStep {
+  const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps
+  if (isCapped && turn.sub) turn.sub.capped = true
+  return {
+    messages: turn.messages,
+    tools: offeredTools(turn),
+    result: newStepResult(),
+    startedAt: Date.now(),
+    shown: '',
+  }
+}
+
+/** Asks the model in the language of its service. The step fills up while the answer arrives. */
+export async function callModel(turn: RunningTurn, step: ModelStep): Promise<void> {
+  const { request, signal, engine } = turn
+  const style = turn.isMedia ? 'openai' : turn.style
+  const ollama = style === 'openai' && !turn.isMedia ? ollamaClient(turn) : null
+  const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
+  const call: ModelCall = {
+    request,
+    messages: turn.messages,
+    tools: step.tools,
+    ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
+    ...(forced && { forcedTool: forced }),
+    signal,
+    result: step.result,
+    emit: event => showAnswer(turn, step, event),
+    onConnected: () => watchdog?.connected(),
+    onOutput: () => {
+      turn.hadOutput = true
+    },
+    sink: turn.answerMedia,
+    citations: turn.citations,
+    onPage: page => engine.keepPage?.(page),
+    fetch: engine.program.platform.net.fetch,
+  }
+  const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
+  const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading ?? null })
+  try {
+    await (ollama ?? engine.clients[style])(call)
+  } finally {
+    watchdog?.stop()
+  }
+}
+
+/** Null when the model doesn't run in Ollama. */
+function ollamaClient(turn: RunningTurn): ModelClient | null {
+  const { engine, ollamaOrigin: origin, ollamaContext: context = 8192, request, settings } = turn
+  const { local } = engine
+  if (!local || !origin) return null
+  const { keepAlive } = settings.local
+  return call => local.streamOllamaChat(call, { origin, context, keepAlive, maxTokens: request.maxTokens ?? 8192 })
+}
+
+/** Passes the answer on. After an answer that was sent back, the next words begin a new paragraph. */
+function showAnswer(turn: RunningTurn, step: ModelStep, event: TurnEvent): void {
+  if (event.type === 'tool_start') turn.separateNext = false
+  if (event.type === 'retro_reasoning') step.shown = ''
+  if (event.type === 'text') {
+    if (turn.separateNext) {
+      turn.separateNext = false
+      showAnswer(turn, step, { type: 'text', delta: '\n\n' })
+    }
+    step.shown += event.delta
+  }
+  turn.emit(event)
+}

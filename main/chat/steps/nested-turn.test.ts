@@ -1,0 +1,110 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { AgentRun } from '../../../shared/agents'
+import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { SubRun } from '../../../shared/tool'
+import { familyOf, startChat, textIn } from '../engine.fixture'
+import { MediaList } from '../media/media-index'
+import type { ToolFamily } from '../tool-family'
+
+/** A family that starts a sub-agent for each call of `agent`. */
+function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
+  return {
+    owns: name => name === 'agent',
+    offer: turn => ({
+      tools: [{ type: 'function', function: { name: 'agent', description: '', parameters: { type: 'object' } } }],
+      async run({ args, id }) {
+        let history: ProviderMessage[] = []
+        const sub = {
+          taskId: turn.account.taskId,
+          ledger: { spent: 0, limit: 0 },
+          index: new MediaList(),
+          agent: { id: 'agent1', depth: 1, inbox: [{ from: 'the user', text: 'Hurry' }] } as unknown as AgentRun,
+          def: { name: 'explore' },
+          allows: (tool: string) => tool === 'look',
+          keep: (messages: ProviderMessage[]) => {
+            history = messages
+          },
+          ...more,
+        } as SubRun
+        const request = { ...turn.request, requestId: `${turn.request.requestId}~${id}`, messages: taskOf(args) }
+        await turn.runNested({ request, signal: turn.signal, emit: event => told.push(event), sub })
+        return { ok: true, text: String(history.at(-1)?.content), meta: { kind: 'agent' } }
+      },
+    }),
+  }
+}
+
+const taskOf = (args: Record<string, unknown> | null): ProviderMessage[] => [
+  { role: 'user', content: String(args?.task) },
+]
+
+test('a sub-agent works within the turn, with the tools of its kind, and hands back its last answer', async () => {
+  const told: TurnEvent[] = []
+  const chat = await startChat({ families: [familyOf({ look: null, write: null }), agents(told)] })
+  const task = '#call look {} #call write {} #then #say Seen it.'
+  const events = await chat.ask(`#call agent ${JSON.stringify({ task })} #then #say The agent is done.`)
+  expect(textIn(events)).toBe('The agent is done.')
+  expect(told).toContainEqual(expect.objectContaining({ type: 'steer', text: 'Hurry', from: 'the user' }))
+  expect(told.flatMap(event => (event.type === 'tool_end' ? [event.ok] : []))).toEqual([true, false])
+  expect(told.at(-1)?.type).toBe('done')
+  const [, nested, , last] = chat.service.requests.map(({ body }) => body)
+  expect(nested?.messages.at(-1)?.content).toMatch(/\n\n\[Message from the user\]: Hurry$/)
+  expect(nested?.tools).toHaveLength(1)
+  expect(last?.messages.at(-1)).toMatchObject({ role: 'tool', content: expect.stringMatching(/^Seen it\./) })
+  const { recent, tasks } = chat.program.usage.get()
+  expect(recent.map(record => record.feature)).toEqual(['chat', 'agents', 'agents', 'agents'])
+  expect(tasks).toMatchObject([{ steps: 4 }])
+})
+
+test('a sub-agent that can look nothing up is told to think', async () => {
+  const chat = await startChat({ families: [agents([])] })
+  await chat.ask(`#call agent ${JSON.stringify({ task: '#say Thought.' })} #then #say Ok.`)
+  expect(chat.service.requests[1]?.body.messages[0]?.content).toMatch(/^You have no tools here to look things up/)
+})
+
+test('an agent of a workflow is reminded to hand its result back', async () => {
+  const workflow = { schema: {}, tries: 0, nudges: 0 } as SubRun['workflow']
+  const told: TurnEvent[] = []
+  const chat = await startChat({
+    families: [familyOf({ structured_output: null }), agents(told, { workflow, allows: () => true })],
+  })
+  const task = '#say One. #then #say Two. #then #say Three.'
+  await chat.ask(`#call agent ${JSON.stringify({ task })} #then #say Ok.`)
+  expect(workflow).toMatchObject({ nudges: 2, error: 'it ended without calling structured_output' })
+  expect(chat.service.requests[2]?.body.tool_choice).toEqual({
+    type: 'function',
+    function: { name: 'structured_output' },
+  })
+})
+
+test('a task that the program’s end cut off goes on where it was', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
+  onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))
+  const look = () => ({ ok: true, text: 'a lake', meta: { kind: 'fs' } })
+  const hang = () => new Promise<never>(() => {})
+  const script = '#call look {} #then #call hang {} #then #say A lake.'
+
+  const before = await startChat({ dataDir, families: [familyOf({ look, hang })] })
+  const id = await before.send(script, { ask: 'What is there?' })
+  await before.until(id, event => event.type === 'tool_start' && event.name === 'hang')
+  await expect(before.page.invoke('tasks:resumable')).resolves.toEqual([])
+  before.program.checkpoints.closeAll('quit')
+
+  const after = await startChat({ dataDir, families: [familyOf({ look, hang })] })
+  await expect(after.page.invoke('tasks:resumable')).resolves.toMatchObject([
+    { requestId: id, step: 2, left: 'quit', ask: 'What is there?' },
+  ])
+  const events = await after.ask(script, { requestId: 'next', resume: id })
+  expect(events.at(-1)?.type).toBe('done')
+  expect(textIn(events)).toBe('A lake.')
+  expect(after.service.requests[0]?.body.messages.slice(2)).toMatchObject([
+    { role: 'tool', content: 'a lake' },
+    { role: 'assistant' },
+    { role: 'tool', content: expect.stringMatching(/^This call was cut off/) },
+    { role: 'user', content: expect.stringMatching(/^\[Tavrin: Tavrin closed/) },
+  ])
+  await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
+})

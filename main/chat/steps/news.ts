@@ -1,0 +1,32 @@
+import { randomId } from '../../../shared/random-id'
+import { wrapSteerMessage } from '../requests/steering'
+import type { RunningTurn } from '../state/running-turn'
+
+/** Gives the model what has come in since the last round: mail from agents, news of background work, the user's words. */
+export function hearNews(turn: RunningTurn): void {
+  if (turn.sub) readMail(turn, turn.sub.agent.inbox.splice(0))
+  else hearBackgroundWork(turn)
+  if (turn.step === 0) return
+  for (const { id, text } of turn.engine.steering.take(turn.request.requestId)) {
+    turn.tellModel(wrapSteerMessage(text))
+    turn.emit({ type: 'steer', id, text })
+    turn.separateNext = false
+  }
+}
+
+function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agent']['inbox']): void {
+  for (const { from, text, note } of mail) {
+    turn.tellModel(note ? text : `[Message from ${from}]: ${text}`)
+    turn.emit(note ? { type: 'agent_note', notes: [note] } : { type: 'steer', id: `m${randomId(12)}`, text, from })
+  }
+}
+
+/** When a turn was started just to deliver news, the page shows them already. */
+function hearBackgroundWork(turn: RunningTurn): void {
+  const { notes: desk } = turn.engine
+  const notes = turn.request.convId && desk ? desk.take(turn.request.convId) : []
+  if (!desk || notes.length === 0) return
+  turn.tellModel(desk.format(notes))
+  if (!turn.newsShown) turn.emit({ type: 'agent_note', notes: notes.map(desk.view) })
+  turn.newsShown = false
+}

@@ -1,0 +1,32 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { ChatEvent } from '../../../shared/chat'
+import { type OllamaModel, startOllama } from '../../../tests/services/ollama'
+import { familyOf, startChat, textIn } from '../engine.fixture'
+
+async function chatWithOllama(model: OllamaModel) {
+  const ollama = await startOllama([model])
+  onTestFinished(() => ollama.stop())
+  const chat = await startChat({ ollama: true, families: [familyOf({ look: null })] })
+  const request = { baseURL: `${ollama.origin}/v1`, preset: 'ollama', model: model.name }
+  return { ollama, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
+}
+const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
+
+test('a model in Ollama works in small steps, within the context that fits', async () => {
+  const { ollama, ask } = await chatWithOllama({ name: 'qwen3:8b', facts: { capabilities: ['tools', 'thinking'] } })
+  const script = '#call look {} #call look {} #then #say Seen.'
+  const events = await ask(script, { think: { effort: 'none', body: { reasoning_effort: 'none' } } })
+  expect(textIn(events)).toMatch(/^Seen\./)
+  const [first, second] = ollama.requests.filter(({ path }) => path === '/api/chat').map(({ body }) => body)
+  expect(first?.messages[0]?.content).toMatch(/^Work in small steps/)
+  expect(first?.messages[1]?.content).toMatch(/\n\n\/no_think$/)
+  expect(first?.options).toMatchObject({ num_ctx: expect.any(Number) })
+  expect(second?.messages.at(-1)?.content).toMatch(/^Tavrin: this exact call/)
+})
+
+test('a model that can’t call tools answers without, and the user learns what that means', async () => {
+  const { ollama, ask } = await chatWithOllama({ name: 'llama2', facts: { capabilities: ['completion'] } })
+  const events = await ask('#say By heart.', { tools: true })
+  expect(noticesIn(events)).toEqual(['当前模型不支持工具调用，已关闭联网搜索后重新回答'])
+  expect(ollama.requests.find(({ path }) => path === '/api/chat')?.body).not.toHaveProperty('tools')
+})

@@ -1,0 +1,163 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatEvent, ChatRequest, ProviderMessage } from '../../../shared/chat'
+import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
+import { familyOf, startChat, textIn } from '../engine.fixture'
+import type { ToolFamily } from '../tool-family'
+
+vi.hoisted(() => {
+  process.env.TAVRIN_RETRY_WAITS = '5,10,15'
+})
+
+beforeEach(() => {
+  for (const known of [effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts]) known.clear()
+})
+
+const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
+const think: ChatRequest['think'] = {
+  effort: 'high',
+  body: { reasoning_effort: 'high', thinking: { type: 'enabled', budget_tokens: 12_288 } },
+}
+
+test.each([
+  ['auth', 'auth'],
+  ['forbidden', 'auth'],
+  ['balance', 'balance'],
+  ['quota', 'balance'],
+  ['model', 'model'],
+  ['filter', 'filter'],
+  ['vision', 'vision'],
+  ['request', 'other'],
+  ['server', 'server'],
+])('a service that says "%s" ends the turn with the reason', async (failure, kind) => {
+  const chat = await startChat()
+  const events = await chat.ask(`#error ${failure}`)
+  expect(events).toMatchObject([{ type: 'error', kind }])
+  expect(chat.service.requests).toHaveLength(1)
+})
+
+test('passing failures are tried again unseen, three times', async () => {
+  const chat = await startChat()
+  const events = await chat.ask('#error busy 3 #say Here I am.')
+  expect(events.map(event => event.type)).toEqual([
+    'progress',
+    'progress',
+    'progress',
+    'text',
+    'usage',
+    'context',
+    'done',
+  ])
+  const failed = await chat.ask('#error page')
+  expect(failed.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/（已自动重试 3 次）。$/) })
+})
+
+test('what was shown already stays, and is not asked for again', async () => {
+  const chat = await startChat()
+  const events = await chat.ask('#say The first half #cut')
+  expect(textIn(events)).toBe('The first half')
+  expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'network' })
+  expect(chat.service.requests).toHaveLength(1)
+})
+
+test('a stop ends the wait for another try', async () => {
+  const chat = await startChat()
+  const id = await chat.send('#error busy')
+  await chat.until(id, event => event.type === 'progress')
+  await chat.page.invoke('chat:abort', id)
+  expect((await chat.until(id)).at(-1)?.type).toBe('aborted')
+})
+
+test('what a service refuses is left out from then on', async () => {
+  const chat = await startChat()
+  const first = await chat.ask('#error options 1 #say Fine.')
+  expect(textIn(first)).toBe('Fine.')
+  expect(noticesIn(first)).toEqual([])
+  await chat.ask('#say Again.')
+  expect(chat.service.requests.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
+})
+
+test('thinking fields are simplified first and then left out, which the user is told', async () => {
+  const chat = await startChat()
+  const events = await chat.ask('#error effort 2 #say Fine.', { think })
+  const asked = chat.service.requests.map(({ body }) => [body.reasoning_effort, body.thinking !== undefined])
+  expect(asked).toEqual([
+    ['high', true],
+    [undefined, true],
+    [undefined, false],
+  ])
+  expect(events).toContainEqual(expect.objectContaining({ type: 'effort_rejected' }))
+  expect(noticesIn(events)).toHaveLength(1)
+})
+
+test('a service that drops the wish for thinking is noticed once', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const ask = () => chat.ask('#flood 13000 #call look {} #then #say So.', { model: 'claude-relayed', think })
+  expect(noticesIn(await ask())).toEqual([expect.stringMatching(/^claude-relayed 这次没有返回任何思考过程/)])
+  expect(noticesIn(await ask())).toEqual([])
+})
+
+test('a conversation that is too long loses its beginning, once', async () => {
+  const chat = await startChat()
+  const old: ProviderMessage[] = Array.from({ length: 8 }, (_, i) => [
+    { role: 'user' as const, content: `Question ${i}` },
+    { role: 'assistant' as const, content: 'A long answer. '.repeat(100) },
+  ]).flat()
+  const messages = [...old, { role: 'user' as const, content: '#window 2000 #say Short enough.' }]
+  const events = await chat.ask('', { messages })
+  expect(events[0]).toMatchObject({ type: 'context_learned', tokens: 2000 })
+  expect(noticesIn(events)[0]).toMatch(/省去 \d+ 条较早的消息/)
+  expect(textIn(events)).toBe('Short enough.')
+
+  const hopeless = await chat.ask('#window 1 #say Never.', {
+    messages: [...old, { role: 'user', content: '#window 1' }],
+  })
+  expect(hopeless.at(-1)).toMatchObject({ type: 'error', kind: 'context' })
+  expect(chat.service.requests).toHaveLength(4)
+})
+
+test('a model without tools answers without them, and nothing speaks of them any more', async () => {
+  const background = (withTools: boolean) => (withTools ? 'Memory, to be edited.' : 'Memory.')
+  const tools = familyOf({ web_search: null }, { guidance: { skills: 'Use your skills.' }, background })
+  const chat = await startChat({ families: [tools] })
+  const events = await chat.ask('#error tools 1 #say By heart.', { tools: true })
+  expect(noticesIn(events)).toEqual(['当前模型不支持工具调用，已关闭联网搜索后重新回答'])
+  const [first, second] = chat.service.requests.map(({ body }) => body)
+  expect(first?.messages[0]?.content).toMatch(/^Memory, to be edited\.\n\nAbout tools: .*\n\nUse your skills\.$/s)
+  expect(second?.messages[0]?.content).toMatch(/^Memory\.\n\nAbout tools: (?!.*skills)/s)
+  expect(second).not.toHaveProperty('tools')
+})
+
+test('a family whose service tools are refused brings its own instead, in the same place', async () => {
+  let refused = false
+  const own = familyOf({ web_search: null })
+  const web: ToolFamily = {
+    ...own,
+    offer: async turn => {
+      const offer = await own.offer(turn)
+      return offer && !refused ? { ...offer, tools: [{ type: 'web_search_20250305', name: 'web_search' }] } : offer
+    },
+  }
+  const chat = await startChat({ families: [web, familyOf({ read_file: null })] })
+  chat.program.platform.net.fetch = async (_, o) => {
+    const body = JSON.parse(String(o?.body))
+    refused = true
+    if (body.tools[0].type === 'function') return new Response('data: {"choices":[{"delta":{"content":"ok"}}]}\n\n')
+    return new Response('tools.0: unknown type web_search_20250305', { status: 400 })
+  }
+  const events = await chat.ask('Hi', { tools: true })
+  expect(textIn(events)).toBe('ok')
+  expect(noticesIn(events)).toEqual(['这个服务不支持 Anthropic 官方的搜索，已改用 Tavrin 自己的搜索'])
+})
+
+test.each([
+  ['', 'http://localhost:11434/v1', /Ollama/],
+  ['', 'http://127.0.0.1:1/v1', /端口 1）/],
+  ['kilnor', 'http://127.0.0.1:1/v1', /Kilnor 的服务停了/],
+  ['', 'http://127.0.0.2:1/v1', /^连接被拒绝/],
+])('the user learns which server to start (%s %s)', async (preset, baseURL, message) => {
+  const chat = await startChat()
+  chat.program.platform.net.fetch = () => Promise.reject(new Error('ERR_CONNECTION_REFUSED'))
+  expect(await chat.ask('Hi', { baseURL, preset })).toMatchObject([
+    { type: 'error', message: expect.stringMatching(message) },
+  ])
+})

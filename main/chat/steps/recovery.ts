@@ -1,0 +1,250 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { contextLimitFromError } from '../../../shared/models/context-window'
+import { isEffortRejection } from '../../../shared/models/effort'
+import { translate } from '../../../shared/texts/translate'
+import { isAccountRelay } from '../../account'
+import {
+  classifyChatError,
+  describeRequestError,
+  effortRefusedHosts,
+  HttpError,
+  hostModelKey,
+  isCacheMarkRefused,
+  isComputerToolsetRefused,
+  isContextOverflow,
+  isMediaPartsRejected,
+  isNativeShapeRefused,
+  isServerToolRefused,
+  isStreamOptionsRefused,
+  isToolsUnsupported,
+  isTransientError,
+  modelLabelOf,
+  nativeRefusedModels,
+  noCacheMarkHosts,
+  noComputerToolsetHosts,
+  normalizeBaseUrl,
+  noServerToolsHosts,
+  noStreamOptionsHosts,
+  retryWaits,
+  serverErrorText,
+  technicalReason,
+  urlHost,
+  withoutReasoningEffort,
+} from '../../models'
+import { log } from '../../shell'
+import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
+import { hasUnreadableParts, replaceUnreadableParts } from '../media/attachments'
+import { generateInsteadOfChat } from '../media/media-roads'
+import { dropEarliestMessages } from '../state/folding'
+import type { RunningTurn } from '../state/running-turn'
+import type { Move } from '../state/turn-course'
+import type { ModelStep } from './model-step'
+import { recordStepUsage } from './step-usage'
+
+/**
+ * The request to the model has failed. The ways out are tried in this order: most learn what the service refuses and
+ * ask again without it. Each can act only a few times in a turn, so that it always comes to an end.
+ */
+export async function recover(turn: RunningTurn, step: ModelStep, error: unknown): Promise<Move> {
+  for (const wayOut of waysOut) {
+    const move = await wayOut(turn, step, error)
+    if (move) return move
+  }
+  return giveUp(turn, step, error)
+}
+
+/** Null when it is not the right one for this failure. */
+type WayOut = (turn: RunningTurn, step: ModelStep, error: unknown) => Move | null | Promise<Move | null>
+
+const waysOut: WayOut[] = [
+  function stopped(turn, step) {
+    if (!turn.signal.aborted) return null
+    if (step.result.raw || step.result.emitted) recordStepUsage(turn, step)
+    return { type: 'aborted' }
+  },
+
+  function forcedToolRefused(turn, _, error) {
+    const { forcedTool, claim } = turn
+    if (!forcedTool || !claim || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
+    log('required tool call refused by', ...where(turn), technicalReason(error))
+    return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: describeRequestError(error) }
+  },
+
+  function contextOverflow(turn, _, error) {
+    if (turn.overflowed || !isContextOverflow(error)) return null
+    turn.overflowed = true
+    const stated = error instanceof HttpError && contextLimitFromError(`${serverErrorText(error.body)} ${error.body}`)
+    if (stated) turn.emit({ type: 'context_learned', tokens: stated })
+    const target = Math.floor((stated || turn.request.power?.window || 0) * 0.8)
+    const trimmed = dropEarliestMessages(turn.messages, turn.taskStart, target)
+    if (!trimmed) return null
+    const { messages, taskStart, dropped } = trimmed
+    const limit = stated ? `limit ${stated}` : 'limit not stated'
+    log('context overflow:', turn.request.model, limit, '→ retrying with', dropped, 'earlier messages left out')
+    turn.messages = messages
+    turn.taskStart = taskStart
+    turn.notice(
+      dropped > 0
+        ? translate('内容超出了模型一次能读的长度，已折叠较早的工具结果、省去 {0} 条较早的消息后重试', dropped)
+        : translate('内容超出了模型一次能读的长度，已折叠较早的工具结果后重试'),
+    )
+    return 'again'
+  },
+
+  /** The account's relay has no place for this model that takes the Messages format. */
+  async function messagesFormatRefused(turn, step, error) {
+    if (turn.style !== 'anthropic' || !isAccountRelay(turn.request.baseURL)) return null
+    if (step.result.emitted || !isNativeShapeRefused(error)) return null
+    log('native: Tavrin’s server turned down Anthropic’s shape for', turn.request.model, '— the OpenAI way from now on')
+    nativeRefusedModels.add(hostModelKey(turn.request.baseURL, turn.request.model))
+    turn.style = 'openai'
+    for (const tool of ['web_search', 'computer']) await renewOffer(turn, tool)
+    return 'again'
+  },
+
+  async function serverToolsRefused(turn, step, error) {
+    if (!usesServiceTool(step, 'web_') || step.result.emitted || !isServerToolRefused(error)) return null
+    log('server web tools refused by', turn.request.baseURL, '— using Tavrin’s own search:', technicalReason(error))
+    noServerToolsHosts.add(normalizeBaseUrl(turn.request.baseURL))
+    await renewOffer(turn, 'web_search')
+    turn.notice(translate('这个服务不支持 Anthropic 官方的搜索，已改用 Tavrin 自己的搜索'))
+    return 'again'
+  },
+
+  async function computerToolsRefused(turn, step, error) {
+    if (!usesServiceTool(step, 'computer_') || step.result.emitted || !isComputerToolsetRefused(error)) return null
+    log(
+      'computer toolset refused by',
+      turn.request.baseURL,
+      '— using Tavrin’s own computer tool:',
+      technicalReason(error),
+    )
+    noComputerToolsetHosts.add(normalizeBaseUrl(turn.request.baseURL))
+    await renewOffer(turn, 'computer')
+    return 'again'
+  },
+
+  function cacheMarksRefused(turn, _, error) {
+    if (turn.style !== 'openai' || !isCacheMarkRefused(error) || !learn(turn, noCacheMarkHosts)) return null
+    log('cache marks not accepted by', turn.request.baseURL, '— asking without them')
+    return 'again'
+  },
+
+  function streamOptionsRefused(turn, _, error) {
+    if (!isStreamOptionsRefused(error) || !learn(turn, noStreamOptionsHosts)) return null
+    log('stream_options not accepted by', turn.request.baseURL, '— asking without it')
+    return 'again'
+  },
+
+  async function passingFailure(turn, step, error) {
+    const pause = retryWaits[turn.retries]
+    if (pause === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
+    turn.retries++
+    log('transient failure from', ...where(turn), technicalReason(error), `— retry ${turn.retries} in ${pause} ms`)
+    turn.emit({ type: 'progress', label: translate('服务暂时不稳定，正在重试'), since: Date.now(), stage: 'retry' })
+    await wait(pause, undefined, { signal: turn.signal }).catch(() => {}) // a stop ends the wait
+    return turn.signal.aborted ? { type: 'aborted' } : 'again'
+  },
+
+  function thinkingRefused(turn, _, error) {
+    const { think, hadOutput, request } = turn
+    if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body))
+      return null
+    const key = hostModelKey(request.baseURL, request.model)
+    const simpler = turn.effortDropped ? null : withoutReasoningEffort(think)
+    if (simpler) {
+      log(
+        'thinking fields refused by',
+        ...where(turn),
+        '— asking again without reasoning_effort:',
+        technicalReason(error),
+      )
+      turn.effortDropped = true
+      turn.think = simpler
+      effortRefusedHosts.add(key)
+      return 'again'
+    }
+    log('thinking fields refused by', ...where(turn), '— asking without them:', technicalReason(error))
+    effortRefusedHosts.delete(key)
+    turn.think = undefined
+    turn.emit({ type: 'effort_rejected' })
+    turn.notice(translate('这个服务没有接受思考深度的设置，已按模型默认的方式回答'))
+    return 'again'
+  },
+
+  async function toolsUnsupported(turn, step, error) {
+    if (step.tools.length === 0 || turn.hadOutput || !isToolsUnsupported(error)) return null
+    await withdrawTools(turn)
+    const message = noToolsNotice(turn)
+    if (message) turn.notice(message)
+    else log('tools not supported by', turn.request.model, '— memory tools left out')
+    return 'again'
+  },
+
+  function mediaPartsRefused(turn, _, error) {
+    if (
+      turn.hadOutput ||
+      turn.mediaPartsDropped ||
+      !hasUnreadableParts(turn.messages) ||
+      !isMediaPartsRejected(error)
+    ) {
+      return null
+    }
+    log('media parts rejected, retrying without them:', turn.request.model, technicalReason(error))
+    turn.mediaPartsDropped = true
+    turn.messages = replaceUnreadableParts(turn.messages)
+    turn.notice(translate('当前模型无法直接读取附带的视频、音频或文件，已只告诉它文件名后重新回答'))
+    return 'again'
+  },
+
+  function mediaModelWithoutChat(turn, _, error) {
+    const mayHaveOther = error instanceof HttpError && error.status !== 401 && error.status !== 403
+    return mayHaveOther && turn.step === 0 && !turn.hadOutput ? generateInsteadOfChat(turn) : null
+  },
+]
+
+function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Move {
+  const { request, messages, retries, step, settings, think } = turn
+  const model = modelLabelOf(request.model, settings.providers)
+  const info = classifyChatError(error, { model, thinking: think?.minMaxTokens !== undefined })
+  const pictures = countPictures(messages)
+  log(
+    'request failed:',
+    request.model,
+    `at ${urlHost(request.baseURL)}`,
+    `step ${step + 1}`,
+    `${Date.now() - startedAt} ms`,
+    ...(pictures ? [`${pictures} picture(s)`] : []),
+    ...(retries ? [`after ${retries} retries`] : []),
+    info.message,
+    technicalReason(error).slice(0, 300),
+  )
+  const tried = retries > 0 ? translate('（已自动重试 {0} 次）。', retries) : ''
+  return { type: 'error', ...info, message: tried ? info.message.replace(/[。.]\s*$/, '') + tried : info.message }
+}
+
+/** False when it was known already: then something else is wrong. */
+function learn({ request }: RunningTurn, hosts: Set<string>): boolean {
+  const host = normalizeBaseUrl(request.baseURL)
+  const isNew = !hosts.has(host)
+  hosts.add(host)
+  return isNew
+}
+
+function usesServiceTool({ tools }: ModelStep, kind: 'web_' | 'computer_'): boolean {
+  return tools.some(tool => tool.type.startsWith(kind))
+}
+
+function where({ request }: RunningTurn): [string, string] {
+  return [request.baseURL, request.model]
+}
+
+function countPictures(messages: readonly ProviderMessage[]): number {
+  return messages.flatMap(({ content }) => (typeof content === 'string' ? [] : (content ?? []))).filter(isPicture)
+    .length
+}
+
+function isPicture(part: ContentPart): boolean {
+  return part.type === 'image_url'
+}

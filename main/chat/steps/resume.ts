@@ -1,0 +1,71 @@
+import type { ProviderMessage } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import { fillMissingToolResults, log } from '../../shell'
+import type { RunningTurn } from '../state/running-turn'
+
+/** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
+export function saveProgress(turn: RunningTurn, step: number): void {
+  const { request, sub, messages, taskStart, engine } = turn
+  if (sub) {
+    sub.save?.(messages)
+    return
+  }
+  const { requestId, convId, target, model, ask = '' } = request
+  if (!convId || !target || turn.isMedia) return
+  engine.program.checkpoints.save({
+    v: 1,
+    requestId,
+    convId,
+    target,
+    messages,
+    step,
+    taskStart,
+    model,
+    ask,
+    updatedAt: Date.now(),
+    ...(turn.resumed && { resumed: turn.resumed }),
+  })
+}
+
+/** Takes up the task that an earlier request left behind. */
+export function resumeTask(turn: RunningTurn): void {
+  const { request, sub, engine } = turn
+  if (!request.resume || sub || turn.isMedia || !request.convId || !request.target) return
+  const { checkpoints } = engine.program
+  const left = checkpoints.load(request.resume)
+  if (left?.target.variantId !== request.target.variantId) {
+    log('resume: no checkpoint for', request.resume)
+    turn.notice(translate('没找到上次的进度，从头开始做'))
+    return
+  }
+  checkpoints.drop(request.resume)
+  turn.resumed = left.resumed ?? 1
+  const messages = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
+  turn.taskStart = Math.min(left.taskStart, messages.length)
+  turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
+  turn.messages = withNote(messages)
+  log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
+}
+
+function cutOffText({ engine, convId }: RunningTurn, callId: string, tool: string): string {
+  if (tool !== 'agent') {
+    return 'This call was cut off when Tavrin closed: it may or may not have taken effect. Check before you repeat it.'
+  }
+  const run = engine.program.agentRuns.find(convId, callId)
+  return run
+    ? `The sub-agent "${run.label}" (${run.id}) was cut off when Tavrin closed. Its work so far is kept: send_message to ${run.id} to have it go on from where it stopped (or start a new one).`
+    : 'The sub-agent this call started was cut off when Tavrin closed, and nothing of its work was kept. Start it again if it is still needed.'
+}
+
+const note =
+  "[Tavrin: Tavrin closed (or stopped working) in the middle of this task and has just started again. Carry on from where you were — what you did so far is above, calls that were cut off say so. Don't repeat work that is done, and check before redoing a call that changed something.]"
+
+function withNote(messages: ProviderMessage[]): ProviderMessage[] {
+  const last = messages.at(-1)
+  if (last?.role !== 'user') return [...messages, { role: 'user', content: note, _tavrin: true }]
+  const content =
+    typeof last.content === 'string'
+      ? `${last.content}\n\n${note}`
+      : [...last.content, { type: 'text' as const, text: note }]
+  return [...messages.slice(0, -1), { ...last, content }]
+}

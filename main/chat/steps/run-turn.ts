@@ -1,0 +1,30 @@
+import type { Engine } from '../engine'
+import { generateDirectly } from '../media/media-roads'
+import { RunningTurn } from '../state/running-turn'
+import type { TurnEnd, TurnStart } from '../state/turn-course'
+import { resumeTask } from './resume'
+import { setUpTurn } from './set-up-turn'
+import { runSteps } from './steps'
+
+/**
+ * Answers a request: a loop of model calls and the tool calls they ask for. Everything is told through `emit`, and the
+ * last event says how the turn ended. It throws only for what nobody foresaw.
+ */
+export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
+  const turn = new RunningTurn(engine, start)
+  const end = await work(turn)
+  turn.emit(end)
+}
+
+async function work(turn: RunningTurn): Promise<TurnEnd> {
+  await setUpTurn(turn)
+  if (turn.signal.aborted) return { type: 'aborted' }
+  turn.taskStart = turn.messages.findLastIndex(message => message.role === 'user')
+  resumeTask(turn)
+  const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
+  if (end.type === 'done') {
+    turn.keepAnswer()
+    turn.sub?.keep(turn.messages)
+  }
+  return end
+}

@@ -1,0 +1,76 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { settingsDefaults } from '../../../shared/settings'
+import { familyOf, startChat } from '../engine.fixture'
+import type { ToolFamily } from '../tool-family'
+import type { Turn } from '../turn'
+
+const namesIn = (tools: unknown) => (tools as { function: { name: string } }[]).map(tool => tool.function.name)
+
+test('tools come in the order of their families, what is said about them in the order of topics', async () => {
+  const failing: ToolFamily = {
+    owns: () => false,
+    offer: () => {
+      throw new Error('no skills today')
+    },
+  }
+  const chat = await startChat({
+    families: [
+      familyOf({ use_skill: null }, { guidance: { skills: 'Skills.' } }),
+      failing,
+      familyOf({ computer: null }, { guidance: { computer: 'The screen.' } }),
+      familyOf({ mcp__a__b: null }, { guidance: { mcp: 'Servers.' }, background: () => 'Memory.' }),
+    ],
+  })
+  await chat.ask('#say Hi.', {
+    messages: [
+      { role: 'system', content: 'Be kind.' },
+      { role: 'user', content: '#say Hi.' },
+    ],
+  })
+  const asked = chat.service.requests[0]?.body
+  expect(namesIn(asked?.tools)).toEqual(['use_skill', 'computer', 'mcp__a__b'])
+  expect(asked?.messages[0]?.content).toMatch(
+    /^Be kind\.\n\nMemory\.\n\nAbout tools: .*\n\nServers\.\n\nSkills\.\n\nThe screen\.$/s,
+  )
+})
+
+test('only folders that are allowed and there are open, and the user learns of the others', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'open-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const gone = join(folder, 'gone')
+  let turn: Turn | undefined
+  const offer = (asking: Turn) => {
+    turn = asking
+    return null
+  }
+  const chat = await startChat({
+    settings: { workspace: { ...settingsDefaults.workspace, folders: [folder, gone] } },
+    families: [{ owns: () => false, offer }],
+  })
+  const events = await chat.ask('#say Hi.', { folders: [gone, folder, '/etc'] })
+  expect(turn?.roots).toEqual([folder])
+  expect(events[0]).toMatchObject({ type: 'notice', message: `文件夹不可用（不存在或已取消授权）：${gone}、/etc` })
+})
+
+test('a loaded skill brings in the tools it needs', async () => {
+  const slides: ToolFamily = {
+    ...familyOf({ make_slides: null }, { arrival: 'The make_slides tool is ready.' }),
+    neededFor: 'slides',
+  }
+  const { offer } = slides
+  slides.offer = turn => (turn.needs.has('slides') ? offer(turn) : null)
+  const load = () => ({ ok: true, text: 'How to talk.', meta: { kind: 'skill' }, tools: ['slides'] })
+  const chat = await startChat({ families: [familyOf({ use_skill: load }), slides] })
+  await chat.ask('#call make_slides {} #call use_skill {} #then #call make_slides {} #then #say Done.')
+  const [first, second, third] = chat.service.requests.map(({ body }) => body)
+  expect(namesIn(first?.tools)).toEqual(['use_skill'])
+  expect(namesIn(second?.tools)).toEqual(['use_skill', 'make_slides'])
+  expect(second?.messages.slice(-2)).toMatchObject([
+    { content: 'Error: make_slides is not available in this request.' },
+    { content: 'How to talk.\n\nThe make_slides tool is ready.' },
+  ])
+  expect(third?.messages.at(-1)).toMatchObject({ role: 'tool', content: '{}' })
+})

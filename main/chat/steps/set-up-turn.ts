@@ -1,0 +1,149 @@
+import { formatCount, translate } from '../../../shared/texts/translate'
+import {
+  appendNoThink,
+  appendSystemText,
+  effortRefusedHosts,
+  hostModelKey,
+  lastUserText,
+  withoutReasoningEffort,
+} from '../../models'
+import { existingFolders, log } from '../../shell'
+import {
+  addBackgrounds,
+  addFamilyGuidance,
+  gatherOffers,
+  noToolsNotice,
+  offersServerTools,
+  offersTool,
+} from '../calls/tool-offers'
+import { expandAttachmentParts } from '../media/attachments'
+import { withGenerationPrompt } from '../media/media-roads'
+import { untilStopped } from '../state/patience'
+import type { RunningTurn } from '../state/running-turn'
+import { isSmallWindow } from '../state/turn-limits'
+import { deepResearchPrompt, noToolsText, smallStepsPrompt, toolHonestyText } from '../state/turn-texts'
+import { providerName } from './step-usage'
+
+/** Decides all that a turn needs before its first request to the model. */
+export async function setUpTurn(turn: RunningTurn): Promise<void> {
+  const { gen, preset } = turn.request
+  turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program)
+  if (turn.isMedia) {
+    if (gen?.prompt) turn.messages = withGenerationPrompt(turn.messages, gen.prompt, gen.params)
+    return
+  }
+  // A main turn has waited for our own engine already.
+  if (turn.sub && preset === 'kilnor') await turn.engine.local?.ensureKilnorModel?.({ signal: turn.signal })
+  openTask(turn)
+  chooseThinking(turn)
+  const takesTools = await prepareOllama(turn)
+  openFolders(turn)
+  turn.measureLimits()
+  if (!turn.sub) turn.ledger.limit = turn.limits.budget
+  warnOfSmallWindow(turn)
+  await gatherOffers(turn)
+  if (!takesTools) doWithoutTools(turn)
+  await addBackgrounds(turn)
+  if (turn.toolsOn) addGuidance(turn)
+  if (turn.sub && !canLookUp(turn)) turn.messages = appendSystemText(turn.messages, noToolsText)
+}
+
+/** Sub-agents work on their caller's account. */
+function openTask(turn: RunningTurn): void {
+  const { request, sub, account, engine } = turn
+  if (sub) return
+  engine.program.usage.startTask({
+    id: account.taskId,
+    convId: request.convId ?? '',
+    title: request.ask || lastUserText(request.messages),
+    model: request.model,
+    provider: providerName(turn),
+    mode: request.power?.mode ?? 'save',
+  })
+}
+
+function chooseThinking(turn: RunningTurn): void {
+  const { think, baseURL, model } = turn.request
+  if (!think || Object.keys(think.body).length === 0) return
+  const simpler = effortRefusedHosts.has(hostModelKey(baseURL, model)) ? withoutReasoningEffort(think) : null
+  turn.think = simpler ?? think
+}
+
+/** Gives the model room in memory, and asks what it is able to do. False when it can't call tools. */
+async function prepareOllama(turn: RunningTurn): Promise<boolean> {
+  const { ollamaOrigin: origin, engine } = turn
+  const { local } = engine
+  if (!origin || !local) return true
+  const { model } = turn.request
+  if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
+  await local.makeRoomForOllama()
+  const facts = Promise.all([
+    local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
+    local.fitLocalContext(origin, model).catch(() => 8192),
+  ])
+  const [info, context] = await untilStopped(turn.signal, facts, [null, 8192])
+  turn.ollamaContext = context
+  if (info?.thinking === false && turn.think?.effort !== 'none') turn.think = undefined
+  return info?.tools !== false
+}
+
+function openFolders(turn: RunningTurn): void {
+  const { request, sub, settings } = turn
+  if (sub?.roots) {
+    turn.roots = sub.roots
+    return
+  }
+  turn.roots = existingFolders(request.folders, settings.workspace.folders)
+  const missing = request.folders.filter(folder => !turn.roots.includes(folder))
+  if (missing.length > 0) turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join('、')))
+}
+
+function warnOfSmallWindow(turn: RunningTurn): void {
+  const { localWindow } = turn.limits
+  if (!turn.request.research || !isSmallWindow(localWindow)) return
+  turn.notice(
+    translate(
+      '这个本地模型的上下文窗口只有约 {0} tokens，深度研究要读很多网页，很快会装满：网页会读得短一些，早先读的会压缩，快满时直接根据已读到的内容作答。要做完整的研究，换一个窗口更大的模型更好',
+      formatCount(localWindow),
+    ),
+  )
+}
+
+function doWithoutTools(turn: RunningTurn): void {
+  turn.toolsOn = false
+  log('tools not supported by', turn.request.model)
+  const message = noToolsNotice(turn)
+  if (message) turn.notice(message)
+}
+
+/** Tools whose results a model is tempted to make up. */
+const temptingTools = [
+  'web_search',
+  'fetch_url',
+  'generate_video',
+  'generate_image',
+  'edit_video',
+  'make_subtitles',
+  'render_animation',
+  'browser',
+  'computer',
+  'make_slides',
+  'draw_figure',
+  'pdf_figures',
+  'pdf_page',
+]
+
+function addGuidance(turn: RunningTurn): void {
+  const { request } = turn
+  const texts = [
+    offersTool(turn, ...temptingTools) && toolHonestyText,
+    turn.isOllama && smallStepsPrompt,
+    request.research && request.tools && deepResearchPrompt,
+  ]
+  for (const text of texts) if (text) turn.messages = appendSystemText(turn.messages, text)
+  addFamilyGuidance(turn)
+}
+
+function canLookUp(turn: RunningTurn): boolean {
+  return turn.toolsOn && (turn.request.tools || turn.roots.length > 0 || offersServerTools(turn))
+}

@@ -1,0 +1,48 @@
+import { runToolCalls } from '../calls/tool-calls'
+import { checkAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
+import type { RunningTurn } from '../state/running-turn'
+import type { Move, TurnEnd } from '../state/turn-course'
+import { callModel, openStep } from './model-step'
+import { hearNews } from './news'
+import { recover } from './recovery'
+import { saveProgress } from './resume'
+import { makeRoom } from './step-room'
+import { bookStep } from './step-usage'
+
+const mostPauses = 8
+
+/** The rounds of a turn, up to and including the one at the limit, in which the model has no tools and must answer. */
+export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
+  while (turn.step <= turn.limits.steps) {
+    const move = await runStep(turn)
+    if (move === 'next') turn.step++
+    else if (move !== 'again') return move
+  }
+  return { type: 'done' }
+}
+
+async function runStep(turn: RunningTurn): Promise<Move> {
+  saveProgress(turn, turn.step)
+  turn.sub?.keep(turn.messages)
+  makeRoom(turn)
+  hearNews(turn)
+
+  const step = openStep(turn)
+  try {
+    await callModel(turn, step)
+  } catch (error) {
+    return recover(turn, step, error)
+  }
+  bookStep(turn, step)
+  turn.retries = 0
+  turn.forcedTool = undefined
+  if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
+
+  const { toolCalls, emitted, finish, content, blocks } = step.result
+  if (toolCalls.length > 0) return runToolCalls(turn, step)
+  if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses && !turn.signal.aborted) {
+    turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
+    return 'again'
+  }
+  return turn.step === 0 && !emitted ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
+}

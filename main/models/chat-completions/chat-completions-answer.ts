@@ -1,0 +1,149 @@
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { HttpError } from '../errors/http-error'
+import type { AnsweredCall } from '../model-call'
+import { normalizeUsage } from '../service/request-usage'
+import { AnswerText } from '../stream/answer-text'
+import { AnswerWriter } from '../stream/answer-writer'
+import { collectMediaFromAnswer } from '../stream/media-in-answer'
+import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
+
+/** What a chunk of an answer may hold. Nothing of it is sure: services only resemble each other. */
+interface Chunk {
+  error?: { code?: unknown } | null
+  /** News of the user's account, from its own relay. */
+  tavrin?: unknown
+  usage?: unknown
+  usageMetadata?: unknown
+  x_groq?: { usage?: unknown } | null
+  response?: { usage?: unknown } | null
+  choices?: { delta?: Delta | null; message?: Delta | null; finish_reason?: unknown; usage?: unknown }[]
+  /** As picture services answer. */
+  data?: { b64_json?: unknown; url?: unknown }[]
+  candidates?: { content?: { parts?: { text?: unknown; thought?: unknown }[] } | null }[]
+  output?: { type?: unknown; content?: ContentItem[]; result?: unknown }[]
+  type?: unknown
+  delta?: unknown
+}
+
+interface ContentItem {
+  type?: unknown
+  text?: unknown
+}
+
+interface Delta {
+  reasoning_content?: unknown
+  reasoning?: unknown
+  thinking?: unknown
+  audio?: { transcript?: unknown; data?: unknown; format?: unknown } | null
+  content?: unknown
+  tool_calls?: CallDelta[]
+}
+
+/** Reads an answer chunk by chunk; one that came whole is a single chunk. */
+export class ChatCompletionsAnswer {
+  private readonly writer: AnswerWriter
+  private readonly text: AnswerText
+  private readonly calls: ToolCallAssembly
+
+  constructor(private readonly call: AnsweredCall) {
+    this.writer = new AnswerWriter(call)
+    this.text = new AnswerText(call, this.writer)
+    this.calls = new ToolCallAssembly(call, this.writer)
+  }
+
+  async read(json: unknown): Promise<void> {
+    if (typeof json !== 'object' || json === null) return
+    const chunk = json as Chunk
+    if (chunk.error) throw errorIn(chunk)
+    if (chunk.tavrin && isAccountRelay(this.call.request.baseURL)) applyReplyBalance(chunk.tavrin)
+    const choice = listOf(chunk.choices)[0]
+    this.readUsage([chunk.usage, choice?.usage, chunk.usageMetadata, chunk.response?.usage, chunk.x_groq?.usage])
+    if (choice?.finish_reason) this.call.result.finish = String(choice.finish_reason)
+    if (choice?.delta) await this.readDelta(choice.delta)
+    if (choice?.message) await this.readDelta(choice.message, Boolean(choice.delta))
+    await this.readOtherStyles(chunk)
+  }
+
+  async end(): Promise<void> {
+    await this.text.flush()
+    const speech = this.call.sink.flushAudio()
+    if (speech) this.writer.text(speech)
+    this.call.result.toolCalls = this.calls.end()
+  }
+
+  /** Ends what runs beside the reading, however that has ended. */
+  stop(): void {
+    this.calls.stop()
+  }
+
+  private readUsage(places: unknown[]): void {
+    for (const place of places) {
+      const usage = normalizeUsage(place)
+      if (!usage) continue
+      this.call.result.usage = usage
+      return
+    }
+  }
+
+  private async readDelta(delta: Delta, skipContent = false): Promise<void> {
+    const thinking = delta.reasoning_content ?? delta.reasoning ?? delta.thinking
+    if (typeof thinking === 'string' && thinking) {
+      this.call.result.reasoningField = true
+      this.writer.thinking(thinking)
+    }
+    if (delta.audio) await this.readSpeech(delta.audio)
+    if (!skipContent) await this.readContent(delta.content)
+    for (const address of collectMediaFromAnswer(delta)) await this.text.media(address)
+    const calls = listOf(delta.tool_calls)
+    if (calls.length > 0) {
+      await this.text.flush() // the text before a call belongs above its card
+      this.calls.push(calls)
+    }
+  }
+
+  private async readContent(content: unknown): Promise<void> {
+    if (typeof content === 'string') return content ? this.text.push(content) : undefined
+    for (const part of listOf(content as ContentItem[])) {
+      const isText = !/image|video|audio/.test(String(part.type ?? ''))
+      if (isText && typeof part.text === 'string') await this.text.push(part.text)
+    }
+  }
+
+  private async readSpeech({ transcript, data, format }: NonNullable<Delta['audio']>): Promise<void> {
+    if (typeof transcript === 'string' && transcript) await this.text.push(transcript)
+    if (typeof data !== 'string' || !data) return
+    this.writer.begin()
+    this.call.sink.pushAudio(data, typeof format === 'string' ? format : undefined)
+  }
+
+  /** Services that answer as a picture interface does, or in the newer style of one maker or the own one of another. */
+  private async readOtherStyles(chunk: Chunk): Promise<void> {
+    for (const item of listOf(chunk.data)) {
+      if (item.b64_json) await this.text.media(unnamedMedia(item.b64_json))
+      else if (typeof item.url === 'string') await this.text.media(item.url)
+    }
+    for (const part of listOf(chunk.candidates?.[0]?.content?.parts)) {
+      if (typeof part.text === 'string' && !part.thought) await this.text.push(part.text)
+      for (const address of collectMediaFromAnswer({ media: [part] })) await this.text.media(address)
+    }
+    for (const item of listOf(chunk.output)) {
+      if (item.type === 'message') await this.readContent(item.content)
+      if (item.type === 'image_generation_call' && typeof item.result === 'string') {
+        await this.text.media(unnamedMedia(item.result))
+      }
+    }
+    if (chunk.type === 'response.output_text.delta') await this.readContent(chunk.delta)
+  }
+}
+
+function errorIn(chunk: Chunk): HttpError {
+  const code = chunk.error?.code
+  return new HttpError(typeof code === 'number' && code >= 400 ? code : 400, JSON.stringify(chunk))
+}
+
+const unnamedMedia = (data: unknown) => `data:application/octet-stream;base64,${data}`
+
+/** Services also send null for a list, or inside it. */
+function listOf<Item>(value: Item[] | null | undefined): NonNullable<Item>[] {
+  return Array.isArray(value) ? value.filter(item => item !== null && item !== undefined) : []
+}

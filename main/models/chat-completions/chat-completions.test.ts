@@ -1,0 +1,248 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createNet } from '../../../desktop/net/client'
+import { Routes, straight } from '../../../desktop/net/routes'
+import type { ChatRequest, TurnEvent } from '../../../shared/chat'
+import { floodText } from '../../../tests/services/answer'
+import { type ModelService, startModelService } from '../../../tests/services/model'
+import { HttpError } from '../errors/http-error'
+import type { ModelCall } from '../model-call'
+import { callWith, toolsNamed } from '../model-call.fixture'
+import { streamChatCompletion } from './chat-completions'
+
+const net = createNet(new Routes(async () => straight))
+let service: ModelService
+beforeAll(async () => {
+  service = await startModelService()
+  net.setProxy({ mode: 'custom', url: service.proxy.url })
+})
+afterAll(() => service.stop())
+
+async function ask(script: string, more: Partial<ModelCall> = {}, request: Partial<ChatRequest> = {}) {
+  const call = callWith(script, { baseURL: service.remoteURL, ...request }, { fetch: net.fetch, ...more })
+  const error: unknown = await streamChatCompletion(call).then(
+    () => null,
+    error => error,
+  )
+  return { error, result: call.result, events: call.events, sent: service.requests.at(-1)?.body }
+}
+
+/** An answer of these chunks, read as if a service had sent them. */
+function read(chunks: unknown[], more: Partial<ModelCall> = {}) {
+  const body = chunks
+    .map(chunk => `data: ${typeof chunk === 'string' ? chunk : JSON.stringify(chunk)}\r\n\r\n`)
+    .join('')
+  return ask('', { fetch: async () => new Response(body), ...more })
+}
+const delta = (delta: object) => ({ choices: [{ delta }] })
+
+test('an answer arrives whole, however the network packs it', async () => {
+  for (const packets of ['', '#bytes 1 ']) {
+    const { result, events } = await ask(`${packets}#think 想一想 🤔 #say 你好，世界 🌏🇨🇳！`)
+    expect(result).toMatchObject({ reasoning: '想一想 🤔', content: '你好，世界 🌏🇨🇳！', finish: 'stop' })
+    expect(result.usage?.output).toBeGreaterThan(0)
+    expect(events).toEqual([
+      { type: 'reasoning', delta: '想一想 🤔' },
+      { type: 'text', delta: '你好，世界 🌏🇨🇳！' },
+    ])
+  }
+  expect((await ask('#flood 40000')).result.content).toBe(floodText(40_000))
+})
+
+test('what had arrived stays when the connection dies, and the failure says so', async () => {
+  const { result, error } = await ask('#say Half an #cut')
+  expect(result).toMatchObject({ content: 'Half an', emitted: true, toolCalls: [] })
+  expect(error).toMatchObject({ message: expect.stringMatching(/ERR_CONNECTION_(CLOSED|RESET)/) })
+})
+
+test('a silent service can be stopped', async () => {
+  const stop = new AbortController()
+  const asked = ask('#say One #hang', { signal: stop.signal, emit: () => stop.abort() })
+  expect((await asked).error).toMatchObject({ name: 'AbortError' })
+})
+
+test('refusals keep their status, also in the middle of an answer', async () => {
+  expect((await ask('#error quota')).error).toMatchObject({ status: 429, body: expect.stringContaining('quota') })
+  const { error, result } = await ask('#say A start. #error busy')
+  expect(error).toMatchObject({ status: 503 })
+  expect(result.content).toBe('A start.')
+  expect((await read([{ error: { message: 'no', code: 'x1' } }])).error).toEqual(
+    new HttpError(400, '{"error":{"message":"no","code":"x1"}}'),
+  )
+})
+
+test('twenty calls are put together from their pieces', async () => {
+  const names = Array.from({ length: 20 }, (_, i) => `tool_${i}`)
+  const script = names
+    .map((name, i) => `#call ${name} {"text": "${'长'.repeat(200)} {#then}", "number": ${i}}`)
+    .join(' ')
+  const { result, events } = await ask(`#say First this. ${script}`, { tools: toolsNamed(...names.slice(1)) })
+  expect(result.toolCalls.map(call => [call.name, JSON.parse(call.arguments).number, call.shown])).toEqual(
+    names.map((name, i) => [name, i, i > 0]), // the first was not offered, so it gets no card yet
+  )
+  expect(events.slice(0, 2)).toMatchObject([{ type: 'text' }, { type: 'tool_start', name: 'tool_1', args: '' }])
+})
+
+test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
+  [
+    'without index and id',
+    [[{ function: { name: 'a', arguments: '{' } }], [{ function: { arguments: '}' } }]],
+    [[expect.stringMatching(/^call_/), 'a', '{}']],
+  ],
+  [
+    'with names in pieces, then repeated',
+    [
+      [{ index: 0, id: 'x', function: { name: 'read_' } }],
+      [{ index: 0, id: 'x', function: { name: 'file' } }],
+      [{ index: 0, id: 'y', function: { name: 'read_file', arguments: { path: '.' } } }],
+    ],
+    [['x', 'read_file', '{"path":"."}']],
+  ],
+  [
+    'all under one index',
+    [
+      [{ index: 0, id: 'x', function: { name: 'a', arguments: '{"n":1}' } }],
+      [{ index: 0, id: 'y', function: { name: 'a', arguments: '{"n":2}' } }],
+    ],
+    [
+      ['x', 'a', '{"n":1}'],
+      ['y', 'a', '{"n":2}'],
+    ],
+  ],
+  [
+    'all under one id',
+    [
+      [
+        { index: 0, id: 'x', function: { name: 'a', arguments: '{}' } },
+        { index: 1, id: 'x', function: { name: 'a', arguments: '{}' } },
+        { index: 2, id: 'x', function: { arguments: '{}' } },
+      ],
+    ],
+    [
+      ['x', 'a', '{}'],
+      [expect.stringMatching(/^call_/), 'a', '{}'],
+    ],
+  ],
+  [
+    'with the id of an earlier answer’s call',
+    [[{ index: 0, id: 'earlier', function: { name: 'a', arguments: '{}' } }]],
+    [[expect.stringMatching(/^call_/), 'a', '{}']],
+  ],
+])('calls %s are told apart', async (_, chunks, calls) => {
+  const { result, events } = await read(
+    chunks.map(tool_calls => delta({ tool_calls })),
+    {
+      tools: toolsNamed('a', 'read_file'),
+      messages: [{ role: 'tool', tool_call_id: 'earlier', content: '' }],
+    },
+  )
+  expect(result.toolCalls.map(call => [call.id, call.name, call.arguments])).toEqual(calls)
+  const cards = events.filter(event => event.type === 'tool_start')
+  expect(cards.map(card => card.id)).toEqual(result.toolCalls.map(call => call.id))
+})
+
+const picture = `data:image/png;base64,iVBORw0KGgo${'A'.repeat(300)}`
+test.each<[string, unknown[], { reasoning?: string; content: string }]>([
+  ['more after "[DONE]"', [delta({ content: 'a' }), '[DONE]', delta({ content: 'b' })], { content: 'ab' }],
+  ['a broken line', [delta({ content: 'a' }), '{"choices":[{"del', delta({ content: 'b' })], { content: 'ab' }],
+  ['thinking and text in one piece', [delta({ reasoning: 'why', content: 'so' })], { reasoning: 'why', content: 'so' }],
+  ['a whole message', [{ choices: [{ message: { content: [{ type: 'text', text: 'hi' }] } }] }], { content: 'hi' }],
+  ['another style', [{ type: 'response.output_text.delta', delta: 'hi' }], { content: 'hi' }],
+  [
+    'a third style',
+    [{ candidates: [{ content: { parts: [{ text: 'hm', thought: true }, { text: 'hi' }] } }] }],
+    { content: 'hi' },
+  ],
+  [
+    'a picture',
+    [delta({ content: 'See:' }), delta({ images: [{ image_url: { url: picture } }] })],
+    { content: `See:![](${picture.slice(0, 30)})` },
+  ],
+  [
+    'a picture inside the text',
+    [`See ${picture.slice(0, 60)}`, `${picture.slice(60)}\n\nNice?`].map(content => delta({ content })),
+    { content: `See \n\n![图片](zivel-file://att/${picture.length}.png)\n\n\n\nNice?` },
+  ],
+])('%s: understood', async (_, chunks, answer) => {
+  expect((await read(chunks)).result).toMatchObject(answer)
+})
+
+test('an answer in one piece is read under any name, and a web page is not', async () => {
+  const whole = JSON.stringify({ choices: [{ message: { content: 'hi' } }] }, null, 2)
+  const page = '<html>Please log in</html>'
+  const as = async (type: string, body: string) => {
+    const response = new Response(body, { headers: { 'Content-Type': type } })
+    const { result, error } = await ask('', { fetch: async () => response })
+    return error instanceof Error ? error.message : result.content
+  }
+  expect(await as('application/json', whole)).toBe('hi')
+  expect(await as('text/plain', whole)).toBe('hi')
+  expect(await as('application/json', page)).toBe(`接口返回的内容无法解析：${page}`)
+  expect(await as('text/html', page)).toBe('')
+})
+
+test.each<[string, string[], TurnEvent[]]>([
+  [
+    'a tag in pieces',
+    ['<th', 'ink>why</thi', 'nk>so < that'],
+    [
+      { type: 'reasoning', delta: 'why' },
+      { type: 'text', delta: 'so < that' },
+    ],
+  ],
+  [
+    'no opening tag',
+    ['First I', ' think</think>So. </think>'],
+    [
+      { type: 'text', delta: 'First I' },
+      { type: 'retro_reasoning' },
+      { type: 'reasoning', delta: ' think' },
+      { type: 'text', delta: 'So. </think>' },
+    ],
+  ],
+])('thinking inside the text, with %s, is told apart', async (_, texts, events) => {
+  expect((await read(texts.map(content => delta({ content })))).events).toEqual(events)
+})
+
+test('notes to ourselves stay here, and a service gets what it can take', async () => {
+  const messages: ModelCall['messages'] = [
+    { role: 'system', content: 'Be brief.' },
+    { role: 'user', content: [{ type: 'text', text: 'Hi', _tavrin: true }], _tavrin: true },
+  ]
+  const tools = toolsNamed('_tool')
+  const think = {
+    effort: 'high',
+    body: { reasoning_effort: 'high' },
+    minMaxTokens: 20_480,
+    dropTemperature: true,
+  } as const
+  const request = { temperature: 0.5, maxTokens: 100 }
+  const plain = await ask('', { messages, tools, forcedTool: '_tool' }, request)
+  expect(plain.sent).toEqual({
+    model: 'practice-large',
+    messages: [
+      { role: 'system', content: 'Be brief.' },
+      { role: 'user', content: [{ type: 'text', text: 'Hi' }] },
+    ],
+    stream: true,
+    stream_options: { include_usage: true },
+    tools,
+    tool_choice: { type: 'function', function: { name: '_tool' } },
+    temperature: 0.5,
+    max_tokens: 100,
+  })
+  const claude = await ask('', { messages, tools, think, forcedTool: '_tool' }, { ...request, model: 'claude-opus-5' })
+  const cache_control = { type: 'ephemeral' }
+  expect(claude.sent).toEqual({
+    model: 'claude-opus-5',
+    messages: [
+      { role: 'system', content: [{ type: 'text', text: 'Be brief.', cache_control }] },
+      { role: 'user', content: [{ type: 'text', text: 'Hi', cache_control }] },
+    ],
+    stream: true,
+    stream_options: { include_usage: true },
+    tools,
+    max_tokens: 20_480,
+    reasoning_effort: 'high',
+  })
+  expect((await ask('', {}, { baseURL: service.baseURL })).sent?.max_tokens).toBe(8192)
+})

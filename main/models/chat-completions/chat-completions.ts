@@ -1,0 +1,67 @@
+import type { AnsweredCall, ModelClient } from '../model-call'
+import { jsonIn, parseAnswer, refusalOf } from '../service/responses'
+import { authHeaders, joinApiUrl } from '../service/service-address'
+import { eventData, keepRaw, linesOf } from '../stream/lines'
+import { ChatCompletionsAnswer } from './chat-completions-answer'
+import { chatCompletionsBody } from './chat-completions-body'
+
+/**
+ * Talks to services in the style that most of them share. They agree on the request, less on the answer: it is read
+ * whatever mixture of the known shapes it comes in.
+ */
+export const streamChatCompletion: ModelClient = async call => {
+  const { request } = call
+  const response = await call.fetch(joinApiUrl(request.baseURL, '/chat/completions'), {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Accept: 'text/event-stream, application/json',
+      ...authHeaders(request),
+    },
+    body: chatCompletionsBody(call),
+    signal: call.signal,
+  })
+  if (!response.ok) throw await refusalOf(response, request.baseURL)
+  call.onConnected()
+  await readChatCompletion(response, call)
+}
+
+/** Reads an answer into the call's result. */
+export async function readChatCompletion(response: Response, call: AnsweredCall): Promise<void> {
+  const answer = new ChatCompletionsAnswer(call)
+  try {
+    if (response.headers.get('content-type')?.includes('application/json')) {
+      const text = await response.text()
+      keepRaw(call.result, text)
+      await answer.read(parseAnswer(text))
+    } else {
+      await readEvents(response, call, answer)
+    }
+    await answer.end()
+  } finally {
+    answer.stop()
+  }
+}
+
+const largestStray = 60 * 1024 * 1024
+
+async function readEvents(response: Response, { result }: AnsweredCall, answer: ChatCompletionsAnswer): Promise<void> {
+  // Some services ignore the wish for a stream and send one JSON text under another name.
+  let stray: string[] | null = []
+  let strayLength = 0
+  for await (const lines of linesOf(response, result)) {
+    for (const line of lines) {
+      const data = eventData(line)
+      if (data !== null) {
+        stray = null
+        const chunk = jsonIn(data)
+        if (chunk !== undefined) await answer.read(chunk)
+      } else if (stray && strayLength < largestStray) {
+        stray.push(line)
+        strayLength += line.length
+      }
+    }
+  }
+  const whole = stray && jsonIn(stray.join('\n'))
+  if (whole) await answer.read(whole)
+}

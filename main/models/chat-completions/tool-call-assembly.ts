@@ -1,0 +1,94 @@
+import type { ToolCall } from '../../../shared/tool'
+import type { ModelCall } from '../model-call'
+import { jsonIn } from '../service/responses'
+import type { AnswerWriter } from '../stream/answer-writer'
+import { ToolCards } from '../stream/tool-cards'
+
+/** A piece of a call, as chat completions send it. Any of it may be missing. */
+export interface CallDelta {
+  index?: unknown
+  id?: unknown
+  function?: { name?: unknown; arguments?: unknown } | null
+}
+
+interface OpenCall extends ToolCall {
+  /** Calls are sorted by it. */
+  index: number
+}
+
+/** Puts calls together whose names and arguments come in pieces, several calls mixed. */
+export class ToolCallAssembly {
+  private readonly cards: ToolCards
+  private readonly calls: OpenCall[] = []
+  /** Some services count the calls of each answer anew, so those of earlier answers are taken, too. */
+  private readonly ids: Set<string>
+
+  constructor(
+    private readonly call: Pick<ModelCall, 'messages' | 'tools' | 'emit' | 'result'>,
+    private readonly writer: AnswerWriter,
+  ) {
+    this.cards = new ToolCards(call)
+    this.ids = new Set(call.messages.flatMap(message => (message.role === 'tool' ? message.tool_call_id : [])))
+  }
+
+  push(deltas: CallDelta[]): void {
+    for (const [position, delta] of deltas.entries()) {
+      const index = typeof delta.index === 'number' ? delta.index : position
+      this.add(this.openCall(index, delta), delta)
+    }
+  }
+
+  end(): ToolCall[] {
+    this.stop()
+    const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
+    return calls.map(call => ({
+      id: call.shown ? call.id : this.ownId(call.id),
+      name: call.name,
+      arguments: call.arguments,
+      shown: call.shown,
+    }))
+  }
+
+  stop(): void {
+    this.cards.stop()
+  }
+
+  /** Some services give all calls of an answer the same index: then a new id and name begin the next one. */
+  private openCall(index: number, { id, function: part }: CallDelta): OpenCall {
+    const open = this.calls.findLast(call => call.index === index)
+    const isNext = open?.id && id && id !== open.id && part?.name && jsonIn(open.arguments) !== undefined
+    if (open && !isNext) return open
+    const call = { index, id: '', name: '', arguments: '', shown: false }
+    this.calls.push(call)
+    return call
+  }
+
+  private add(call: OpenCall, { id, function: part }: CallDelta): void {
+    if (typeof id === 'string' && id && !call.shown) call.id = id
+    // Some services send the name in pieces, others send it again with every piece.
+    if (typeof part?.name === 'string' && part.name !== call.name) call.name += part.name
+    const args = textOf(part?.arguments)
+    call.arguments += args
+    this.call.result.argChars += args.length
+    if (call.shown) {
+      if (args) this.cards.grow(call.id, call.arguments)
+    } else if (this.cards.has(call.name)) {
+      call.id = this.ownId(call.id)
+      call.shown = true
+      this.writer.begin()
+      this.call.emit({ type: 'tool_start', id: call.id, name: call.name, args: call.arguments })
+    }
+  }
+
+  /** Cards and results find their call by its id: it must be there, and no other call's. */
+  private ownId(id: string): string {
+    const own = id && !this.ids.has(id) ? id : `call_${Date.now()}_${this.ids.size}`
+    this.ids.add(own)
+    return own
+  }
+}
+
+function textOf(args: unknown): string {
+  if (typeof args === 'string') return args
+  return args === undefined || args === null ? '' : JSON.stringify(args)
+}

@@ -1,0 +1,137 @@
+import type { OneShotRequest } from '../../shared/channels/chat'
+import type { ProviderMessage, RequestUsage } from '../../shared/chat'
+import { isClaude5Plus } from '../../shared/models/effort-profiles'
+import { ollamaOrigin } from '../../shared/models/endpoints'
+import { estimateMessageTokens, estimateTokens } from '../../shared/models/token-estimate'
+import { translate } from '../../shared/texts/translate'
+import { applyReplyBalance, isAccountRelay } from '../account'
+import { log, measureMedia, type Program } from '../shell'
+import { publicMessages } from './chat-completions/chat-completions-body'
+import { HttpError } from './errors/http-error'
+import { describeRequestError, errorMessage } from './errors/provider-errors'
+import type { LocalModels } from './local-models'
+import { stripThinkBlocks } from './messages'
+import { completeMessages } from './messages-api/messages'
+import { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
+import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
+import { normalizeUsage } from './service/request-usage'
+import { jsonIn, refusalOf } from './service/responses'
+import { authHeaders, joinApiUrl } from './service/service-address'
+
+/** What a single question needs of the program. Without `local`, a model on this computer is asked like any other. */
+export interface OneShotServices {
+  program: Pick<Program, 'platform' | 'settings' | 'usage'>
+  local?: LocalModels
+}
+
+interface OneAnswer {
+  text: string
+  usage: RequestUsage | null
+}
+
+/** One question to a model, outside of any turn. What it fails with can be shown to the user. */
+export async function completeOnce(request: OneShotRequest, services: OneShotServices): Promise<string> {
+  const since = Date.now()
+  const timeoutMs = Math.min(Math.max(request.timeoutMs || 90_000, 10_000), 600_000)
+  const answer = await askFor(request, services, timeoutMs).catch(error => {
+    throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
+  })
+  const text = stripThinkBlocks(answer.text).trim()
+  book(request, { text, usage: answer.usage }, services, Date.now() - since)
+  return text
+}
+
+async function askFor(request: OneShotRequest, services: OneShotServices, timeoutMs: number): Promise<OneAnswer> {
+  const { program, local } = services
+  const { baseURL, model, providerId } = request
+  const settings = program.settings.current
+  const { providers } = settings
+  const { preset } = findProvider(providers, providerId, baseURL) ?? {}
+  if (preset === 'kilnor' && !(await local?.isKilnorReady?.())) throw new Error(translate('Kilnor 的模型没有加载'))
+  const origin = ollamaOrigin(baseURL, preset)
+  if (local && origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
+  if (apiStyleOf(providers, request) === 'anthropic') {
+    try {
+      return await completeMessages(request, program.platform.net.fetch, timeoutMs)
+    } catch (error) {
+      if (!isAccountRelay(baseURL) || !isNativeShapeRefused(error)) throw error
+      nativeRefusedModels.add(hostModelKey(baseURL, model))
+    }
+  }
+  return askChatCompletions(request, services, timeoutMs)
+}
+
+async function askOllama(
+  { model, messages, maxTokens, temperature }: OneShotRequest,
+  local: LocalModels,
+  options: { origin: string; keepAlive: string; timeoutMs: number },
+): Promise<OneAnswer> {
+  await local.makeRoomForOllama()
+  const context = await local.fitLocalContext(options.origin, model).catch(() => 8192)
+  const question = { model, messages, ...(temperature !== undefined && { temperature }) }
+  return local.askOllama(question, { ...options, context, ...(maxTokens && { maxTokens }) })
+}
+
+async function askChatCompletions(
+  request: OneShotRequest,
+  { program }: OneShotServices,
+  timeoutMs: number,
+): Promise<OneAnswer> {
+  const { baseURL, model, messages, maxTokens, temperature } = request
+  const response = await program.platform.net.fetch(joinApiUrl(baseURL, '/chat/completions'), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...authHeaders(request) },
+    body: JSON.stringify({
+      model,
+      messages: publicMessages(messages),
+      stream: false,
+      ...(maxTokens && { max_tokens: maxTokens }),
+      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+    }),
+    timeoutMs,
+  })
+  if (!response.ok) throw await refusalOf(response, baseURL)
+  return answerIn(await response.text(), baseURL)
+}
+
+interface Chunk {
+  choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
+  usage?: unknown
+  tavrin?: unknown
+}
+
+/** Some services stream although they were asked not to: then each line holds a piece. */
+function answerIn(body: string, baseURL: string): OneAnswer {
+  const whole = jsonIn(body)
+  const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
+  const answer: OneAnswer = { text: '', usage: null }
+  for (const { choices, usage, tavrin } of chunks as Chunk[]) {
+    const content = choices?.[0]?.message?.content ?? choices?.[0]?.delta?.content
+    if (typeof content === 'string') answer.text += content
+    answer.usage = normalizeUsage(usage) ?? answer.usage
+    if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
+  }
+  return answer
+}
+
+function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: OneShotServices, ms: number): void {
+  const { model, baseURL, providerId, providerName, convId, kind = 'title' } = request
+  try {
+    program.usage.record({
+      ...(usage ?? estimateUsage(request.messages, model, text)),
+      model,
+      provider: providerName || urlHost(baseURL),
+      ...(providerId && { providerId }),
+      kind,
+      ...(convId && { convId }),
+      ms,
+    })
+  } catch (error) {
+    log('usage record failed', error)
+  }
+}
+
+function estimateUsage(messages: ProviderMessage[], model: string, text: string): RequestUsage {
+  const input = estimateMessageTokens(messages, [], model, measureMedia)
+  return { input, output: estimateTokens(text), estimated: true }
+}

@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { setLanguage } from '../../../shared/texts/translate'
+import { classifyChatError } from './classify-error'
+import { HttpError } from './http-error'
+import {
+  describeRequestError,
+  isContextOverflow,
+  isTransientError,
+  serverErrorText,
+  waitsFrom,
+} from './provider-errors'
+
+beforeAll(() => setLanguage('en'))
+afterAll(() => setLanguage('zh'))
+
+const said = (status: number, message: string) => new HttpError(status, JSON.stringify({ error: { message } }))
+const relay = (status: number, type: string, message = '') =>
+  new HttpError(status, JSON.stringify({ error: { type, message } }))
+const named = (name: string) => Object.assign(new Error('it took too long'), { name })
+
+test.each<[Error, string, string, boolean]>([
+  [said(429, 'You exceeded your current quota'), 'balance', 'The account is out of balance', false],
+  [said(429, 'Rate limit reached'), 'quota', 'Rate limited', true],
+  [said(500, 'The server is overloaded'), 'server', 'The model service ran into', true],
+  [said(500, 'Internal error'), 'server', 'The model service ran into', false],
+  [new HttpError(503, ''), 'server', 'The model service ran into', true],
+  [new HttpError(501, ''), 'server', 'The model service ran into', false],
+  [said(400, "This model's maximum context length is 128,000 tokens"), 'context', 'This is more than', false],
+  [said(400, 'prompt is too long'), 'context', 'The conversation is longer', false],
+  [said(400, 'image_url is not allowed here'), 'vision', "“M” can't see images", false],
+  [said(451, ''), 'filter', "The provider's content moderation", false],
+  [said(403, '预扣费额度失败'), 'balance', 'deeper thinking holds back more', false],
+  [said(402, '余额不足'), 'balance', 'switch providers and try again.', false],
+  [said(403, 'no'), 'auth', 'No permission', false],
+  [said(404, 'Invalid URL (POST /v1/chat)'), 'model', 'This service has no chat API for “M”', false],
+  [said(404, 'nothing here'), 'model', "The server can't find “M”", false],
+  [relay(402, 'tavrin_insufficient_balance'), 'recharge', 'Your Tavrin balance', false],
+  [relay(410, 'tavrin_expired', 'Too late.'), 'other', 'Too late.', false],
+  [relay(410, 'tavrin_expired'), 'server', "Tavrin's built-in models aren't available", false],
+  [said(400, 'bad'), 'other', 'The server rejected the request', false],
+  [new Error('ERR_CONNECTION_REFUSED'), 'network', 'Connection refused', false],
+  [new Error('ERR_INVALID_URL'), 'network', "Couldn't resolve the server address", false],
+  [new Error('ERR_CONNECTION_RESET'), 'network', 'The connection was interrupted', true],
+  [named('TimeoutError'), 'network', 'The connection timed out', false],
+  [new Error('fetch failed'), 'network', 'fetch failed', false],
+  [new Error('cannot read'), 'other', 'cannot read', false],
+])('%s is sorted as %s', (error, kind, message, transient) => {
+  const info = classifyChatError(error, { model: 'M', thinking: true })
+  expect(info).toMatchObject({ kind, message: expect.stringContaining(message) })
+  expect(isTransientError(error)).toBe(transient)
+})
+
+test('only a refusal can be an overflow', () => {
+  const text = 'maximum context length is 8192 tokens'
+  expect([400, 413, 422, 500].map(status => isContextOverflow(said(status, text)))).toEqual([true, true, true, false])
+})
+
+test.each([
+  ['{"error":{"message":"no"}}', 'no'],
+  ['{"error":{"code":7}}', '{"code":7}'],
+  ['{"detail":"gone"}', 'gone'],
+  ['<html><h1>Bad\n gateway</h1></html>', 'Bad gateway'],
+  ['null', 'null'],
+  ['', ''],
+])('the body %j says "%s"', (body, text) => {
+  expect(serverErrorText(body)).toBe(text)
+})
+
+test('a short reason names the status and what the server said', () => {
+  expect(describeRequestError(said(400, 'no such field'))).toBe('Invalid request (400): no such field')
+  expect(describeRequestError(new HttpError(503, ''))).toBe('The service is unavailable — try again later (503)')
+})
+
+test('waits between retries are a list of numbers', () => {
+  expect(waitsFrom('1000, x, 0, 3000')).toEqual([1000, 3000])
+})

@@ -1,0 +1,203 @@
+import { anyOf } from '../../../shared/any-of'
+import type { ChatErrorInfo, ChatErrorKind } from '../../../shared/chat'
+import { contextLimitFromError } from '../../../shared/models/context-window'
+import type { ProviderEntry } from '../../../shared/providers'
+import { formatCount, translate } from '../../../shared/texts/translate'
+import { HttpError } from './http-error'
+import {
+  contextOverflowPattern,
+  describeRequestError,
+  errorMessage,
+  quotaErrorPattern,
+  serverErrorText,
+  technicalReason,
+} from './provider-errors'
+
+/** What the user is told of the request that failed. */
+interface FailedRequest {
+  /** The model's display name. */
+  model?: string
+  /** Its thinking fields asked for a longer answer. */
+  thinking?: boolean
+}
+
+/** Sorts a failure by what the user can do about it. */
+export function classifyChatError(error: unknown, { model, thinking = false }: FailedRequest = {}): ChatErrorInfo {
+  const http = error instanceof HttpError ? error : null
+  const message = errorMessage(error)
+  const serverText = http ? serverErrorText(http.body) : ''
+  const failure: Failure = {
+    error,
+    status: http?.status ?? 0,
+    body: http?.body ?? '',
+    message,
+    serverText,
+    text: `${serverText} ${message}`,
+    name: model ? translate('「{0}」', model) : translate('当前模型'),
+    thinking,
+  }
+  const detail = technicalReason(error)
+  const info = firstFitting(sureRules, failure) ??
+    relayError(failure) ??
+    firstFitting(rules, failure) ?? { kind: 'other', message: describeRequestError(error) }
+  const taskId = taskIdOf(error)
+  return { ...info, detail: detail === info.message ? '' : detail, ...(taskId && { taskId }) }
+}
+
+/** The display name of a model. The account's models are known to the user by theirs only. */
+export function modelLabelOf(modelId: string, providers: ProviderEntry[]): string {
+  const models = providers.flatMap(provider => provider.models)
+  return models.find(({ id, label }) => id === modelId && label)?.label ?? modelId
+}
+
+interface Failure {
+  error: unknown
+  /** 0: no answer came at all. */
+  status: number
+  body: string
+  message: string
+  serverText: string
+  /** All words there are. */
+  text: string
+  name: string
+  thinking: boolean
+}
+
+type Sorted = Pick<ChatErrorInfo, 'kind' | 'message'>
+
+interface Rule {
+  kind: ChatErrorKind
+  status?: number
+  text?: RegExp
+  /** Instead of status and text. */
+  when?(failure: Failure): boolean
+  message(failure: Failure): string
+}
+
+const picturesRefused = anyOf(
+  /image input is not supported|mmproj|does not accept images|不支持(图片|图像|视觉|多模态)/,
+  /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
+  /image_url[^.]{0,40}(invalid|unsupported|not allowed)/,
+)
+
+const outOfCredit = () => translate('账户余额或额度不足，充值或换一个服务后再试。')
+
+/** The first that fits counts: services use the same status for very different things. */
+const sureRules: Rule[] = [
+  {
+    kind: 'vision',
+    text: picturesRefused,
+    message: ({ name }) => translate('{0}看不了图片。换一个支持识图的模型，或者去掉图片后再问。', name),
+  },
+  {
+    kind: 'context',
+    text: contextOverflowPattern,
+    message: ({ text }) => {
+      const limit = contextLimitFromError(text)
+      return limit
+        ? translate(
+            '这次要发的内容超出了模型一次能读的长度（约 {0} tokens）。Tavrin 已记住这个上限，点「重试」会先压缩再发；也可以开一个新对话。',
+            formatCount(limit),
+          )
+        : translate('对话太长，超出了模型能处理的长度。可以点「重试」，或开一个新对话。')
+    },
+  },
+  {
+    kind: 'filter',
+    status: 451,
+    text: /content.?(filter|policy|safety|moderation)|审核|违规|敏感|safety system/i,
+    message: () => translate('这次请求被服务商的内容安全审核拦下了，换个说法再试试。'),
+  },
+]
+
+const rules: Rule[] = [
+  {
+    kind: 'balance',
+    status: 402,
+    text: quotaErrorPattern,
+    message: ({ status, thinking }) =>
+      status === 403 && thinking
+        ? outOfCredit() +
+          translate('余额不多时，中转站会按这次最多能写多少先预扣，思考越深扣得越多——调低思考深度也许还能先用着。')
+        : outOfCredit(),
+  },
+  {
+    kind: 'auth',
+    status: 401,
+    text: /invalid.{0,10}(api.?key|token)|incorrect api key|unauthorized|authentication/i,
+    message: () => translate('API Key 无效或已过期，请到设置 → 模型服务里检查。'),
+  },
+  {
+    kind: 'auth',
+    status: 403,
+    message: () => translate('没有权限使用这个模型或接口，请检查账户权限或 API Key。'),
+  },
+  { kind: 'balance', text: /quota exceeded|billing/i, message: outOfCredit },
+  {
+    kind: 'quota',
+    status: 429,
+    text: /rate.?limit|too many requests|请求过于频繁/i,
+    message: () => translate('请求太频繁被限流了，稍等几秒再试。'),
+  },
+  {
+    kind: 'model',
+    status: 404,
+    text: /model.{0,30}(not found|does not exist|not exist)|no such model|模型不存在|无可用渠道|no available channel/i,
+    message: ({ text, name }) =>
+      /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i.test(text)
+        ? translate(
+            '这个服务没有为{0}提供对话接口。如果它是视频或图片模型：到「设置 → 模型服务」点「获取模型列表」让 Tavrin 认出它，或者点它旁边的「接口」选择调用方式。',
+            name,
+          )
+        : translate('服务端找不到{0}，请检查接口地址和模型名称是否正确。', name),
+  },
+  {
+    kind: 'server',
+    when: ({ status }) => status >= 500,
+    message: () => translate('模型服务暂时出了问题，稍后再试一次。'),
+  },
+  {
+    kind: 'other',
+    status: 400,
+    message: () => translate('服务端拒绝了这次请求，可能是参数或内容不被这个模型支持。'),
+  },
+  {
+    kind: 'network',
+    when: ({ message }) => /ERR_|ECONN|ETIMEDOUT|ENOTFOUND|timed out|TimeoutError|fetch failed/i.test(message),
+    message: ({ error }) => describeRequestError(error),
+  },
+]
+
+function firstFitting(list: Rule[], failure: Failure): Sorted | null {
+  const rule = list.find(({ status, text, when }) =>
+    when ? when(failure) : failure.status === status || text?.test(failure.text),
+  )
+  return rule ? { kind: rule.kind, message: rule.message(failure) } : null
+}
+
+/** The service behind the user's Tavrin account names its errors. */
+const relayErrors: Record<string, [ChatErrorKind, (name: string) => string]> = {
+  unauthorized: ['signin', () => translate('先登录 Tavrin 账号，才能用 Tavrin 内置模型。')],
+  insufficient_balance: ['recharge', () => translate('Tavrin 余额不足，充值后就能接着用。')],
+  not_open: ['other', () => translate('Tavrin 内置模型还没有开放。')],
+  model_not_found: ['model', name => translate('Tavrin 现在没有{0}了，换一个模型试试。', name)],
+  model_unavailable: ['model', name => translate('Tavrin 的{0}暂时用不了，换一个模型试试。', name)],
+  too_many_requests: ['quota', () => translate('请求太频繁了，稍等几秒再试。')],
+  rate_limited: ['quota', () => translate('请求太频繁了，稍等几秒再试。')],
+}
+/** It explains these itself, in the words of its message. */
+const explained = ['invalid_request', 'wrong_kind', 'expired', 'not_found', 'not_ready']
+
+function relayError({ body, serverText, name }: Failure): Sorted | null {
+  const error = /"type"\s*:\s*"tavrin_(\w+)"/.exec(body)?.[1]
+  if (!error) return null
+  const known = relayErrors[error]
+  if (known) return { kind: known[0], message: known[1](name) }
+  if (explained.includes(error) && !serverText.startsWith('{')) return { kind: 'other', message: serverText }
+  return { kind: 'server', message: translate('Tavrin 内置模型暂时不可用，稍后再试。') }
+}
+
+/** Services that make media name the task that failed, so that its refund can be looked up. */
+function taskIdOf(error: unknown): string | undefined {
+  return error instanceof Error && 'taskId' in error && error.taskId ? String(error.taskId) : undefined
+}

@@ -1,0 +1,56 @@
+export { streamChatCompletion } from './chat-completions/chat-completions'
+export { completeOnce, type OneShotServices } from './complete-once'
+export { classifyChatError, modelLabelOf } from './errors/classify-error'
+export { HttpError } from './errors/http-error'
+export {
+  describeRequestError,
+  errorMessage,
+  isContextOverflow,
+  isTransientError,
+  retryWaits,
+  serverErrorText,
+  technicalReason,
+} from './errors/provider-errors'
+export { explainRefusedConnection } from './errors/refused-connection'
+export type { KilnorLoadError, KilnorProgress, LocalModels, OllamaOptions } from './local-models'
+export {
+  appendNoThink,
+  appendSystemText,
+  appendUserNote,
+  lastUserText,
+  parseToolArguments,
+  replaceSystemText,
+  roughContextTokens,
+} from './messages'
+export { streamMessages } from './messages-api/messages'
+export { serverWebTools } from './messages-api/server-web-tools'
+export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
+export { probeProvider } from './probe/model-probe'
+export { listProviderModels } from './probe/provider-models'
+export { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
+export {
+  effortRefusedHosts,
+  hostModelKey,
+  isCacheMarkRefused,
+  isComputerToolsetRefused,
+  isEndpointMissing,
+  isMediaPartsRejected,
+  isNativeShapeRefused,
+  isServerToolRefused,
+  isStreamOptionsRefused,
+  isToolsUnsupported,
+  nativeRefusedModels,
+  noCacheMarkHosts,
+  noComputerToolsetHosts,
+  normalizeBaseUrl,
+  noServerToolsHosts,
+  noStreamOptionsHosts,
+  thinkingSilentModels,
+  withoutReasoningEffort,
+} from './service/refusals'
+export { clipForLog, jsonIn, parseAnswer } from './service/responses'
+export { authHeaders, joinApiUrl } from './service/service-address'
+export { AnswerWriter } from './stream/answer-writer'
+export { linesOf } from './stream/lines'
+export { ThinkTagSplitter } from './stream/think-tags'
+export { ToolCards } from './stream/tool-cards'

@@ -1,0 +1,229 @@
+import type { ToolCall } from '../../../shared/tool'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { HttpError } from '../errors/http-error'
+import type { AnsweredCall } from '../model-call'
+import { normalizeUsage } from '../service/request-usage'
+import { jsonIn } from '../service/responses'
+import { AnswerWriter } from '../stream/answer-writer'
+import { ToolCards } from '../stream/tool-cards'
+import { CitationLinks } from './citation-links'
+import { type Block, type MessagesBody, objectIn } from './messages-request'
+import { fetchedPage, serverToolCard } from './server-web-tools'
+
+/** An event of the stream, or the whole answer, which has the same parts. */
+export interface MessagesEvent {
+  type?: string
+  index?: number
+  message?: { usage?: object }
+  content_block?: Block
+  delta?: Delta
+  usage?: object
+  error?: { type?: string }
+  tavrin?: unknown
+  content?: Block[]
+  stop_reason?: string
+}
+
+interface Delta {
+  type?: string
+  text?: string
+  thinking?: string
+  signature?: string
+  citation?: unknown
+  partial_json?: string
+  stop_reason?: string
+}
+
+const finishes: Record<string, string> = {
+  end_turn: 'stop',
+  stop_sequence: 'stop',
+  max_tokens: 'length',
+  tool_use: 'tool_calls',
+  refusal: 'content_filter',
+  pause_turn: 'pause',
+}
+
+const errorStatuses: Record<string, number> = {
+  invalid_request_error: 400,
+  authentication_error: 401,
+  permission_error: 403,
+  not_found_error: 404,
+  request_too_large: 413,
+  rate_limit_error: 429,
+  overloaded_error: 529,
+}
+
+/** The actions of the service's own computer tools. Each has a card, like the tools we offer. */
+const computerActions =
+  'screenshot zoom left_click right_click middle_click double_click triple_click left_click_drag mouse_move left_mouse_down left_mouse_up cursor_position scroll type key hold_key wait'.split(
+    ' ',
+  )
+
+/** Reads an answer in the Messages format. Its blocks are kept as they came: the service wants them back. */
+export class MessagesAnswer {
+  private readonly writer: AnswerWriter
+  private readonly cards: ToolCards
+  private readonly links: CitationLinks
+  private readonly blocks = new Map<number, Block>()
+  /** JSON text of the arguments that are still coming in. */
+  private readonly inputs = new Map<Block, string>()
+  /** Arguments that were cut off. The tool tells the model so. */
+  private readonly broken = new Map<Block, string>()
+  /** Arguments of the calls that the service runs itself. */
+  private readonly served = new Map<unknown, Record<string, unknown>>()
+  private usage: object | undefined
+
+  constructor(
+    private readonly call: AnsweredCall,
+    sent: MessagesBody,
+  ) {
+    const hasComputer = call.tools.some(tool => tool.type.startsWith('computer_toolset_'))
+    this.writer = new AnswerWriter(call)
+    this.cards = new ToolCards(call, hasComputer ? computerActions : [])
+    this.links = new CitationLinks(call.citations, sent.messages)
+  }
+
+  read(event: MessagesEvent): void {
+    const relay = isAccountRelay(this.call.request.baseURL)
+    if (event.tavrin && relay) applyReplyBalance(event.tavrin)
+    this.steps[event.type ?? '']?.(event)
+  }
+
+  end(): void {
+    this.stop()
+    const { result } = this.call
+    const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
+    for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
+    result.blocks = blocks
+    result.toolCalls = blocks
+      .filter(({ type, name }) => type === 'tool_use' && name)
+      .map(block => this.toolCallOf(block))
+    const usage = normalizeUsage(this.usage)
+    if (usage) result.usage = usage
+  }
+
+  stop(): void {
+    this.cards.stop()
+  }
+
+  private readonly steps: Record<string, (event: MessagesEvent) => void> = {
+    message_start: ({ message }) => {
+      this.usage = message?.usage
+    },
+    content_block_start: ({ index = 0, content_block }) => {
+      if (content_block) this.open(index, content_block)
+    },
+    content_block_delta: ({ index = 0, delta = {} }) => {
+      const block = this.blocks.get(index)
+      if (block) this.deltas[delta.type ?? '']?.(block, delta)
+    },
+    content_block_stop: ({ index = 0 }) => {
+      const block = this.blocks.get(index)
+      if (block) this.close(block)
+    },
+    message_delta: ({ delta, usage }) => this.finish(delta?.stop_reason, usage),
+    error: event => {
+      throw new HttpError(errorStatuses[event.error?.type ?? ''] ?? 500, JSON.stringify(event))
+    },
+    /** The whole answer in one piece. */
+    message: ({ content = [], usage, stop_reason }) => {
+      for (const [index, block] of content.entries()) {
+        this.open(index, block)
+        this.close(block)
+      }
+      this.finish(stop_reason, usage)
+    },
+  }
+
+  private finish(reason: string | undefined, usage: object | undefined): void {
+    if (reason) this.call.result.finish = finishes[reason] ?? reason
+    this.usage = { ...this.usage, ...usage }
+  }
+
+  private open(index: number, block: Block): void {
+    this.blocks.set(index, block)
+    if (block.type === 'text') this.writer.text(String(block.text ?? ''))
+    if (block.type === 'thinking') this.think(String(block.thinking ?? ''))
+    if (block.type === 'tool_use' || block.type === 'server_tool_use') this.openCard(block)
+    if (/^web_(search|fetch)_tool_result$/.test(block.type)) this.endServerCall(block)
+  }
+
+  /** Shows a call as soon as its name is known. */
+  private openCard(block: Block): void {
+    const { id, name, input } = block
+    const given = typeof input === 'object' && input !== null && Object.keys(input).length > 0
+    const isWeb = block.type === 'server_tool_use' && (name === 'web_search' || name === 'web_fetch')
+    if (!isWeb && !(block.type === 'tool_use' && this.cards.has(String(name)))) return
+    this.writer.begin()
+    if (isWeb) this.call.result.serverTools = [...(this.call.result.serverTools ?? []), String(name)]
+    const shownName = isWeb && name === 'web_fetch' ? 'fetch_url' : String(name)
+    this.call.emit({ type: 'tool_start', id: String(id), name: shownName, args: given ? JSON.stringify(input) : '' })
+  }
+
+  private readonly deltas: Record<string, (block: Block, delta: Delta) => void> = {
+    text_delta: (block, { text = '' }) => {
+      append(block, 'text', text)
+      this.writer.text(text)
+    },
+    thinking_delta: (block, { thinking = '' }) => {
+      append(block, 'thinking', thinking)
+      this.think(thinking)
+    },
+    signature_delta: (block, { signature = '' }) => append(block, 'signature', signature),
+    citations_delta: (block, { citation }) => {
+      block.citations = [...((block.citations as unknown[] | null | undefined) ?? []), citation]
+    },
+    input_json_delta: (block, { partial_json = '' }) => {
+      const input = (this.inputs.get(block) ?? '') + partial_json
+      this.inputs.set(block, input)
+      this.call.result.argChars += partial_json.length
+      if (block.type === 'tool_use' && this.cards.has(String(block.name))) this.cards.grow(String(block.id), input)
+    },
+  }
+
+  private close(block: Block): void {
+    this.closeInput(block)
+    if (block.type === 'text' && Array.isArray(block.citations)) this.writer.text(this.links.linksFor(block.citations))
+    if (block.type !== 'server_tool_use') return
+    const input = (block.input ?? {}) as Record<string, unknown>
+    this.served.set(block.id, input)
+    if (block.name === 'web_search' || block.name === 'web_fetch') {
+      this.call.emit({ type: 'tool_args', id: String(block.id), args: JSON.stringify(input) })
+    }
+  }
+
+  private closeInput(block: Block): void {
+    const input = this.inputs.get(block)
+    if (input) block.input = objectIn(input)
+    if (input && jsonIn(input) === undefined) this.broken.set(block, input)
+    this.inputs.delete(block)
+  }
+
+  private endServerCall(block: Block): void {
+    const page = fetchedPage(block)
+    if (page) this.links.addPage(page)
+    if (page?.text) this.call.onPage?.(page)
+    const card = serverToolCard(block, this.served.get(block.tool_use_id) ?? {})
+    this.call.emit({ type: 'tool_end', id: String(block.tool_use_id), ...card })
+  }
+
+  private think(delta: string): void {
+    if (delta) this.call.result.reasoningField = true
+    this.writer.thinking(delta)
+  }
+
+  private toolCallOf(block: Block): ToolCall {
+    const { id, name, input, toolset_name } = block
+    return {
+      id: String(id),
+      name: String(name),
+      arguments: this.broken.get(block) ?? JSON.stringify(input ?? {}),
+      shown: this.cards.has(String(name)),
+      ...(toolset_name !== undefined && { toolset: String(toolset_name) }),
+    }
+  }
+}
+
+function append(block: Block, field: string, text: string): void {
+  block[field] = `${block[field] ?? ''}${text}`
+}

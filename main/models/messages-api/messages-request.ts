@@ -1,0 +1,211 @@
+import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
+import type { ThinkingFields } from '../../../shared/models/effort'
+import { isClaude5Plus } from '../../../shared/models/effort-profiles'
+import type { ToolDeclaration } from '../../../shared/tool'
+import { jsonIn } from '../service/responses'
+
+/** Puts our messages, which follow chat completions, into the Messages format. */
+
+/** A piece of a message. Only its type is sure: answers bring kinds that we merely send back. */
+export interface Block {
+  type: string
+  cache_control?: { type: 'ephemeral' }
+  [field: string]: unknown
+}
+
+interface MessageTurn {
+  role: 'user' | 'assistant'
+  content: Block[]
+}
+
+export interface MessagesRequest {
+  request: Pick<ChatRequest, 'model' | 'maxTokens' | 'temperature'>
+  messages: readonly ProviderMessage[]
+  tools?: readonly ToolDeclaration[]
+  think?: ThinkingFields | undefined
+  forcedTool?: string | undefined
+  /** Set marks up to which the service may take its work from the last request. */
+  cache?: boolean
+}
+
+export interface MessagesBody {
+  model: string
+  max_tokens: number
+  messages: MessageTurn[]
+  [field: string]: unknown
+}
+
+export function buildMessagesRequest(
+  { request, messages, tools = [], think, forcedTool, cache = false }: MessagesRequest,
+  stream = true,
+): MessagesBody {
+  const { model, maxTokens, temperature } = request
+  const converted = toAnthropicMessages(messages, tools, cache)
+  const { reasoning_effort: _, ...thinking } = think?.body ?? {}
+  const isNew = isClaude5Plus(model)
+  const thinks = thinking.thinking !== undefined && thinking.thinking.type !== 'disabled'
+  const forced = !isNew && !thinks && converted.tools.some(tool => tool.name === forcedTool)
+  return {
+    model,
+    max_tokens: Math.max(maxTokens ?? defaultMessagesMaxTokens(model), think?.minMaxTokens ?? 0),
+    messages: converted.messages,
+    stream,
+    ...(converted.system.length > 0 && { system: converted.system }),
+    ...(converted.tools.length > 0 && { tools: converted.tools }),
+    ...thinking,
+    ...(temperature !== null && !isNew && !think?.dropTemperature && { temperature }),
+    ...(forced && { tool_choice: { type: 'tool', name: forcedTool } }),
+  }
+}
+
+/** The format demands a limit, so it is set as high as each model allows without special wishes. */
+function defaultMessagesMaxTokens(model: string): number {
+  if (isClaude5Plus(model) || /claude-(opus|sonnet)-4-[6-9]/i.test(model)) return 32_000
+  return /claude-3-(5|haiku)/i.test(model) ? 8192 : 16_000
+}
+
+export function toAnthropicMessages(
+  messages: readonly ProviderMessage[],
+  tools: readonly ToolDeclaration[] = [],
+  cache = false,
+): { system: Block[]; messages: MessageTurn[]; tools: Record<string, unknown>[] } {
+  const system: Block[] = []
+  const turns: MessageTurn[] = []
+  for (const message of messages) {
+    if (message.role === 'system') system.push(...textBlock(textOf(message.content).trim()))
+    else if (message.role === 'user') addToTurn(turns, 'user', toAnthropicContent(message.content))
+    else if (message.role === 'assistant') addToTurn(turns, 'assistant', answerBlocks(message))
+    else addToTurn(turns, 'user', [resultBlock(message)])
+  }
+  const first = turns.findIndex(turn => turn.role === 'user')
+  const converted = {
+    system,
+    messages: first < 0 ? [] : turns.slice(first),
+    tools: tools.map(tool =>
+      tool.type === 'function'
+        ? {
+            name: tool.function.name,
+            description: tool.function.description ?? '',
+            input_schema: tool.function.parameters ?? { type: 'object', properties: {} },
+          }
+        : { ...tool },
+    ),
+  }
+  if (cache) setCacheMarks(converted)
+  return converted
+}
+
+/** Turns alternate, so neighbours of one role are joined. The results of calls have to come first in theirs. */
+function addToTurn(turns: MessageTurn[], role: MessageTurn['role'], blocks: Block[]): void {
+  const last = turns.at(-1)
+  if (blocks.length === 0) return
+  if (last?.role !== role) {
+    turns.push({ role, content: blocks })
+    return
+  }
+  const isResult = (block: Block) => role === 'user' && block.type === 'tool_result'
+  const behindResults = last.content.findIndex(block => !isResult(block))
+  last.content.splice(behindResults < 0 ? last.content.length : behindResults, 0, ...blocks.filter(isResult))
+  last.content.push(...blocks.filter(block => !isResult(block)))
+}
+
+function answerBlocks({ content, tool_calls = [], _blocks }: AssistantMessage): Block[] {
+  // Thinking is signed: it is taken back only as it came. Empty texts are sent, but not taken back.
+  if (_blocks?.length) {
+    return (_blocks as Block[]).filter(({ type, text }) => type !== 'text' || text !== '').map(block => ({ ...block }))
+  }
+  const text = textOf(content)
+  return [
+    ...textBlock(text.trim() && text),
+    ...tool_calls.map(call => ({
+      type: 'tool_use',
+      id: call.id,
+      name: call.function.name,
+      input: objectIn(call.function.arguments),
+      ...(call._toolset && { toolset_name: call._toolset }),
+    })),
+  ]
+}
+
+function resultBlock({ tool_call_id, content, _images = [], _toolset, _error }: ToolMessage): Block {
+  const text = textOf(content)
+  const pictures = _images.flatMap(url => {
+    const data = dataIn(url)
+    return data && pictureTypes.includes(data.media_type) ? { type: 'image', source: data } : []
+  })
+  return {
+    type: 'tool_result',
+    tool_use_id: tool_call_id,
+    ...(_toolset && { toolset_name: _toolset }),
+    content: pictures.length > 0 ? [...pictures, ...textBlock(text)] : text || '(empty)',
+    ...(_error && _toolset && { is_error: true }),
+  }
+}
+
+export function toAnthropicContent(content: ProviderMessage['content']): Block[] {
+  if (typeof content === 'string') return textBlock(content)
+  return content?.flatMap(partBlock) ?? []
+}
+
+const pictureTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
+
+function partBlock(part: ContentPart): Block[] {
+  switch (part.type) {
+    case 'text':
+      return textBlock(part.text)
+    case 'image_url': {
+      const { url } = part.image_url
+      const data = dataIn(url)
+      if (!data) return /^https?:/i.test(url) ? [{ type: 'image', source: { type: 'url', url } }] : []
+      const media_type = pictureTypes.includes(data.media_type) ? data.media_type : 'image/png'
+      return [{ type: 'image', source: { ...data, media_type } }]
+    }
+    case 'file': {
+      const { filename: title, file_data } = part.file
+      const data = dataIn(file_data)
+      if (data?.media_type === 'application/pdf') return [{ type: 'document', source: data, ...(title && { title }) }]
+      const name = title || part._name || 'file'
+      return textBlock(`[Attached file "${name}" — this model can't read this kind of file directly.]`)
+    }
+    default: {
+      const kind = part.type === 'video_url' ? 'video' : 'audio'
+      const name = part._name || 'file'
+      return textBlock(`[Attached ${kind} "${name}" — this model can't watch or listen to it directly.]`)
+    }
+  }
+}
+
+const markable = ['text', 'image', 'document', 'tool_use', 'tool_result']
+
+/** Four are allowed: after the tools, the system message, and the last two turns of the user. */
+function setCacheMarks({ system, messages, tools }: ReturnType<typeof toAnthropicMessages>): void {
+  const before = messages.slice(0, -1).findLast(turn => turn.role === 'user')
+  const lastBlock = (turn: MessageTurn | undefined) => turn?.content.findLast(block => markable.includes(block.type))
+  const places = [
+    tools.findLast(tool => tool.input_schema),
+    system.at(-1),
+    lastBlock(messages.at(-1)),
+    lastBlock(before),
+  ]
+  for (const place of places) if (place) place.cache_control ??= { type: 'ephemeral' }
+}
+
+function textBlock(text: string): Block[] {
+  return text ? [{ type: 'text', text }] : []
+}
+
+function textOf(content: ProviderMessage['content']): string {
+  if (typeof content === 'string') return content
+  return content?.map(part => (part.type === 'text' ? part.text : '')).join('') ?? ''
+}
+
+function dataIn(url: string): { type: 'base64'; media_type: string; data: string } | null {
+  const [, media_type = '', data = ''] = /^data:([\w.+-]+\/[\w.+-]+);base64,(.*)$/s.exec(url) ?? []
+  return data ? { type: 'base64', media_type, data } : null
+}
+
+/** The format wants the arguments of a call as an object, whatever the model wrote. */
+export function objectIn(json: string): Record<string, unknown> {
+  const value = jsonIn(json)
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+}

@@ -1,0 +1,82 @@
+import type { ChatRequest, ProviderMessage, RequestUsage } from '../../../shared/chat'
+import { isClaude5Plus } from '../../../shared/models/effort-profiles'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
+import { normalizeUsage } from '../service/request-usage'
+import { jsonIn, parseAnswer, refusalOf } from '../service/responses'
+import { messagesHeaders, messagesUrl } from '../service/service-address'
+import { eventData, keepRaw, linesOf } from '../stream/lines'
+import { MessagesAnswer, type MessagesEvent } from './messages-answer'
+import { type Block, buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
+
+/** Talks to services in the Messages format. */
+export const streamMessages: ModelClient = async call => {
+  const { request } = call
+  const body = buildMessagesRequest({ ...call, cache: true })
+  const response = await call.fetch(messagesUrl(request.baseURL), {
+    method: 'POST',
+    headers: {
+      ...messagesHeaders(request.baseURL, request.apiKey),
+      Accept: 'text/event-stream, application/json',
+    },
+    body: JSON.stringify(body),
+    signal: call.signal,
+  })
+  if (!response.ok) throw await refusalOf(response, request.baseURL)
+  call.onConnected()
+  await readMessage(response, call, body)
+}
+
+/** Reads an answer into the call's result. */
+export async function readMessage(response: Response, call: AnsweredCall, sent: MessagesBody): Promise<void> {
+  const answer = new MessagesAnswer(call, sent)
+  try {
+    if (response.headers.get('content-type')?.includes('application/json')) {
+      const text = await response.text()
+      keepRaw(call.result, text)
+      answer.read(parseAnswer(text) as MessagesEvent)
+    } else {
+      for await (const lines of linesOf(response, call.result)) {
+        for (const line of lines) {
+          const data = eventData(line)
+          const event = data && jsonIn(data)
+          if (event) answer.read(event)
+        }
+      }
+    }
+    answer.end()
+  } finally {
+    answer.stop()
+  }
+}
+
+/** One question, one answer, no tools. */
+export async function completeMessages(
+  request: Pick<ChatRequest, 'baseURL' | 'apiKey' | 'model'> & {
+    messages: ProviderMessage[]
+    maxTokens?: number
+    temperature?: number
+  },
+  fetch: ModelCall['fetch'],
+  timeoutMs: number,
+): Promise<{ text: string; usage: RequestUsage | null }> {
+  const { baseURL, apiKey, model, maxTokens = 4096, temperature } = request
+  const { system, messages } = toAnthropicMessages(request.messages)
+  const response = await fetch(messagesUrl(baseURL), {
+    method: 'POST',
+    headers: messagesHeaders(baseURL, apiKey),
+    body: JSON.stringify({
+      model,
+      max_tokens: maxTokens,
+      messages,
+      ...(system.length > 0 && { system }),
+      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+    }),
+    timeoutMs,
+  })
+  if (!response.ok) throw await refusalOf(response, baseURL)
+  const answer = parseAnswer(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
+  if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
+  const texts = answer.content?.map(block => (block.type === 'text' ? String(block.text) : '')) ?? []
+  return { text: texts.join(''), usage: normalizeUsage(answer.usage) }
+}

@@ -1,0 +1,89 @@
+import type { ContentPart, ProviderMessage } from '../../shared/chat'
+import { estimateTokens } from '../../shared/models/token-estimate'
+
+/** Helpers for the message list of a running turn. None of them changes the list it is given. */
+
+/** Adds to the system message, or begins with one. */
+export function appendSystemText(messages: readonly ProviderMessage[], text: string): ProviderMessage[] {
+  const [first, ...rest] = messages
+  if (first?.role !== 'system' || typeof first.content !== 'string') {
+    return [{ role: 'system', content: text }, ...messages]
+  }
+  return [{ ...first, content: `${first.content}\n\n${text}` }, ...rest]
+}
+
+/** Puts another text in the place of one that was added before; an empty one takes it out. */
+export function replaceSystemText(messages: readonly ProviderMessage[], old: string, next: string): ProviderMessage[] {
+  const [first, ...rest] = messages
+  if (!old) return next ? appendSystemText(messages, next) : [...messages]
+  if (first?.role !== 'system' || typeof first.content !== 'string') return [...messages]
+  const content = next
+    ? first.content.replace(old, () => next)
+    : first.content.replace(`\n\n${old}`, '').replace(old, '')
+  return [{ ...first, content }, ...rest]
+}
+
+/** The user's last words. What the program wrote in the user's place does not count. */
+export function lastUserText(messages: readonly ProviderMessage[]): string {
+  const message = messages.findLast(entry => entry.role === 'user' && !entry._tavrin)
+  return message ? textOf(message.content) : ''
+}
+
+export function textOf(content: ProviderMessage['content']): string {
+  if (typeof content === 'string') return content
+  return (content ?? []).flatMap(part => (part.type === 'text' ? [part.text] : [])).join('\n')
+}
+
+/** Tells the model something in the user's place. Two messages of the user in a row are refused by some services. */
+export function appendUserNote(messages: readonly ProviderMessage[], note: string): ProviderMessage[] {
+  const last = messages.at(-1)
+  if (last?.role !== 'user' || typeof last.content !== 'string') {
+    return [...messages, { role: 'user', content: note, _tavrin: true }]
+  }
+  return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${note}` }]
+}
+
+/** Tells Qwen 3 in its own way not to think: in the user's last words. */
+export function appendNoThink(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  const last = messages.findLastIndex(message => message.role === 'user')
+  return messages.map((message, i) => {
+    if (i !== last || message.role !== 'user') return message
+    if (typeof message.content === 'string') return { ...message, content: `${message.content}\n\n/no_think` }
+    return { ...message, content: [...message.content, { type: 'text', text: '/no_think' }] }
+  })
+}
+
+/** A quick size for decisions on the way: whether to fold, what to leave out. */
+export function roughContextTokens(messages: readonly ProviderMessage[]): number {
+  return messages.reduce((sum, message) => {
+    const calls = message.role === 'assistant' && message.tool_calls
+    return sum + 4 + roughContentTokens(message.content) + (calls ? estimateTokens(JSON.stringify(calls)) : 0)
+  }, 0)
+}
+
+function roughContentTokens(content: ProviderMessage['content']): number {
+  if (typeof content === 'string') return estimateTokens(content)
+  return (content ?? []).reduce((sum, part) => sum + roughPartTokens(part), 0)
+}
+
+function roughPartTokens(part: ContentPart): number {
+  if (part.type === 'text') return estimateTokens(part.text)
+  return part.type === 'image_url' ? 1500 : 1000
+}
+
+/** Null for a text that is no JSON. No arguments at all are none. */
+export function parseToolArguments(text: string): Record<string, unknown> | null {
+  if (!text.trim()) return {}
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+  } catch {
+    return null
+  }
+}
+
+/** An answer without the thinking that some models write into it. */
+export function stripThinkBlocks(text: string): string {
+  const rest = text.replace(/<think>[\s\S]*?<\/think>/g, '')
+  return rest.split('</think>').at(-1) ?? ''
+}

@@ -1,0 +1,60 @@
+import type { Net } from '../../desktop'
+import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
+import type { ThinkingFields } from '../../shared/models/effort'
+import type { StepResult, ToolDeclaration } from '../../shared/tool'
+import type { WebPage } from '../../shared/workspace'
+
+/**
+ * One streamed request to a model: what the turn hands to a client, whatever language the service speaks. The client
+ * fills `result` while the answer arrives, so that the turn also knows what a failed or stopped call has brought. It
+ * throws `HttpError` for what the service refuses, also when the refusal comes inside a successful answer.
+ */
+export type ModelClient = (call: ModelCall) => Promise<void>
+
+export interface ModelCall {
+  /** Model, address, key, temperature and the like. The messages and tools to send are those below. */
+  request: ChatRequest
+  /** With the data of attachments in them. */
+  messages: ProviderMessage[]
+  /** Empty: none. */
+  tools: ToolDeclaration[]
+  /** Absent: the model thinks as it always does. */
+  think?: ThinkingFields
+  /** The tool that the model has to call. */
+  forcedTool?: string
+  signal: AbortSignal
+  result: StepResult
+  emit(event: TurnEvent): void
+  /** To be called when the answer's headers are there. */
+  onConnected(): void
+  /** To be called before anything is shown. From then on a failure can't be made good unseen. */
+  onOutput(): void
+  /** Stores the media that come inside the answer. */
+  sink: AnswerMedia
+  /** Cited addresses and their numbers, which go on through all calls of a turn. */
+  citations: Map<string, number>
+  /** The service has read a web page by itself. */
+  onPage?(page: WebPage): void
+  fetch: Net['fetch']
+}
+
+/** What of a call its answer is read into. */
+export interface AnsweredCall
+  extends Pick<ModelCall, 'messages' | 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations' | 'onPage'> {
+  request: Pick<ChatRequest, 'model' | 'baseURL'>
+}
+
+/** Keeps the media of an answer as attachments. What it returns is Markdown that shows them, or nothing. */
+export interface AnswerMedia {
+  /** An address or a data URL. A file that can't be fetched is shown from where it is. */
+  toMarkdown(address: string, alt?: string): Promise<string>
+  /** The stored file's name; null when there is no file in the data. */
+  saveDataUrl(data: string): string | null
+  /** One more piece of speech in base64. */
+  pushAudio(piece: string, format?: string): void
+  flushAudio(): string
+}
+
+export function newStepResult(): StepResult {
+  return { content: '', reasoning: '', reasoningField: false, toolCalls: [], emitted: false, raw: '', argChars: 0 }
+}

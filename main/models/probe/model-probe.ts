@@ -1,0 +1,126 @@
+import { apiFormatOf } from '../../../shared/models/api-format'
+import { isClaude } from '../../../shared/models/effort-profiles'
+import type { ApiFormat, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
+import type { StepResult } from '../../../shared/tool'
+import { log } from '../../shell'
+import { readChatCompletion } from '../chat-completions/chat-completions'
+import { addCacheMarks, publicMessages } from '../chat-completions/chat-completions-body'
+import { HttpError } from '../errors/http-error'
+import { describeRequestError, technicalReason } from '../errors/provider-errors'
+import { readMessage } from '../messages-api/messages'
+import { buildMessagesRequest } from '../messages-api/messages-request'
+import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
+import { refusalOf } from '../service/responses'
+import { authHeaders, joinApiUrl, messagesHeaders, messagesUrl } from '../service/service-address'
+import { plainQuestion, type Question, type Trial, trialsFor } from './probe-trials'
+
+type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string }
+type Ask = (format: ApiFormat, question: Question) => Promise<StepResult>
+
+/** Finds out by a few small requests what a model can do. It never fails: what went wrong is part of the result. */
+export async function probeProvider(
+  provider: ProviderEntry,
+  model: string,
+  fetch: ModelCall['fetch'],
+  progress: (step: ProbeStep, state: ProbeState | 'skip') => void = () => {},
+): Promise<ProbeResult> {
+  const at = Date.now()
+  const format = apiFormatOf(provider)
+  const ask: Ask = (style, question) =>
+    askModel(style, { baseURL: provider.baseURL, apiKey: provider.apiKey, model }, question, fetch)
+  const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
+
+  for (const [name, trial] of Object.entries(trialsFor(provider, model, format))) {
+    const step = name as ProbeStep
+    if (!trial) {
+      progress(step, 'skip')
+      continue
+    }
+    const { state, note } = await tryOut(trial, question => ask(format, question))
+    result[step] = state
+    if (note) result.notes[step] = note.slice(0, 300)
+    progress(step, state)
+    if (step === 'chat' && state === 'no') break // then nothing else works either
+  }
+  result.other = await answersInOtherFormat(format, model, ask)
+  result.ms = Date.now() - at
+  const { notes: _, ...findings } = result
+  log('probe', provider.name, model, findings)
+  return result
+}
+
+async function tryOut(
+  trial: Trial,
+  ask: (question: Question) => Promise<StepResult>,
+): Promise<{ state: ProbeState; note?: string }> {
+  try {
+    if (trial.again) await ask(trial.question)
+    const verdict = trial.judge(await ask(trial.question))
+    return typeof verdict === 'string' ? { state: verdict } : { state: verdict[0], note: verdict[1] }
+  } catch (error) {
+    return { state: stateAfter(trial, error), note: probeErrorText(error) }
+  }
+}
+
+function stateAfter({ failed }: Trial, error: unknown): ProbeState {
+  const { status, body } = error instanceof HttpError ? error : { status: 0, body: '' }
+  return failed?.(status, body) ?? (status > 0 && status < 500 ? 'no' : 'unknown')
+}
+
+function probeErrorText(error: unknown): string {
+  return error instanceof HttpError ? technicalReason(error) : describeRequestError(error)
+}
+
+/** Many services speak both styles; the user may want the other one. */
+async function answersInOtherFormat(format: ApiFormat, model: string, ask: Ask): Promise<ProbeState> {
+  if (format === 'openai' && !isClaude(model)) return 'unknown'
+  const answer = await ask(format === 'openai' ? 'anthropic' : 'openai', plainQuestion).catch(() => null)
+  return answer?.content.trim() ? 'ok' : 'no'
+}
+
+const timeoutMs = 45_000
+
+/** Only the answer counts, so nothing of it is shown or stored. */
+async function askModel(
+  format: ApiFormat,
+  target: Target,
+  question: Question,
+  fetch: ModelCall['fetch'],
+): Promise<StepResult> {
+  const { baseURL, apiKey, model } = target
+  const { messages, stream = false, tools = [], think, maxTokens = 512, cache = false } = question
+  const call: AnsweredCall = {
+    request: target,
+    messages,
+    tools,
+    result: newStepResult(),
+    emit: () => {},
+    onOutput: () => {},
+    sink: { toMarkdown: async () => '', saveDataUrl: () => null, pushAudio: () => {}, flushAudio: () => '' },
+    citations: new Map(),
+  }
+  const post = async (url: string, headers: Record<string, string>, body: object) => {
+    const response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body), timeoutMs })
+    if (!response.ok) throw await refusalOf(response, baseURL)
+    return response
+  }
+  if (format === 'anthropic') {
+    const body = buildMessagesRequest(
+      { request: { model, maxTokens, temperature: null }, messages, tools, think, cache },
+      stream,
+    )
+    await readMessage(await post(messagesUrl(baseURL), messagesHeaders(baseURL, apiKey), body), call, body)
+  } else {
+    const headers = { 'Content-Type': 'application/json', ...authHeaders(target) }
+    const body = {
+      model,
+      messages: publicMessages(cache ? addCacheMarks(messages) : messages),
+      stream,
+      max_tokens: maxTokens,
+      ...(tools.length > 0 && { tools }),
+      ...think?.body,
+    }
+    await readChatCompletion(await post(joinApiUrl(baseURL, '/chat/completions'), headers, body), call)
+  }
+  return call.result
+}

@@ -1,0 +1,134 @@
+import type { ProviderMessage } from '../../../shared/chat'
+import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../../shared/models/effort'
+import { effortProfileFor, isClaude } from '../../../shared/models/effort-profiles'
+import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
+import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+
+/** What a request asks of a model. */
+export interface Question {
+  messages: ProviderMessage[]
+  stream?: boolean
+  tools?: ToolDeclaration[]
+  think?: ThinkingFields
+  maxTokens?: number
+  /** Mark what the service may keep for the next request. */
+  cache?: boolean
+}
+
+/** One thing to find out about a model, by a request that shows it. */
+export interface Trial {
+  question: Question
+  /** Ask twice, and judge the second answer. */
+  again?: boolean
+  judge(answer: StepResult): ProbeState | [state: ProbeState, note: string]
+  /**
+   * What a failure means. Usually a refusal says that the model can't, and trouble of the service or the network
+   * (status 0) says nothing.
+   */
+  failed?(status: number, body: string): ProbeState
+}
+
+const say = (content: string): ProviderMessage[] => [{ role: 'user', content }]
+export const plainQuestion: Question = { messages: say('Reply with just the word OK.') }
+
+const clock: ToolDeclaration = {
+  type: 'function',
+  function: {
+    name: 'get_time',
+    description: 'Returns the current time. Call it whenever the user asks for the time.',
+    parameters: { type: 'object', properties: {} },
+  },
+}
+
+/** 32 × 32 pixels of red. */
+const redPicture =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAACAAAAAgCAIAAAD8GO2jAAAAKElEQVR42u3NQQkAAAgAsesf1Bym8CEM9l9TpxIIBAKBQCAQCARfggVrMpguoai4CwAAAABJRU5ErkJggg=='
+
+const sentence =
+  'Reference notes for the cache check: the quick brown fox jumps over the lazy dog, and every sentence here stays exactly the same between two requests. '
+/** Services keep nothing shorter. */
+const longText = `You are a careful assistant. ${sentence.repeat(90)}`
+
+/** In the order in which they are made. Null: there is nothing to find out with this model. */
+export function trialsFor(
+  provider: Pick<ProviderEntry, 'baseURL' | 'preset'>,
+  model: string,
+  format: ApiFormat,
+): Record<ProbeStep, Trial | null> {
+  const think = thinkingFor(model, provider)
+  return {
+    chat: {
+      question: plainQuestion,
+      judge: answer => (hasWords(answer) ? 'ok' : ['no', 'empty answer']),
+      failed: () => 'no',
+    },
+    stream: {
+      question: { messages: say('Count from 1 to 5, separated by spaces.'), stream: true },
+      judge: answer => {
+        const chunks = answer.raw.split(/^data:/m).length - 1
+        return hasWords(answer) ? 'ok' : ['no', `${chunks} chunks, no text`]
+      },
+      failed: () => 'no',
+    },
+    tools: {
+      question: { messages: say('What time is it? Use the get_time tool.'), tools: [clock] },
+      judge: ({ toolCalls }) => (toolCalls.length > 0 ? 'ok' : ['no', 'answered without calling the tool']),
+    },
+    thinking: think && {
+      question: {
+        messages: say('Is 391 a prime number? Think it through, then answer yes or no.'),
+        think,
+        maxTokens: Math.max(2048, think.minMaxTokens ?? 0),
+      },
+      judge: answer => {
+        if (hasThought(answer)) return 'ok'
+        const state = answer.content.trim() ? 'unknown' : 'no'
+        return [state, 'answered, but no thinking came back (the service may drop it)']
+      },
+      failed: (status, body) => (isEffortRejection(status, body) ? 'no' : 'unknown'),
+    },
+    vision: {
+      question: {
+        messages: [
+          {
+            role: 'user',
+            content: [
+              { type: 'text', text: 'What colour is this picture? Answer with one English word.' },
+              { type: 'image_url', image_url: { url: redPicture } },
+            ],
+          },
+        ],
+      },
+      judge: ({ content }) => (/red|红/i.test(content) ? 'ok' : ['no', `said: ${content.slice(0, 60)}`]),
+    },
+    cache:
+      format === 'anthropic' || isClaude(model)
+        ? {
+            question: { messages: [{ role: 'system', content: longText }, ...plainQuestion.messages], cache: true },
+            again: true,
+            judge: ({ usage }) => {
+              if (!usage) return ['unknown', 'the service reported no token counts']
+              return usage.cached ? 'ok' : ['no', 'the second request read nothing from the cache']
+            },
+            failed: (_, body) => (body.includes('cache_control') ? 'no' : 'unknown'),
+          }
+        : null,
+  }
+}
+
+/** An effort that should bring thinking back. Models without a choice show theirs in the other trials. */
+function thinkingFor(model: string, provider: Pick<ProviderEntry, 'baseURL' | 'preset'>): ThinkingFields | null {
+  const profile = effortProfileFor(model, provider)
+  if (['none', 'always', 'toggle'].includes(profile.kind)) return null
+  const usual = profile.default === 'none' ? 'medium' : profile.default
+  const effort = pickEffort(profile, profile.kind === 'adaptive' ? usual : 'low')
+  return effortRequestFields(profile, effort === 'none' ? (profile.stops.at(-1) ?? 'none') : effort) ?? null
+}
+
+function hasThought({ reasoning, blocks }: StepResult): boolean {
+  return reasoning !== '' || blocks?.some(block => block.type === 'thinking') === true
+}
+
+function hasWords(answer: StepResult): boolean {
+  return answer.content.trim() !== '' || hasThought(answer)
+}

@@ -1,0 +1,33 @@
+import { apiFormatOf } from '../../../shared/models/api-format'
+import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
+import { hostModelKey, nativeRefusedModels } from './refusals'
+
+/** A service by its id. Requests made before a service was entered anew are known by their address. */
+export function findProvider(
+  providers: readonly ProviderEntry[],
+  providerId: string | undefined,
+  baseURL: string,
+): ProviderEntry | undefined {
+  return providers.find(({ id }) => id === providerId) ?? providers.find(provider => provider.baseURL === baseURL)
+}
+
+/** The language to speak with a model. */
+export function apiStyleOf(
+  providers: readonly ProviderEntry[],
+  { providerId, baseURL, model }: { providerId?: string | undefined; baseURL: string; model: string },
+): ApiFormat {
+  const provider = findProvider(providers, providerId, baseURL)
+  const own = provider?.models.find(({ id }) => id === model)?.format
+  const refused = own === 'anthropic' && nativeRefusedModels.has(hostModelKey(baseURL, model))
+  if (own && !refused) return own
+  return apiFormatOf(provider ?? { preset: '', baseURL })
+}
+
+/** The host and port of an address, or the text itself when it is none. */
+export function urlHost(address: string): string {
+  try {
+    return new URL(address).host || address
+  } catch {
+    return address
+  }
+}

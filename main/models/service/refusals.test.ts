@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { HttpError } from '../errors/http-error'
+import {
+  hostModelKey,
+  isCacheMarkRefused,
+  isComputerToolsetRefused,
+  isEndpointMissing,
+  isMediaPartsRejected,
+  isNativeShapeRefused,
+  isServerToolRefused,
+  isStreamOptionsRefused,
+  isToolsUnsupported,
+} from './refusals'
+
+const tests = {
+  isCacheMarkRefused,
+  isStreamOptionsRefused,
+  isServerToolRefused,
+  isComputerToolsetRefused,
+  isToolsUnsupported,
+  isMediaPartsRejected,
+  isEndpointMissing,
+  isNativeShapeRefused,
+}
+
+test.each<[number, string, (keyof typeof tests)[]]>([
+  [400, 'stream_options is not supported', ['isStreamOptionsRefused', 'isMediaPartsRejected', 'isEndpointMissing']],
+  [500, 'stream_options broke it', ['isMediaPartsRejected']],
+  [422, 'messages.0.Cache_Control: extra field', ['isCacheMarkRefused', 'isMediaPartsRejected']],
+  [404, 'unknown web_search_20250305', ['isServerToolRefused', 'isEndpointMissing']],
+  [404, 'no computer_20250124 here', ['isComputerToolsetRefused', 'isEndpointMissing']],
+  [400, 'tools.3.custom: wrong type', ['isComputerToolsetRefused', 'isToolsUnsupported', 'isMediaPartsRejected']],
+  [405, '', ['isEndpointMissing']],
+  [405, 'no Functions', ['isToolsUnsupported', 'isEndpointMissing']],
+  [503, '当前分组下无可用渠道', ['isEndpointMissing']],
+  [409, '{"error":{"type": "tavrin_native_unavailable"}}', ['isNativeShapeRefused']],
+  [401, 'tools', []],
+])('%i "%s" is read as %j', (status, body, expected) => {
+  const error = new HttpError(status, body)
+  expect(Object.keys(tests).filter(name => tests[name as keyof typeof tests](error))).toEqual(expected)
+})
+
+test('one service has one key, however its address is written; model names keep their case', () => {
+  expect(hostModelKey(' https://API.test/v1// ', 'Qwen')).toBe(hostModelKey('https://api.test/v1', 'Qwen'))
+  expect(hostModelKey('https://api.test', 'Qwen')).not.toBe(hostModelKey('https://api.test', 'qwen'))
+})

@@ -1,0 +1,67 @@
+import type { ThinkingFields } from '../../../shared/models/effort'
+import { HttpError } from '../errors/http-error'
+
+/**
+ * What services were seen to refuse. Every turn looks here before it asks, so a refusal costs one failed request until
+ * the program ends. Nothing is stored: services learn, too.
+ */
+
+// Keys by `normalizeBaseUrl`
+/** Marks that let the service cache the start of a request. */
+export const noCacheMarkHosts = new Set<string>()
+/** `stream_options`, which asks for token counts. */
+export const noStreamOptionsHosts = new Set<string>()
+/** Search and reading done by the service itself. */
+export const noServerToolsHosts = new Set<string>()
+/** The service's own computer tools. */
+export const noComputerToolsetHosts = new Set<string>()
+
+// Keys by `hostModelKey`
+/** `reasoning_effort` beside other thinking fields. */
+export const effortRefusedHosts = new Set<string>()
+/** No refusal: the user has been told that no thinking comes back from here. */
+export const thinkingSilentModels = new Set<string>()
+/** The Messages format, refused by the account's relay. */
+export const nativeRefusedModels = new Set<string>()
+
+export function normalizeBaseUrl(baseURL: string): string {
+  return baseURL.trim().replace(/\/+$/, '').toLowerCase()
+}
+
+export function hostModelKey(baseURL: string, model: string): string {
+  return `${normalizeBaseUrl(baseURL)}|${model}`
+}
+
+export const isCacheMarkRefused = refusal([400, 422], /cache_control/i)
+export const isStreamOptionsRefused = refusal([400, 422], /stream_options|include_usage/i)
+export const isServerToolRefused = refusal([400, 404, 422], /web_(search|fetch)_20\d{6}|server[_ ]tool/i)
+export const isComputerToolsetRefused = refusal(
+  [400, 404, 422],
+  /computer_toolset|toolset_name|computer_20\d{6}|tools\.\d+.*type/i,
+)
+export const isToolsUnsupported = refusal([400, 404, 405, 422, 500, 501], /tool|function/i)
+export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
+export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
+
+const isMissingByStatus = refusal([404, 405, 501], /^/)
+const isMissingByText = refusal(
+  [400, 422, 500, 503],
+  /not ?found|not ?support|unsupported|no such|invalid (url|path|endpoint)|未找到|不支持|无可用渠道|no available channel/i,
+)
+
+/** The service has nothing at this address. */
+export function isEndpointMissing(error: unknown): boolean {
+  return isMissingByStatus(error) || isMissingByText(error)
+}
+
+/** The same thinking without the field that some services refuse beside the others. Null when nothing would be left. */
+export function withoutReasoningEffort(think: ThinkingFields): ThinkingFields | null {
+  const { reasoning_effort, ...body } = think.body
+  return reasoning_effort !== undefined && (body.thinking || body.output_config) ? { ...think, body } : null
+}
+
+/** No statuses: any of them. */
+function refusal(statuses: number[] | null, text: RegExp): (error: unknown) => boolean {
+  return error =>
+    error instanceof HttpError && (statuses === null || statuses.includes(error.status)) && text.test(error.body)
+}

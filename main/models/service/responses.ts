@@ -1,0 +1,35 @@
+import { translate } from '../../../shared/texts/translate'
+import { dropStaleSignIn, isAccountRelay } from '../../account'
+import { HttpError } from '../errors/http-error'
+
+/** The error of an answer that is no success. */
+export async function refusalOf(response: Response, baseURL: string): Promise<HttpError> {
+  if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn()
+  return new HttpError(response.status, await response.text().catch(() => ''))
+}
+
+/** An answer that should be JSON. */
+export function parseAnswer(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Error(translate('接口返回的内容无法解析：{0}', clipForLog(text, 200)))
+  }
+}
+
+/** A piece of an answer. A broken one is undefined: it costs its own words only. */
+export function jsonIn(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Short enough for a log or a message: pictures and sounds are only named by their length. */
+export function clipForLog(text: string, limit = 1500): string {
+  return text
+    .replace(/[A-Za-z0-9+/=]{200,}/g, data => `<base64 ${data.length} chars>`)
+    .replace(/\s+/g, ' ')
+    .slice(0, limit)
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { ProviderEntry } from '../../../shared/providers'
+import { startChat } from '../../chat/engine.fixture'
+import { parseModelCaps } from '../probe/provider-models'
+
+test('a single question is answered without the thinking, and booked', async () => {
+  const { page, service, program } = await startChat()
+  const ask = (content: string, more: Partial<OneShotRequest> = {}) =>
+    page.invoke('chat:complete', {
+      baseURL: service.baseURL,
+      apiKey: 'key',
+      model: 'practice-small',
+      messages: [{ role: 'user', content }],
+      ...more,
+    })
+  expect(await ask('#say <think>Short.</think>  A title ')).toBe('A title')
+  expect(await ask('#say Hi', { kind: 'summary', maxTokens: 50, temperature: 0 })).toBe('Hi')
+  expect(service.requests.at(-1)?.body).toMatchObject({ stream: false, max_tokens: 50, temperature: 0 })
+  expect(program.usage.get().recent.map(({ kind, output }) => [kind, output])).toEqual([
+    ['title', 8],
+    ['summary', 1],
+  ])
+  await expect(ask('#error auth')).rejects.toThrow('API Key 无效或已过期（401）：Incorrect API key provided.')
+})
+
+test('services list their models', async () => {
+  const { page, service } = await startChat()
+  const list = (baseURL: string, apiKey = 'key') => page.invoke('models:list', { baseURL, apiKey })
+  expect(await list(`${service.baseURL}/chat/completions`)).toEqual([
+    { id: 'practice-large' },
+    { id: 'practice-small' },
+  ])
+  await expect(list(service.baseURL, 'wrong')).rejects.toThrow('API Key 无效或已过期（401）')
+  await expect(list('http://127.0.0.1:1/v1')).rejects.toThrow()
+})
+
+test.each([
+  [{ context_length: 512, max_model_len: '32768' }, { context: 32_768 }],
+  [{ output_modalities: ['image', 'text'] }, undefined],
+  [
+    { architecture: { output_modalities: ['image'] }, resolutions: ['2K'] },
+    { image: true, resolutions: ['2k'] },
+  ],
+  [
+    { seconds: 8, ratios: ['16:9', 'wide', 'adaptive', '16:9'] },
+    { video: true, durations: [8], ratios: ['16:9', 'adaptive'] },
+  ],
+  [{ type: 'chat', resolutions: ['2K'], durations: 'long' }, undefined],
+])('%j tells what a model can do', (entry, caps) => {
+  expect(parseModelCaps(entry)).toEqual(caps)
+})
+
+const provider = (baseURL: string, more: Partial<ProviderEntry> = {}): ProviderEntry => ({
+  id: 'p',
+  name: 'P',
+  preset: 'custom',
+  baseURL,
+  apiKey: 'key',
+  enabled: true,
+  models: [],
+  ...more,
+})
+
+test('a check finds out what a model can do, step by step', async () => {
+  const { page, service } = await startChat()
+  const steps = ['chat', 'stream', 'tools', 'thinking', 'vision', 'cache'].map(key => [key, 'ok'])
+  for (const format of ['openai', 'anthropic'] as const) {
+    const result = await page.invoke('provider:probe', provider(service.baseURL, { format }), 'claude-opus-4-6', format)
+    expect(result).toMatchObject({ ...Object.fromEntries(steps), format, other: 'ok', notes: {} })
+    const told = page.heardOn('probe:progress').map(([news]) => news as { token: string; key: string; state: string })
+    expect(told.filter(({ token }) => token === format).map(({ key, state }) => [key, state])).toEqual(steps)
+  }
+})
+
+test('a check leaves out what can’t be found out, and ends when nothing works', async () => {
+  const { page, service } = await startChat()
+  const plain = await page.invoke('provider:probe', provider(service.baseURL), 'practice-large')
+  expect(plain).toMatchObject({ chat: 'ok', other: 'unknown' })
+  expect(plain).not.toHaveProperty('thinking')
+  const refused = await page.invoke('provider:probe', provider(service.baseURL, { apiKey: 'wrong' }), 'practice-large')
+  expect(refused).toMatchObject({ chat: 'no', notes: { chat: 'HTTP 401 · Incorrect API key provided.' } })
+  expect(refused).not.toHaveProperty('stream')
+})

@@ -1,0 +1,29 @@
+import type { ModelChoice, ModelRef } from '../providers'
+import type { Settings } from '../settings'
+import { needsApiKey } from './provider-presets'
+
+/** Every model that can be picked, in the order of the settings. */
+export function enabledModels({ providers }: Pick<Settings, 'providers'>): ModelChoice[] {
+  return providers
+    .filter(provider => provider.enabled)
+    .flatMap(provider => provider.models.filter(model => model.enabled).map(model => ({ provider, model })))
+}
+
+export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
+  return enabledModels(settings).some(({ provider }) => !needsApiKey(provider))
+}
+
+/** The model that a pointer means now; when that one has gone, the first there is. */
+export function resolveModelChoice(
+  settings: Pick<Settings, 'providers'>,
+  ref: ModelRef | null | undefined,
+): ModelChoice | undefined {
+  const choices = enabledModels(settings)
+  const ofProvider = choices.filter(({ provider }) => provider.id === ref?.providerId)
+  return (
+    ofProvider.find(({ model }) => model.id === ref?.model) ??
+    // The local engine holds one model, whose id changes with what is loaded.
+    ofProvider.find(({ provider }) => provider.preset === 'kilnor') ??
+    choices[0]
+  )
+}

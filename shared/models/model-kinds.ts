@@ -1,0 +1,89 @@
+import { anyOf } from '../any-of'
+import type { ModelEntry, ProviderEntry } from '../providers'
+
+/**
+ * Which models make pictures, videos or sound instead of chatting, and what kind of medium a file is. Services rarely
+ * say it, so names decide wherever a service reported nothing.
+ */
+
+export type MediaKind = 'image' | 'video' | 'audio'
+
+const reported = new Map<string, 'image' | 'video'>()
+
+/** Takes over what services reported about their models. To be called with every new list of services. */
+export function registerModelCaps(providers: ProviderEntry[]): void {
+  reported.clear()
+  for (const { id, caps } of providers.flatMap(provider => provider.models)) {
+    if (caps?.video) reported.set(id, 'video')
+    else if (caps?.image) reported.set(id, 'image')
+  }
+}
+
+export function isPictureModel(id: string): boolean {
+  const kind = reported.get(id)
+  if (kind) return kind === 'image'
+  return pictureNames.test(id) || (imageWord.test(id) && !readsPictures.test(id))
+}
+
+export function isVideoModel(id: string): boolean {
+  const kind = reported.get(id)
+  if (kind) return kind === 'video'
+  if (!videoNames.test(id) || readsVideos.test(id)) return false
+  return !pictureNames.test(id) || surelyVideo.test(id)
+}
+
+/** Makes pictures, videos or sound: no partner for a chat. */
+export function isMediaModel(id: string): boolean {
+  return isPictureModel(id) || isVideoModel(id) || audioNames.test(id)
+}
+
+/** Like `isVideoModel`, with what the user set: a generation interface makes a model of any name a video model. */
+export function isVideoModelEntry({ id, caps, api = 'auto' }: ModelEntry): boolean {
+  if (caps?.image && !caps.video) return false
+  if (caps?.video || isVideoModel(id)) return true
+  return api !== 'auto' && api !== 'chat' && !isPictureModel(id)
+}
+
+/** A chat model that takes whole videos. */
+export function readsVideoNatively(id: string): boolean {
+  return /gemini|omni|qwen[\w.-]*vl|qvq|glm-4\.?\d*v|doubao-seed|seed-1[-.][6-9]|minicpm-[vo]/i.test(id)
+}
+
+export function isImageModelEntry(model: ModelEntry): boolean {
+  return !isVideoModelEntry(model) && (model.caps?.image === true || isPictureModel(model.id))
+}
+
+/** The medium behind an address, a data URL or a file name. A MIME type, when known, goes first. */
+export function mediaKindOf(source: string, mime = ''): MediaKind | null {
+  const type = mime.match(/^(image|video|audio)\//i) ?? source.match(/^data:(image|video|audio)\//i)
+  if (type) return type[1]?.toLowerCase() as MediaKind
+  const extension = source.match(/^[^?#]*\.([^./?#]+)(?:[?#]|$)/)?.[1]?.toLowerCase()
+  return (extension && kindOfExtension.get(extension)) || null
+}
+
+const extensions: Record<MediaKind, string> = {
+  image: 'png jpg jpeg webp gif avif bmp',
+  video: 'mp4 webm mov m4v mkv ogv avi wmv flv mpv mpg mpeg 3gp rmvb',
+  audio: 'mp3 wav m4a aac flac ogg oga opus weba wma amr aiff aif',
+}
+
+const kindOfExtension = new Map(
+  Object.entries(extensions).flatMap(([kind, list]) => list.split(' ').map(name => [name, kind as MediaKind])),
+)
+
+const pictureNames = anyOf(
+  /gpt-image|dall-?e|imagen|flux|stable-diffusion|\bsdxl\b|\bsd3|seedream|seededit|cogview|wanx|kolors|midjourney/,
+  /\bmj[-_]|recraft|ideogram|hunyuan-?image|qwen-image|jimeng|nano-?banana|flash-image|image-preview|image-gen/,
+)
+const imageWord = /(^|[-_/.])image([-_/.]|$)/i
+const readsPictures = /vision|\bvl\b|understand|embed|ocr/i
+
+const videoNames = anyOf(
+  /sora|\bveo|kling|hailuo|seedance|dreamina|runway|\bpika|luma|vidu|cogvideo|hunyuan-?video|video/,
+  /wan2?\.?\d*-?[ti]2v|^sd[-_.]?2(\.\d)?[-_]|[-_](480|540|720|1080)p?$/,
+)
+const readsVideos = /understand|\bvl\b|vision/i
+/** Settles it for names that speak of pictures too. */
+const surelyVideo = /video|seedance|sora|\bveo|kling|hailuo|[ti]2v/i
+
+const audioNames = /\btts\b|tts-|-tts|speech|suno|music|cosyvoice|audio-gen/i
