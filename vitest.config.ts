@@ -13,7 +13,7 @@ export default defineConfig({
         test: {
           name: 'plain',
           expect,
-          include: ['{shared,desktop,main,bridges,scripts}/**/*.test.ts'],
+          include: ['{shared,desktop,main,bridges,scripts}/**/*.test.{ts,mjs}'],
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
           testTimeout: 20_000, // of a busy machine

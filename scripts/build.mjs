@@ -1,18 +1,13 @@
 // Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
-import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { bundled } from './bundled.mjs'
+import { bundled, oneScript } from './bundled.mjs'
+import { external, files, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
-
-/** Folders that the program reads at run time as they are. */
-const shipped = ['skills', 'workflows', 'preview', 'kilnor', 'bin', 'icons']
-
-/** Stay outside the bundle: sharp loads a binary that lies beside it. */
-const external = ['sharp']
 
 const common = { root, configFile: false, logLevel: 'warn' }
 
@@ -82,19 +77,27 @@ export const bridgeConfigs = () =>
     .filter(name => name.endsWith('.ts') && !name.endsWith('.test.ts'))
     .map(bridgeConfig)
 
-export function copyShipped() {
-  for (const name of shipped) {
+/** Node takes a file without an ending for what its first lines look like, so it runs wherever it is copied to. */
+export async function buildProgram({ from, to }) {
+  const file = resolve(dist, to)
+  const { code } = await oneScript({ target: 'node20', ssr: resolve(root, from) }, 'es')
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, `#!/usr/bin/env node\n${code}`, { mode: 0o755 })
+}
+
+export async function buildShipped() {
+  for (const name of folders) {
     rmSync(join(dist, name), { recursive: true, force: true })
     if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true })
   }
-  // Previews of diagrams load it; they stand on a site of their own, apart from our pages.
-  cpSync(join(root, 'node_modules/mermaid/dist/mermaid.min.js'), join(dist, 'preview/mermaid.min.js'))
+  for (const { from, to } of files) cpSync(join(root, from), join(dist, to))
+  await Promise.all(programs.map(buildProgram))
 }
 
 export async function buildAll() {
   rmSync(join(dist, 'bridges'), { recursive: true, force: true })
   await Promise.all([pagesConfig(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
-  copyShipped()
+  await buildShipped()
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()

@@ -1,10 +1,31 @@
 import { build } from 'vite'
+import { external } from './shipped.mjs'
+
+/** A module with all that it imports, also what it imports on first use, as one piece of code. */
+export async function oneScript(options, format) {
+  const [result] = [
+    await build({
+      configFile: false,
+      logLevel: 'warn',
+      publicDir: false,
+      ssr: { noExternal: true, external },
+      build: { write: false, rolldownOptions: { output: { format, codeSplitting: false } }, ...options },
+    }),
+  ].flat()
+  return result.output[0]
+}
 
 const kinds = {
   /** For a page. */
-  '?bundle': entry => ({ target: 'chrome120', minify: true, lib: { entry, formats: ['iife'], name: 'layer' } }),
+  '?bundle': entry =>
+    oneScript({
+      target: 'chrome120',
+      minify: true,
+      lib: { entry, formats: ['iife'], name: 'layer' },
+      rolldownOptions: {},
+    }),
   /** For a thread of the main process. */
-  '?thread': entry => ({ target: 'node20', ssr: entry, rolldownOptions: { output: { format: 'cjs' } } }),
+  '?thread': entry => oneScript({ target: 'node20', ssr: entry }, 'cjs'),
 }
 
 /** `import text from './page/port?bundle'` gives a module with all that it imports, as one script text. */
@@ -14,16 +35,7 @@ export const bundled = () => ({
   async load(id) {
     const kind = Object.keys(kinds).find(end => id.endsWith(end))
     if (!kind) return null
-    const [result] = [
-      await build({
-        configFile: false,
-        logLevel: 'warn',
-        publicDir: false,
-        ssr: { noExternal: true },
-        build: { write: false, ...kinds[kind](id.slice(0, -kind.length)) },
-      }),
-    ].flat()
-    const [chunk] = result.output
+    const chunk = await kinds[kind](id.slice(0, -kind.length))
     for (const path of chunk.moduleIds) if (!path.startsWith('\0')) this.addWatchFile(path)
     return `export default ${JSON.stringify(chunk.code)}`
   },

@@ -5,6 +5,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fail, setUp } from './setup.mjs'
+import { folders as shipped } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch)$/)
@@ -35,11 +36,12 @@ function open(args) {
 function sourcesNewerThan(built) {
   if (!existsSync(built)) return true
   const time = statSync(built).mtimeMs
-  const newer = path =>
-    statSync(path).isDirectory()
-      ? readdirSync(path).some(name => newer(join(path, name)))
-      : statSync(path).mtimeMs > time
-  return ['package-lock.json', 'scripts', 'shared', 'desktop', 'main', 'bridges', 'renderer', 'icons', 'preview']
+  // A folder's own time tells of files that have gone or were renamed.
+  const newer = path => {
+    const stat = statSync(path)
+    return stat.mtimeMs > time || (stat.isDirectory() && readdirSync(path).some(name => newer(join(path, name))))
+  }
+  return ['package-lock.json', 'scripts', 'shared', 'desktop', 'main', 'bridges', 'renderer', ...shipped]
     .map(name => join(root, name))
     .some(path => existsSync(path) && newer(path))
 }

@@ -2,12 +2,12 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { bridgeConfigs, copyShipped, mainConfig, pagesConfig } from './build.mjs'
+import { bridgeConfigs, buildShipped, mainConfig, pagesConfig } from './build.mjs'
 
 const program = join(import.meta.dirname, '../dist/main/start.js')
 
 export async function watch() {
-  copyShipped()
+  await buildShipped()
   let child
   let timer
   const building = new Set()

@@ -18,15 +18,14 @@ export function useOutsideInput(field: Field): void {
   useEffect(() => {
     const ends = [
       composerFilesBus.on(files => {
-        if (files) addFiles(files)
+        addFiles(files)
         focusText(field.current)
       }),
       composerAttachBus.on(given => {
-        if (!given) return
         attach(given.atts, given.replace)
         addText(field, appended(draftOf(draftKeyOf(getStoreState())).text, given.text ?? ''))
       }),
-      composerTextBus.on(text => addText(field, text)),
+      composerTextBus.on(text => addText(field, text ?? undefined)),
       followFills(field),
     ]
     return () => {

@@ -16,6 +16,8 @@ import { offerLocalSpeech } from './offer-local-speech'
 import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
+import { afterTurn } from './turns/after-turn'
+import { turnEndedBus } from './turns/end-turn'
 import { handleChatEvent } from './turns/handle-chat-event'
 import { reattachLiveRequests } from './turns/reattach'
 import { resumeInterruptedTasks } from './turns/resume'
@@ -67,6 +69,7 @@ function followMainProcess(): void {
   followUpdates()
   followAccount()
   ipcClient.onChatEvent(handleChatEvent)
+  turnEndedBus.on(afterTurn)
   ipcClient.onAgentsState(({ convId, list }) =>
     setStoreState(({ agentsLive }) => ({ agentsLive: { ...agentsLive, [convId]: list } })),
   )

@@ -3,12 +3,12 @@ import type { Attachment } from '../../shared/conversation'
 /** Tells everyone who listens now; what is said while nobody listens is lost. */
 export interface Emitter<Value> {
   /** Ends with the function that comes back. */
-  on(listener: (value?: Value) => void): () => void
-  emit(value?: Value): void
+  on(listener: (value: Value) => void): () => void
+  emit(value: Value): void
 }
 
-export function createEmitter<Value = never>(): Emitter<Value> {
-  const listeners = new Set<{ listener: (value?: Value) => void }>()
+export function createEmitter<Value = void>(): Emitter<Value> {
+  const listeners = new Set<{ listener: (value: Value) => void }>()
   return {
     on(listener) {
       const entry = { listener }
@@ -28,7 +28,7 @@ export const composerFilesBus = createEmitter<File[]>()
 export const composerAttachBus = createEmitter<{ atts: Attachment[]; text?: string; replace?: string }>()
 
 /** A text for the message box, which takes the focus; without one only the focus. */
-export const composerTextBus = createEmitter<string>()
+export const composerTextBus = createEmitter<string | void>()
 
 /** Opens the model menu. */
 export const modelMenuBus = createEmitter()

@@ -6,7 +6,7 @@ import { parseToolArgs } from '../../content/steps/tool-args'
 import { CropIcon, PdfIcon } from '../../kit/icons'
 import { ResultStep } from '../results/ResultStep'
 import { FigurePreview, sizeText } from './FigurePreview'
-import { PdfFigureStrip } from './PdfFigureStrip'
+import { PdfFigureStrip, pageLabel } from './PdfFigureStrip'
 
 export const pdfTools = ['pdf_figures', 'pdf_page']
 
@@ -45,9 +45,6 @@ function detailOf(op: PdfToolMeta['op'], done: PdfToolMeta | undefined, file: st
   const count = done.figures?.length ?? 0
   return count > 0 ? translate('{0} · {1} 张图', file, count) : translate('{0} · 没找到图', file)
 }
-
-/** Slides and pages are the same word only in Chinese. */
-export const pageLabel = (page: number) => translate('第 {0} 页@@pdf', page)
 
 function resultOf(meta: PdfToolMeta, page: number | undefined): ReactNode {
   if (meta.op === 'figures') return meta.figures?.length ? <PdfFigureStrip figs={meta.figures} /> : null

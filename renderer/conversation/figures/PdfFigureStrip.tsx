@@ -1,8 +1,11 @@
+import { translate } from '../../../shared/texts/translate'
 import type { PdfFigureCard } from '../../../shared/tool-cards'
 import { ipcClient, openImageViewer } from '../../state'
 import { useStripEdges } from '../results/use-strip-edges'
-import { pageLabel } from './PdfCard'
 import './figures.css'
+
+/** Slides and pages are the same word only in Chinese. */
+export const pageLabel = (page: number) => translate('第 {0} 页@@pdf', page)
 
 /** The figures that were found in a PDF, under the names by which the model knows them. */
 export function PdfFigureStrip({ figs }: { figs: PdfFigureCard[] }) {

@@ -1,7 +1,7 @@
 import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
-import { refreshBackgroundJobs } from '../media/follow-background-jobs'
+import { refreshBackgroundJobs } from '../media/background-jobs'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'

@@ -1,4 +1,23 @@
-import type { BackgroundGenEvent } from '../../../shared/generation'
+import type { Conversation } from '../../../shared/conversation'
+import { type BackgroundGenEvent, genJobKey, stoppedGenJob } from '../../../shared/generation'
+import { withParts } from '../conversations/message-parts'
+import { mapChanged } from '../map-changed'
 
 /** The last news of every generation that the main process goes on with by itself, by its key. Ended ones are gone. */
 export const backgroundJobs = new Map<string, BackgroundGenEvent>()
+
+/** For a conversation just read: cards of jobs that still run get their news, and those of lost ones count as stopped. */
+export function refreshBackgroundJobs(conversation: Conversation): Conversation {
+  const now = Date.now()
+  const messages = withParts(conversation.messages, parts =>
+    mapChanged(parts, part => {
+      if (part.type !== 'gen' || !part.bg) return part
+      const jobs = mapChanged(part.jobs, (job, index) => {
+        if (job.status !== 'running') return job
+        return { ...job, ...(backgroundJobs.get(genJobKey(part.id, index))?.job ?? stoppedGenJob(now)) }
+      })
+      return jobs === part.jobs ? part : { ...part, jobs }
+    }),
+  )
+  return messages === conversation.messages ? conversation : { ...conversation, messages }
+}

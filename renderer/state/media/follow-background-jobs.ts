@@ -3,12 +3,10 @@
  * is written into the card of the answer; a finished one is then acknowledged, so that it can be forgotten there.
  */
 import { addUsage, type Conversation } from '../../../shared/conversation'
-import { type BackgroundGenEvent, type GenJob, genJobKey, stoppedGenJob } from '../../../shared/generation'
+import type { BackgroundGenEvent, GenJob } from '../../../shared/generation'
 import { putConversation, saveConversationNow, updateConversation } from '../conversations/conversation-cache'
-import { withParts } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
-import { mapChanged } from '../map-changed'
 import { getStoreState } from '../renderer-store'
 import { backgroundJobs } from './background-jobs'
 
@@ -83,20 +81,4 @@ async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
   } finally {
     finishing.delete(key)
   }
-}
-
-/** For a conversation just read: cards of jobs that still run get their news, and those of lost ones count as stopped. */
-export function refreshBackgroundJobs(conversation: Conversation): Conversation {
-  const now = Date.now()
-  const messages = withParts(conversation.messages, parts =>
-    mapChanged(parts, part => {
-      if (part.type !== 'gen' || !part.bg) return part
-      const jobs = mapChanged(part.jobs, (job, index) => {
-        if (job.status !== 'running') return job
-        return { ...job, ...(backgroundJobs.get(genJobKey(part.id, index))?.job ?? stoppedGenJob(now)) }
-      })
-      return jobs === part.jobs ? part : { ...part, jobs }
-    }),
-  )
-  return messages === conversation.messages ? conversation : { ...conversation, messages }
 }

@@ -1,13 +1,9 @@
 import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
-import { generateTitle } from '../conversations/generate-title'
-import { fillComposer } from '../panels'
+import { createEmitter } from '../buses'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { compactConversation } from '../summaries/compact-conversation'
 import { without } from '../without'
 import { effortRequests, liveRequests, requestModels } from './live-requests'
 import { notifyTurnEnd } from './notify-turn'
-import { sendMessage } from './send-message'
-import { reportRun, runQueuedCron, scheduledRuns } from './unasked-turns'
 
 type EndEvent = Extract<ChatEvent, { type: 'done' | 'error' | 'aborted' }>
 
@@ -17,18 +13,20 @@ export function isTerminalEvent<Event extends { type: string }>(
   return event.type === 'done' || event.type === 'error' || event.type === 'aborted'
 }
 
-/** Sets the conversation free, then does what has waited for that. */
+export interface EndedTurn {
+  event: EndEvent
+  target: ReplyTarget
+  /** What the user said into the turn that it no longer read. */
+  unread: string
+}
+
+/** What follows a turn may be the next one. It listens here, so that starting and ending don't need each other. */
+export const turnEndedBus = createEmitter<EndedTurn>()
+
+/** Sets the conversation free for what has waited. */
 export function endTurn(event: EndEvent, target: ReplyTarget): void {
-  const { convId } = target
   if (event.type !== 'aborted') notifyTurnEnd(target, event)
-  const unread = release(event.requestId, convId)
-  if (event.type === 'done') {
-    void generateTitle(convId).then(() => compactConversation(convId))
-    if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId)
-  } else if (unread) fillComposer({ convId, text: unread, atts: [], replace: false })
-  reportScheduledRun(event, target)
-  // A breath in between, for the user who wants to say something first.
-  if (!unread) setTimeout(() => void runQueuedCron(convId), 400)
+  turnEndedBus.emit({ event, target, unread: release(event.requestId, target.convId) })
 }
 
 /** Gives what the user said into the turn that it no longer read. */
@@ -40,13 +38,4 @@ function release(requestId: string, convId: string): string {
     steerQueue: without(steerQueue, convId),
   }))
   return unread
-}
-
-const runStatus = { done: 'done', aborted: 'stopped', error: 'failed' } as const
-
-function reportScheduledRun({ type }: EndEvent, { convId, variantId }: ReplyTarget): void {
-  const run = scheduledRuns.get(convId)
-  if (run?.variantId !== variantId) return
-  scheduledRuns.delete(convId)
-  reportRun({ taskId: run.taskId, at: run.at, convId, status: runStatus[type] })
 }

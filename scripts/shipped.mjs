@@ -1,0 +1,17 @@
+// What dist/ holds besides the main process, the pages and the bridges. `to` is a path in dist/.
+
+/** Folders that the program reads at run time as they are. */
+export const folders = ['skills', 'workflows', 'preview', 'kilnor', 'bin', 'icons']
+
+/** Files of packages that are read as files, not imported. */
+export const files = [
+  // Previews of diagrams stand on a site of their own, apart from our pages.
+  { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'preview/mermaid.min.js' },
+  { from: 'node_modules/@jitl/quickjs-wasmfile-release-sync/dist/emscripten-module.wasm', to: 'engines/quickjs.wasm' },
+]
+
+/** Programs that run in a process of their own. Each becomes one executable file, with all that it imports. */
+export const programs = []
+
+/** Packages that stay outside every bundle: each loads a binary that lies beside it. */
+export const external = ['sharp', 'sherpa-onnx-node']
