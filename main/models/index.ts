@@ -27,6 +27,7 @@ export { serverWebTools } from './messages-api/server-web-tools'
 export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
+export { buildMultipart, type MultipartFile } from './service/multipart'
 export { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
 export {
   effortRefusedHosts,

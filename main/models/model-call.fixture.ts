@@ -36,9 +36,9 @@ export function callWith(
     onOutput: () => {},
     sink: {
       toMarkdown: async address => `![](${address.slice(0, 30)})`,
-      saveDataUrl: data => `${data.length}.png`,
+      saveDataUrl: async data => `${data.length}.png`,
       pushAudio: () => {},
-      flushAudio: () => '',
+      flushAudio: async () => '',
     },
     citations: new Map(),
     fetch: () => Promise.reject(new Error('this call has no network')),

@@ -49,10 +49,10 @@ export interface AnswerMedia {
   /** An address or a data URL. A file that can't be fetched is shown from where it is. */
   toMarkdown(address: string, alt?: string): Promise<string>
   /** The stored file's name; null when there is no file in the data. */
-  saveDataUrl(data: string): string | null
+  saveDataUrl(data: string): Promise<string | null>
   /** One more piece of speech in base64. */
   pushAudio(piece: string, format?: string): void
-  flushAudio(): string
+  flushAudio(): Promise<string>
 }
 
 export function newStepResult(): StepResult {

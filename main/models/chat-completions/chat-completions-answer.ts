@@ -66,7 +66,7 @@ export class ChatCompletionsAnswer {
 
   async end(): Promise<void> {
     await this.text.flush()
-    const speech = this.call.sink.flushAudio()
+    const speech = await this.call.sink.flushAudio()
     if (speech) this.writer.text(speech)
     this.call.result.toolCalls = this.calls.end()
   }

@@ -96,7 +96,12 @@ async function askModel(
     result: newStepResult(),
     emit: () => {},
     onOutput: () => {},
-    sink: { toMarkdown: async () => '', saveDataUrl: () => null, pushAudio: () => {}, flushAudio: () => '' },
+    sink: {
+      toMarkdown: async () => '',
+      saveDataUrl: async () => null,
+      pushAudio: () => {},
+      flushAudio: async () => '',
+    },
     citations: new Map(),
   }
   const post = async (url: string, headers: Record<string, string>, body: object) => {

@@ -20,13 +20,13 @@ export class AnswerText {
   }
 
   async push(text: string): Promise<void> {
-    const stored = this.dataUrls.push(text)
+    const stored = await this.dataUrls.push(text)
     this.writer.sorted(this.tags.push(this.links ? await this.links.push(stored) : stored))
   }
 
   /** Shows what was held back, so that what comes next stands behind it. */
   async flush(): Promise<void> {
-    const rest = this.dataUrls.flush()
+    const rest = await this.dataUrls.flush()
     const text = this.links ? (await this.links.push(rest)) + this.links.flush() : rest
     this.writer.sorted([...this.tags.push(text), ...this.tags.flush()])
   }

@@ -25,7 +25,7 @@ export class DataUrlRewriter {
 
   constructor(private readonly media: Pick<AnswerMedia, 'saveDataUrl'>) {}
 
-  push(text: string): string {
+  async push(text: string): Promise<string> {
     let output = ''
     const release = (piece: string) => {
       output += piece
@@ -39,7 +39,7 @@ export class DataUrlRewriter {
         this.open.pieces.push(end < 0 ? rest : rest.slice(0, end))
         if (end < 0) break
         rest = rest.slice(end)
-        release(this.close(this.open))
+        release(await this.close(this.open))
         continue
       }
       const at = rest.search(beginning)
@@ -65,20 +65,20 @@ export class DataUrlRewriter {
     return output
   }
 
-  flush(): string {
-    const rest = this.open ? this.close(this.open) : this.held
+  async flush(): Promise<string> {
+    const rest = this.open ? await this.close(this.open) : this.held
     this.held = ''
     return rest
   }
 
-  private close({ header, kind, pieces }: NonNullable<DataUrlRewriter['open']>): string {
+  private async close({ header, kind, pieces }: NonNullable<DataUrlRewriter['open']>): Promise<string> {
     this.open = null
     const all = pieces.join('')
     const length = dataLength(all)
     const data = all.slice(0, length).replace(/\s/g, '')
     const behind = all.slice(length)
     if (data.length < shortestData) return header + all
-    const name = this.media.saveDataUrl(header + data)
+    const name = await this.media.saveDataUrl(header + data)
     if (!name) return behind
     // The data URL was the target of a link: only that is replaced.
     if (/\]\(\s*<?$/.test(this.before)) return attachmentUrl(name) + behind

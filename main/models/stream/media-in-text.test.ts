@@ -16,11 +16,12 @@ test.each([
   ['a short example', 'Write (data:image/png;base64,AAAA) there', 'Write (data:image/png;base64,AAAA) there'],
   ['words about such addresses', 'They begin with data:image/png', 'They begin with data:image/png'],
   ['other data', 'The data: 5 images', 'The data: 5 images'],
-])('a text with %s keeps its words and loses the data', (_, text, expected) => {
+])('a text with %s keeps its words and loses the data', async (_, text, expected) => {
   for (const size of [1, 7, 1000]) {
-    const rewriter = new DataUrlRewriter({ saveDataUrl: address => `${address.length - 22}.png` })
-    const pieces = text.match(new RegExp(`.{1,${size}}`, 'gs')) ?? []
-    expect(pieces.map(piece => rewriter.push(piece)).join('') + rewriter.flush()).toBe(expected)
+    const rewriter = new DataUrlRewriter({ saveDataUrl: async address => `${address.length - 22}.png` })
+    let output = ''
+    for (const piece of text.match(new RegExp(`.{1,${size}}`, 'gs')) ?? []) output += await rewriter.push(piece)
+    expect(output + (await rewriter.flush())).toBe(expected)
   }
 })
 

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { constants, mkdirSync, rmSync } from 'node:fs'
-import { copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
-import { writeFileAtomic } from './files'
 
 /** Stored names become paths. */
 export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
+
+/** Two endings, as the user may attach a file that ends in ".tmp" itself. */
+const unfinishedName = /\..+\.tmp$/
 
 /**
  * Files that messages, tools and generated media refer to as `zivel-file://att/<stored name>`. A stored name always
@@ -27,10 +29,19 @@ export class AttachmentStore {
     return stored
   }
 
-  /** For media inside a text that is shown at once. Large files would hold up the program. */
-  saveAttachmentSync(name: string, bytes: Uint8Array): string {
+  /**
+   * A place where a large file can grow, piece by piece, until `adoptAttachment` takes it. Whoever gives it up removes
+   * it; what an ended program leaves there goes at the next start.
+   */
+  draftPath(): string {
+    return join(this.dir, `${newName('draft')}.tmp`)
+  }
+
+  /** Moves a finished draft in, which takes no time whatever its size. Answers as `saveAttachment` does. */
+  async adoptAttachment(name: string, draft: string): Promise<string> {
     const stored = newName(extname(name).slice(1))
-    writeFileAtomic(join(this.dir, stored), bytes)
+    await chmod(draft, 0o600)
+    await rename(draft, join(this.dir, stored))
     return stored
   }
 
@@ -48,7 +59,7 @@ export class AttachmentStore {
     const started = Date.now() - process.uptime() * 1000
     for (const name of await readdir(this.dir)) {
       const path = join(this.dir, name)
-      if (name.endsWith('.tmp') && (await stat(path)).mtimeMs < started) await rm(path, { force: true })
+      if (unfinishedName.test(name) && (await stat(path)).mtimeMs < started) await rm(path, { force: true })
     }
   }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -46,16 +46,61 @@ test.each([
   const sink = sinkOn(body, headers as Record<string, string>, status)
   expect(await sink.toMarkdown('https://service.example/a.mp4')).toBe('\n\n![视频](https://service.example/a.mp4)\n\n')
   expect(await sink.toMarkdown('file:///etc/hosts')).toBe('')
-  expect(sink.saveDataUrl('data:image/png;base64,QUJD')).toBeNull()
+  expect(await sink.saveDataUrl('data:image/png;base64,QUJD')).toBeNull()
   expect(readdirSync(join(dir, 'attachments'))).toEqual([])
 })
 
-test('raw speech becomes a playable file', () => {
+test('raw speech becomes a playable file', async () => {
   const sink = sinkOn()
   const sound = Buffer.alloc(48_000).toString('base64')
   sink.pushAudio(sound.slice(0, 1001))
   sink.pushAudio(sound.slice(1001))
-  expect(storedIn(sink.flushAudio())).toMatch(/\.wav$/)
+  expect(storedIn(await sink.flushAudio())).toMatch(/\.wav$/)
   expect(sink.last).toEqual({ kind: 'audio', seconds: 1 })
-  expect(sink.flushAudio()).toBe('')
+  expect(await sink.flushAudio()).toBe('')
+})
+
+/** As most encoders write it: what tells its size and length stands behind the pictures. */
+function video(megabytes: number): Buffer {
+  const box = (name: string, content: Buffer) => {
+    const head = Buffer.from(`....${name}`)
+    head.writeUInt32BE(content.length + 8)
+    return Buffer.concat([head, content])
+  }
+  const [movie, track] = [Buffer.alloc(100), Buffer.alloc(84)]
+  movie.writeUInt32BE(1000, 12)
+  movie.writeUInt32BE(5000, 16)
+  track.writeUInt16BE(1280, 76)
+  track.writeUInt16BE(720, 80)
+  return Buffer.concat([
+    box('ftyp', Buffer.from('isom....')),
+    box('mdat', Buffer.alloc(megabytes * 1024 * 1024, 'pictures may spell mvhd')),
+    box('moov', Buffer.concat([box('mvhd', movie), box('trak', box('tkhd', track))])),
+  ])
+}
+
+test('a large video is stored whole and measured, in whichever way it comes', async () => {
+  const bytes = video(3)
+  const sink = sinkOn(new Uint8Array(bytes))
+  const draft = new AttachmentStore(dir).draftPath()
+  writeFileSync(draft, bytes)
+  const shown = [
+    await sink.keep(bytes, 'Film', 'bin'),
+    await sink.keepDraft(draft, 'Film'),
+    await sink.toMarkdown('https://service.example/result'),
+    await sink.toMarkdown(`data:;base64,${bytes.toString('base64').replace(/.{77}/g, '$&\r\n')}`),
+  ].map(storedIn)
+  expect(readdirSync(join(dir, 'attachments')).sort()).toEqual([...shown].sort())
+  for (const name of shown) expect(readFileSync(join(dir, 'attachments', name)).equals(bytes)).toBe(true)
+  expect(sink.take()).toEqual(Array(4).fill({ kind: 'video', w: 1280, h: 720, seconds: 5 }))
+})
+
+test('a download that breaks off leaves nothing behind', async () => {
+  const body = new ReadableStream({
+    start: stream => stream.enqueue(video(1)),
+    pull: stream => stream.error(new Error('ERR_CONNECTION_RESET')),
+  })
+  const sink = sinkOn(body)
+  expect(await sink.fetchRemote('https://service.example/a.mp4')).toBeNull()
+  expect([readdirSync(join(dir, 'attachments')), sink.take()]).toEqual([[], []])
 })

@@ -1,18 +1,21 @@
+import { rm, writeFile } from 'node:fs/promises'
 import type { Net } from '../../../desktop'
 import { attachmentUrl } from '../../../shared/conversation'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AttachmentStore } from '../data/attachment-store'
 import { extensionOfType } from './content-types'
-import { decodeDataUrl } from './data-url'
-import { bodyWithin } from './limited-body'
-import { type MediaFacts, probeMedia, sniffMediaExtension } from './probe-media'
+import { openDataUrl } from './data-url'
+import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
 import { wavOf } from './wav'
 
 interface SinkServices {
   attachments: AttachmentStore
   platform: { net: Pick<Net, 'fetch'> }
 }
+
+/** A file's bytes, at once or as they come. */
+type Content = Uint8Array | Iterable<Uint8Array> | AsyncIterable<Uint8Array>
 
 const largestDownload = 500 * 1024 * 1024
 /** Anything shorter is no file, but an error in few words. */
@@ -21,7 +24,7 @@ const smallestFile = 16
 /**
  * Keeps the media that services make as attachments, so that a conversation never holds megabytes of text nor depends on
  * an address that expires. One for each turn or generation. What it returns as Markdown shows the stored file; a medium
- * that cannot be kept gives an empty text.
+ * that cannot be kept gives an empty text. Everything goes to the disk in pieces, while the program goes on.
  */
 export class MediaSink {
   private made: MediaFacts[] = []
@@ -44,15 +47,28 @@ export class MediaSink {
     return this.made.at(-1)
   }
 
-  /** Answers the stored name. */
-  save(bytes: Uint8Array, extension: string): string {
-    this.note(bytes, extension)
-    return this.services.attachments.saveAttachmentSync(`media.${extension}`, bytes)
+  /** `extension` is for bytes that don't tell what they are. */
+  async keep(content: Content, alt: string, extension = 'mp4'): Promise<string> {
+    const stored = await this.save(content, extension)
+    return stored ? this.ref(stored, alt) : ''
   }
 
-  keep(bytes: Uint8Array, alt: string, extension = 'mp4'): string {
-    if (bytes.length < smallestFile) return ''
-    return this.ref(this.save(bytes, sniffMediaExtension(bytes) ?? extension), alt)
+  /** The same for what was written to `attachments.draftPath()`, such as a download. The draft is gone afterwards. */
+  async keepDraft(draft: string, alt: string, extension = 'mp4'): Promise<string> {
+    const stored = await this.adopt(draft, extension)
+    return stored ? this.ref(stored, alt) : ''
+  }
+
+  /** Answers the stored name, or null when it is no file, or of no known kind while none is given. */
+  async save(content: Content, extension?: string): Promise<string | null> {
+    const draft = this.services.attachments.draftPath()
+    try {
+      await writeFile(draft, content, { mode: 0o600, flush: true })
+    } catch (error) {
+      await rm(draft, { force: true })
+      throw error
+    }
+    return this.adopt(draft, extension)
   }
 
   ref(storedName: string, alt?: string): string {
@@ -61,14 +77,10 @@ export class MediaSink {
   }
 
   /** Answers the stored name, or null when there is no file in it. */
-  saveDataUrl(address: string): string | null {
-    const data = decodeDataUrl(address)
-    if (!data || data.bytes.length < smallestFile) return null
-    try {
-      return this.save(data.bytes, sniffMediaExtension(data.bytes) ?? extensionOfType(data.type) ?? 'bin')
-    } catch {
-      return null // the answer goes on without it
-    }
+  async saveDataUrl(address: string): Promise<string | null> {
+    const data = openDataUrl(address)
+    if (!data) return null
+    return this.save(data.pieces, extensionOfType(data.type) ?? 'bin').catch(() => null) // the answer goes on without it
   }
 
   /** Answers the stored name, or null for what cannot be had or is no medium: a page, an error, too much. */
@@ -80,17 +92,13 @@ export class MediaSink {
         timeoutMs: kind === 'video' ? 300_000 : 90_000,
       })
       const type = response.headers.get('content-type') ?? ''
-      if (!response.ok || /^(text|application\/(json|xml|javascript))/i.test(type)) {
+      const isTooLarge = Number(response.headers.get('content-length')) > largestDownload
+      if (!response.ok || isTooLarge || /^(text|application\/(json|xml|javascript))/i.test(type)) {
         await response.body?.cancel()
         return null
       }
-      const bytes = await bodyWithin(largestDownload, response)
-      if (!bytes || bytes.length < smallestFile) return null
       const named = kind ? address.replace(/[?#].*$/s, '').match(/\.(\w{1,5})$/)?.[1] : undefined
-      const extension = sniffMediaExtension(bytes) ?? extensionOfType(type) ?? named?.toLowerCase()
-      if (!extension) return null
-      this.note(bytes, extension)
-      return await this.services.attachments.saveAttachment(`media.${extension}`, bytes)
+      return await this.save(piecesWithin(largestDownload, response), extensionOfType(type) ?? named?.toLowerCase())
     } catch {
       return null
     }
@@ -99,7 +107,7 @@ export class MediaSink {
   /** A web address that cannot be fetched is shown from where it is. */
   async toMarkdown(address: string, alt?: string): Promise<string> {
     if (/^\s*data:/i.test(address)) {
-      const stored = this.saveDataUrl(address)
+      const stored = await this.saveDataUrl(address)
       return stored ? this.ref(stored, alt) : ''
     }
     if (!/^https?:\/\//i.test(address)) return ''
@@ -115,17 +123,36 @@ export class MediaSink {
   }
 
   /** The speech so far. Without a header it is raw sound, as some services stream it. */
-  flushAudio(): string {
+  async flushAudio(): Promise<string> {
     const bytes = Buffer.from(this.speech.join(''), 'base64')
     this.speech = []
     if (bytes.length < smallestFile) return ''
-    const known = sniffMediaExtension(bytes)
-    return this.ref(known ? this.save(bytes, known) : this.save(wavOf(bytes), 'wav'))
+    const stored = await this.save(sniffMediaExtension(bytes) ? bytes : wavOf(bytes))
+    return stored ? this.ref(stored) : ''
   }
 
-  private note(bytes: Uint8Array, extension: string): void {
-    const kind = mediaKindOf(`media.${extension}`)
-    const facts = probeMedia(bytes) ?? (kind && { kind })
-    if (facts) this.made.push(facts)
+  private async adopt(draft: string, otherwise?: string): Promise<string | null> {
+    try {
+      const probed = await probeMediaFile(draft)
+      const extension = probed.extension ?? otherwise
+      if (!extension || probed.length < smallestFile) return null
+      const stored = await this.services.attachments.adoptAttachment(`media.${extension}`, draft)
+      const kind = mediaKindOf(stored)
+      const facts = probed.facts ?? (kind && { kind })
+      if (facts) this.made.push(facts)
+      return stored
+    } finally {
+      await rm(draft, { force: true })
+    }
+  }
+}
+
+/** The length that a server announces may be missing or wrong. */
+async function* piecesWithin(limit: number, response: Response): AsyncIterable<Uint8Array> {
+  let length = 0
+  for await (const piece of response.body ?? []) {
+    length += piece.length
+    if (length > limit) throw new Error(`more than ${limit} bytes`)
+    yield piece
   }
 }
