@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { pdfOf } from '../../../tests/services/pdf'
 import { getStoreState } from '../renderer-store'
 import { extractText } from './extract-text'
 import { csvRows } from './plain-text'
@@ -30,6 +31,12 @@ test.each([
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
   expect(await extractText(name, read(name))).toEqual(text)
+})
+
+test('PDFs of different lengths are read at the same time', async () => {
+  const books = [9, 4, 1].map(length => Array.from({ length }, (_, i) => `Page ${i + 1} of ${length}`))
+  const texts = await Promise.all(books.map(pages => extractText('a.pdf', new Uint8Array(pdfOf(pages)))))
+  expect(texts.map(text => text.match(/Page \d of \d/g))).toEqual(books)
 })
 
 test('a Word document is shown with its list, merged cells and picture', () => {
