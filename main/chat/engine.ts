@@ -5,6 +5,7 @@ import type { AnswerMedia, LocalModels, ModelClient } from '../models'
 import type { MediaFacts, Program, Stores } from '../shell'
 import type { Generation } from './generation'
 import type { Approvals } from './requests/approvals'
+import type { ConversationTurns } from './requests/conversation-turns'
 import type { LiveReplies } from './requests/live-replies'
 import type { PageWork } from './requests/page-work'
 import type { SteerQueue } from './requests/steering'
@@ -20,6 +21,7 @@ export interface Engine {
   replies: LiveReplies
   pageWork: PageWork
   steering: SteerQueue
+  turns: ConversationTurns
   /** Keeps the media that come inside answers; one for each turn. */
   openMedia(signal: AbortSignal): TurnMedia
   runTurn(start: TurnStart): Promise<void>

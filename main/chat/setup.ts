@@ -4,6 +4,7 @@ import { answerRequests, MediaSink, type Program, tellPage } from '../shell'
 import type { Engine } from './engine'
 import { Approvals, type TaskConsents } from './requests/approvals'
 import { ChatRequests, type RequestWatcher } from './requests/chat-requests'
+import { ConversationTurns } from './requests/conversation-turns'
 import { LiveReplies } from './requests/live-replies'
 import { PageWork } from './requests/page-work'
 import { SteerQueue } from './requests/steering'
@@ -29,6 +30,7 @@ export function setup(program: Program, { families, watchers = [], tasks, ...are
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),
+    turns: new ConversationTurns(convId => requests.tellQuiet(convId)),
     openMedia: signal => new MediaSink(program, signal),
     runTurn: start => runTurn(engine, start),
   }

@@ -40,6 +40,8 @@ export interface ToolOffer {
   together?: readonly string[]
   /** The same call again is no mistake: it acts on something that changes by itself, like a screen. */
   repeatable?: boolean
+  /** For calls that build on each other: once one has failed, this answers the family's later calls of that step. */
+  afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */
   arrival?: string
   /** Asked when the model wants to end, at most twice a turn. An answer is given to the model, which then works on. */

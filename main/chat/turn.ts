@@ -2,7 +2,7 @@ import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { VideoFacts } from '../../shared/conversation'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
-import type { MediaIndex, PlanStep, SubRun, ToolDeclaration, ToolMeta } from '../../shared/tool'
+import type { MediaIndex, PlanStep, SubRun, TokenLedger, ToolDeclaration, ToolMeta } from '../../shared/tool'
 import type { UsageFeature } from '../../shared/usage'
 import type { ToolCard } from './tool-family'
 
@@ -40,7 +40,16 @@ export interface Turn {
   plan: PlanStep[]
   /** Where requests made for the turn are booked. */
   readonly account: { taskId: string; feature: UsageFeature }
+  /** What the task has spent. Sub-agents that are given it spend from the same budget. */
+  readonly ledger: TokenLedger
   emit(event: TurnEvent): void
+  /** As if the user had pressed stop: ends this turn and those that it works for, up to the main request. */
+  stop(): void
+  /**
+   * Takes what only one of a conversation's agents can use at a time, until this turn ends. Null when granted; else the
+   * words that name the holder, for the model.
+   */
+  claimResource(resource: SharedResource): string | null
   /** Offers more tools from the next step on. A tool of the same name is replaced. */
   addTools(tools: ToolDeclaration[]): void
   /** Adds to the system message from the next step on. */
@@ -52,9 +61,14 @@ export interface Turn {
   readDocumentFile(path: string): Promise<string>
   /** Frames, length and sound of a stored video, looked at by the window. */
   videoFacts(src: string): Promise<VideoFacts | null>
-  /** Runs another turn inside this one. It resolves when that turn has ended; how, its events tell. */
+  /**
+   * Runs another turn inside this one. It resolves when that turn has ended; how, its events tell. What it calls counts
+   * as done by this one, so the answer may speak of it.
+   */
   runNested(nested: NestedTurn): Promise<void>
 }
+
+export type SharedResource = 'computer' | 'browser'
 
 /** How much of a page or result the model gets at once. */
 export interface ReadingSizes {
@@ -74,5 +88,7 @@ export interface NestedTurn {
   request: ChatRequest
   signal: AbortSignal
   emit(event: TurnEvent): void
+  /** Aborts the signal, on the user's behalf. */
+  stop(): void
   sub: SubRun
 }

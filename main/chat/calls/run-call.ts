@@ -6,7 +6,7 @@ import { declineMedia } from '../media/media-batch'
 import { toolCard } from '../state/call-cards'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
-import type { ToolFamily, ToolOffer } from '../tool-family'
+import type { ToolFamily, ToolOffer, ToolRun } from '../tool-family'
 import { isComputerTool } from './computer-tools'
 import { bringIn, mayUse } from './tool-offers'
 
@@ -21,6 +21,8 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   turn.emit({ type: 'tool_start', id, name, args })
   const refusal = refuseForeign(turn, call) ?? (isRepeat ? refuseRepeat(turn, call) : null)
   const result = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
+  const { offer } = ownerOf(turn, name)
+  if (offer && !result.ok) turn.failedOffers.add(offer)
   if (!turn.signal.aborted) {
     const { ok, meta, denied } = result
     turn.emit({ type: 'tool_end', id, ok, meta, ...(denied && { denied }) })
@@ -54,15 +56,16 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   if (!family) return failure(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
   if (!offer) return family.refuse?.(name) ?? unavailable(name)
   try {
-    const running = offer.run({
+    const run: ToolRun = {
       ...toolCard(turn, id),
       name,
       text,
       args: parseToolArguments(text),
       step: turn.step,
       ...(toolset && { toolset }),
-    })
-    const result = await untilStopped(turn.signal, running, stoppedResult)
+    }
+    if (offer.afterFailure && turn.failedOffers.has(offer)) return offer.afterFailure(run)
+    const result = await untilStopped(turn.signal, offer.run(run), stoppedResult)
     return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
   } catch (error) {
     if (turn.signal.aborted) return stoppedResult

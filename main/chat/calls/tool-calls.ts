@@ -18,6 +18,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.messages = [...turn.messages, callingMessage(turn, result)]
   saveProgress(turn, turn.step + 1)
   turn.claim = null
+  turn.failedOffers.clear()
   bookCalls(turn, toolCalls)
 
   for (const batch of batchesOf(turn, toolCalls)) {

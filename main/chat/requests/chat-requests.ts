@@ -11,6 +11,8 @@ import type { Engine } from '../engine'
 export interface RequestWatcher {
   started?(request: ChatRequest): void
   ended?(request: ChatRequest): void
+  /** No turn works for the conversation any more, neither a main one nor an agent's. May come more than once. */
+  quiet?(convId: string): void
 }
 
 /** The requests that run now. Any number may, each with its own way to be stopped. */
@@ -39,7 +41,7 @@ export class ChatRequests {
     this.running.set(requestId, stop)
     steering.open(requestId)
     replies.window = page
-    this.tellWatchers('started', request)
+    this.tellWatchers(watcher => watcher.started?.(request))
     const tell = replies.open(page, requestId, target)
     const emit = (event: TurnEvent) => tell(explainRefusedConnection(request, event))
     void this.run(page, request, stop.signal, emit)
@@ -47,6 +49,10 @@ export class ChatRequests {
 
   abort(requestId: string): void {
     this.running.get(requestId)?.abort()
+  }
+
+  tellQuiet(convId: string): void {
+    this.tellWatchers(watcher => watcher.quiet?.(convId))
   }
 
   private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {
@@ -59,7 +65,15 @@ export class ChatRequests {
     try {
       const notReady = await startKilnor(engine.local, request, signal, emit)
       if (notReady) emit(notReady)
-      else await engine.runTurn({ request, signal, emit: emitAnswer, page, loading })
+      else
+        await engine.runTurn({
+          request,
+          signal,
+          emit: emitAnswer,
+          stop: () => this.abort(request.requestId),
+          page,
+          loading,
+        })
     } catch (error) {
       log('chat: turn failed:', error)
       const model = modelLabelOf(request.model, engine.program.settings.current.providers)
@@ -75,16 +89,16 @@ export class ChatRequests {
     this.running.delete(requestId)
     this.engine.steering.close(requestId)
     this.engine.program.checkpoints.drop(requestId) // stays when the program ends
-    this.tellWatchers('ended', request)
+    this.tellWatchers(watcher => watcher.ended?.(request))
     this.engine.local?.keepLoaded(request)
   }
 
-  private tellWatchers(what: keyof RequestWatcher, request: ChatRequest): void {
+  private tellWatchers(tell: (watcher: RequestWatcher) => void): void {
     for (const watcher of this.watchers) {
       try {
-        watcher[what]?.(request)
+        tell(watcher)
       } catch (error) {
-        log(`chat: watcher failed when a request ${what}:`, error)
+        log('chat: watcher failed:', error)
       }
     }
   }

@@ -1,5 +1,5 @@
 import type { Page } from '../../../desktop'
-import type { ChatRequest, ContentPart, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { AgentEvent, ChatRequest, ContentPart, ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { VideoFacts } from '../../../shared/conversation'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isLocalServer, ollamaOrigin } from '../../../shared/models/endpoints'
@@ -11,7 +11,7 @@ import { apiStyleOf, appendSystemText, appendUserNote, lastUserText } from '../.
 import type { Engine, TurnMedia } from '../engine'
 import { MediaList } from '../media/media-index'
 import type { ToolFamily, ToolOffer } from '../tool-family'
-import type { NestedTurn, OwnCard, ReadingSizes, Turn } from '../turn'
+import type { NestedTurn, OwnCard, ReadingSizes, SharedResource, Turn } from '../turn'
 import { openOwnCard } from './call-cards'
 import { RepeatGuard } from './repeat-guard'
 import { toolName } from './tool-name'
@@ -83,6 +83,8 @@ export class RunningTurn implements Turn {
   hadOutput = false
   readonly calledTools = new Set<string>()
   readonly repeats: RepeatGuard
+  /** The families of which a call has failed in this step. */
+  readonly failedOffers = new Set<ToolOffer>()
   /** Pictures and words of tools that the model is shown after the step. */
   toShow: ContentPart[] = []
   /** The newest pictures of a slide deck among them. */
@@ -164,6 +166,14 @@ export class RunningTurn implements Turn {
     this.start.emit(event)
   }
 
+  stop(): void {
+    this.start.stop()
+  }
+
+  claimResource(resource: SharedResource): string | null {
+    return this.engine.turns.claim(this, resource)
+  }
+
   notice(message: string): void {
     this.emit({ type: 'notice', message })
   }
@@ -212,6 +222,23 @@ export class RunningTurn implements Turn {
   }
 
   runNested(nested: NestedTurn): Promise<void> {
-    return this.engine.runTurn({ ...nested, page: this.page })
+    return this.engine.runTurn({
+      ...nested,
+      page: this.page,
+      emit: event => {
+        this.countCall(event)
+        nested.emit(event)
+      },
+      stop: () => {
+        nested.stop()
+        this.stop()
+      },
+    })
+  }
+
+  /** Also the calls of the agents that an agent has started. */
+  private countCall(event: AgentEvent['event']): void {
+    if (event.type === 'tool_start') this.calledTools.add(event.name)
+    if (event.type === 'agent') this.countCall(event.event)
   }
 }

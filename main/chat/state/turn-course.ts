@@ -7,6 +7,8 @@ export interface TurnStart {
   request: ChatRequest
   signal: AbortSignal
   emit(event: TurnEvent): void
+  /** Aborts the signal. */
+  stop(): void
   /** The window that asked, or the one that took its place. */
   page: Page
   /** Tells whether a model on this computer is still being loaded. */

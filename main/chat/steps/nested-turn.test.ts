@@ -19,9 +19,14 @@ function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
         let history: ProviderMessage[] = []
         const sub = {
           taskId: turn.account.taskId,
-          ledger: { spent: 0, limit: 0 },
+          ledger: turn.ledger,
           index: new MediaList(),
-          agent: { id: 'agent1', depth: 1, inbox: [{ from: 'the user', text: 'Hurry' }] } as unknown as AgentRun,
+          agent: {
+            id: `agent-${id}`,
+            label: 'Helper',
+            depth: 1,
+            inbox: [{ from: 'the user', text: 'Hurry' }],
+          } as unknown as AgentRun,
           def: { name: 'explore' },
           allows: (tool: string) => tool === 'look',
           keep: (messages: ProviderMessage[]) => {
@@ -30,7 +35,14 @@ function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
           ...more,
         } as SubRun
         const request = { ...turn.request, requestId: `${turn.request.requestId}~${id}`, messages: taskOf(args) }
-        await turn.runNested({ request, signal: turn.signal, emit: event => told.push(event), sub })
+        const own = new AbortController()
+        await turn.runNested({
+          request,
+          signal: own.signal,
+          stop: () => own.abort(),
+          emit: event => told.push(event),
+          sub,
+        })
         return { ok: true, text: String(history.at(-1)?.content), meta: { kind: 'agent' } }
       },
     }),
@@ -78,6 +90,61 @@ test('an agent of a workflow is reminded to hand its result back', async () => {
     type: 'function',
     function: { name: 'structured_output' },
   })
+})
+
+const agentCall = (task: string) => `#call agent ${JSON.stringify({ task })}`
+
+test('the answer may speak of what a sub-agent did', async () => {
+  const chat = await startChat({ families: [familyOf({ web_search: null }), agents([], { allows: () => true })] })
+  const claim = '#then #say I searched the web and found it.'
+  const retracted = async (task: string) =>
+    (await chat.ask(`${agentCall(task)} ${claim}`)).some(event => event.type === 'retract')
+  expect([await retracted('#call web_search {}'), await retracted('#say Guessed.')]).toEqual([false, true])
+})
+
+/** Works a machine that one agent at a time may have. */
+const machine: ToolFamily = {
+  owns: name => name === 'press',
+  offer: turn => ({
+    tools: [{ type: 'function', function: { name: 'press', description: '', parameters: { type: 'object' } } }],
+    repeatable: true,
+    afterFailure: () => ({ ok: false, text: 'skipped', meta: { kind: 'other', error: 'skipped' } }),
+    async run({ args }) {
+      if (args?.key === 'Escape') turn.stop()
+      const error = turn.claimResource('computer') ?? (args?.key === 'none' ? 'no such key' : undefined)
+      return { ok: !error, text: error ?? 'pressed', meta: { kind: 'other', ...(error && { error }) } }
+    },
+  }),
+}
+
+const outcomesIn = (events: TurnEvent[]) =>
+  events.flatMap(event => (event.type === 'tool_end' ? [event.meta.error ?? 'ok'] : []))
+
+test('what a turn has claimed is its own until it ends; then the conversation is quiet', async () => {
+  const told: TurnEvent[] = []
+  const quiet: string[] = []
+  const families = [machine, agents(told, { allows: () => true })]
+  const chat = await startChat({ families, watchers: [{ quiet: convId => quiet.push(convId) }] })
+  const agent = agentCall('#call press {}')
+  const events = await chat.ask(`${agent} #then #call press {} #then ${agent}`)
+  expect([outcomesIn(told), outcomesIn(events)]).toEqual([
+    ['ok', 'the main assistant'],
+    ['ok', 'ok', 'ok'],
+  ])
+  await expect.poll(() => quiet).toEqual(['conversation'])
+})
+
+test('calls that build on each other are skipped for the rest of the step in which one failed', async () => {
+  const chat = await startChat({ families: [machine, familyOf({ look: null })] })
+  const events = await chat.ask('#call press {"key": "none"} #call look {} #call press {} #then #call press {}')
+  expect(outcomesIn(events)).toEqual(['no such key', 'ok', 'skipped', 'ok'])
+})
+
+test('a tool stops the whole request, also from within a sub-agent', async () => {
+  const told: TurnEvent[] = []
+  const chat = await startChat({ families: [machine, agents(told, { allows: () => true })] })
+  const events = await chat.ask(agentCall('#call press {"key": "Escape"}'))
+  expect([told.at(-1)?.type, events.at(-1)?.type]).toEqual(['aborted', 'aborted'])
 })
 
 test('a task that the program’s end cut off goes on where it was', async () => {

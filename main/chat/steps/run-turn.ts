@@ -12,7 +12,8 @@ import { runSteps } from './steps'
  */
 export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
   const turn = new RunningTurn(engine, start)
-  const end = await work(turn)
+  engine.turns.began(turn)
+  const end = await work(turn).finally(() => engine.turns.ended(turn))
   turn.emit(end)
 }
 
