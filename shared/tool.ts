@@ -277,3 +277,12 @@ export interface WorkflowAnswer {
   /** Why there is no value. */
   error?: string
 }
+
+export function functionTool(
+  name: string,
+  description: string,
+  properties: ToolParameters['properties'] = {},
+  required: string[] = [],
+): FunctionTool {
+  return { type: 'function', function: { name, description, parameters: { type: 'object', properties, required } } }
+}

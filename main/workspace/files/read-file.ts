@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { numberBetween } from '../number-between'
+import { numberBetween } from '../../../shared/values'
 import { statOf } from '../stat-of'
 import { decodeTextBytes, looksBinary } from '../text-encoding'
 import { ToolInputError } from '../tool-failure'
