@@ -143,6 +143,17 @@ export interface AssistantMessage {
   reasoning_content?: string
   /** The answer's blocks as a Messages service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
+  _signed?: SignedThinking
+}
+
+/** What a chat-completions service sent with its calls. It refuses the next step without them; others know no use for them. */
+export interface SignedThinking {
+  /** The service and model that sent them, by `hostModelKey`. */
+  by: string
+  /** The message's `reasoning_details`. */
+  details: Record<string, unknown>[]
+  /** The `extra_content` of calls. */
+  extras: { callId: string; content: unknown }[]
 }
 
 export interface ProviderToolCall {

@@ -1,5 +1,5 @@
 import type { AgentKind, AgentRun } from './agents'
-import type { ContentPart, ProviderMessage, RequestUsage } from './chat'
+import type { ContentPart, ProviderMessage, RequestUsage, SignedThinking } from './chat'
 import type { MediaItem } from './generation'
 import type { AppTier } from './settings'
 import type { DiffRow } from './workspace'
@@ -214,6 +214,7 @@ export interface StepResult {
   finish?: string
   /** See `AssistantMessage._blocks`. */
   blocks?: Record<string, unknown>[]
+  signed?: SignedThinking
   /** Tools that the service ran by itself. */
   serverTools?: string[]
 }

@@ -7,6 +7,8 @@ import { translate } from '../../shared/texts/translate'
 import { applyReplyBalance, isAccountRelay } from '../account'
 import { log, measureMedia, type Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
+import { contentText } from './chat-completions/content-pieces'
+import { postCompletion } from './chat-completions/post-completion'
 import { HttpError } from './errors/http-error'
 import { describeRequestError, errorMessage } from './errors/provider-errors'
 import type { LocalModels } from './local-models'
@@ -15,8 +17,7 @@ import { completeMessages } from './messages-api/messages'
 import { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 import { normalizeUsage } from './service/request-usage'
-import { jsonIn, refusalOf } from './service/responses'
-import { authHeaders, joinApiUrl } from './service/service-address'
+import { jsonIn } from './service/responses'
 
 /** What a single question needs of the program. Without `local`, a model on this computer is asked like any other. */
 export interface OneShotServices {
@@ -78,19 +79,14 @@ async function askChatCompletions(
   timeoutMs: number,
 ): Promise<OneAnswer> {
   const { baseURL, model, messages, maxTokens, temperature } = request
-  const response = await program.platform.net.fetch(joinApiUrl(baseURL, '/chat/completions'), {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...authHeaders(request) },
-    body: JSON.stringify({
-      model,
-      messages: publicMessages(messages),
-      stream: false,
-      ...(maxTokens && { max_tokens: maxTokens }),
-      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
-    }),
-    timeoutMs,
-  })
-  if (!response.ok) throw await refusalOf(response, baseURL)
+  const body = {
+    model,
+    messages: publicMessages(messages, request),
+    stream: false,
+    ...(maxTokens && { max_tokens: maxTokens }),
+    ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+  }
+  const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
   return answerIn(await response.text(), baseURL)
 }
 
@@ -105,13 +101,14 @@ function answerIn(body: string, baseURL: string): OneAnswer {
   const whole = jsonIn(body)
   const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }
+  let atOnce = ''
   for (const { choices, usage, tavrin } of chunks as Chunk[]) {
-    const content = choices?.[0]?.message?.content ?? choices?.[0]?.delta?.content
-    if (typeof content === 'string') answer.text += content
+    answer.text += contentText(choices?.[0]?.delta?.content)
+    atOnce = contentText(choices?.[0]?.message?.content) || atOnce
     answer.usage = normalizeUsage(usage) ?? answer.usage
     if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
   }
-  return answer
+  return { ...answer, text: answer.text || atOnce }
 }
 
 function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: OneShotServices, ms: number): void {

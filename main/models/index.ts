@@ -37,6 +37,7 @@ export {
   isEndpointMissing,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
   isToolsUnsupported,

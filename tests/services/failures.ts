@@ -11,6 +11,25 @@ export const failures = {
   context: failure(400, "This model's maximum context length is {limit} tokens. Please reduce the length."),
   vision: failure(400, 'Image input is not supported by this model.'),
   tools: failure(400, 'This model does not support tools.'),
+  schema: failure(
+    400,
+    "Invalid schema for function 'mcp__notes__add': In context=('tags',), array schema missing items.",
+  ),
+  call: failure(400, "Failed to call a function. Please adjust your prompt. See 'failed_generation' for more details."),
+  signature: failure(400, 'Function call is missing a thought_signature in functionCall parts.'),
+  maxTokens: failure(
+    400,
+    "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+  ),
+  contextSize: failure(
+    400,
+    'request (9100 tokens) exceeds the available context size (8192 tokens), try increasing it',
+  ),
+  variant: failure(
+    400,
+    'Failed to deserialize the JSON body: messages[0]: unknown variant `image_url`, expected `text`',
+  ),
+  modelId: failure(400, 'practice is not a valid model ID'),
   effort: failure(400, 'Unrecognized request argument supplied: reasoning_effort'),
   options: failure(400, 'stream_options is not supported'),
   cache: failure(400, 'messages.0.content.0.cache_control: Extra inputs are not permitted'),

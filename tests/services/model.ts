@@ -6,6 +6,7 @@ import type { Settings } from '../../shared/settings'
 import { Answer, type Said, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
+import { habits } from './habits'
 import { messagesWire } from './messages'
 import { answerModelList, practiceModels } from './model-lists'
 import { type PracticeProxy, startProxy } from './proxy'
@@ -83,9 +84,12 @@ export async function startModelService({
     const tried = (tries.get(question) ?? 0) + 1
     tries.set(question, tried)
     const request = { tokens: tokensOf(question), tries: tried }
-    const answering = new Answer(reply, wireFor(body.model), body.stream === true, request, pause)
+    const habit = habits.get(body.model)
+    const wire = wireFor(body.model)
+    const answering = new Answer(reply, habit?.wire?.(wire) ?? wire, body.stream === true, request, pause)
     requests.push({ path, headers: incoming.headers, body, used: answering.used })
-    await answering.play(nextActs(body, answer))
+    const refusal = habit?.refuses(body)
+    await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))
   })
   await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
   const { port } = server.address() as AddressInfo

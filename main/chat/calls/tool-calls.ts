@@ -38,7 +38,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
 }
 
 function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage {
-  const { content, reasoning, reasoningField, toolCalls, blocks } = result
+  const { content, reasoning, reasoningField, toolCalls, blocks, signed } = result
   return {
     role: 'assistant',
     content: content || null,
@@ -51,6 +51,7 @@ function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage
     })),
     ...(turn.style === 'openai' && reasoningField && reasoning && { reasoning_content: reasoning }),
     ...(blocks?.length && { _blocks: blocks }),
+    ...(signed && { _signed: signed }),
   }
 }
 

@@ -72,6 +72,16 @@ function sendBack(turn: RunningTurn, note: string): void {
   turn.tellModel(note)
 }
 
+/** An answer that ran into the length limit looks finished, and one that was all thinking looks like none. */
+export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
+  if (result.finish !== 'length' || !(result.content || result.reasoning)) return
+  turn.notice(
+    result.content.trim()
+      ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
+      : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。'),
+  )
+}
+
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
 export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const raw = clipForLog(result.raw)

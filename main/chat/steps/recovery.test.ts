@@ -26,6 +26,8 @@ test.each([
   ['model', 'model'],
   ['filter', 'filter'],
   ['vision', 'vision'],
+  ['variant', 'vision'],
+  ['modelId', 'model'],
   ['request', 'other'],
   ['server', 'server'],
 ])('a service that says "%s" ends the turn with the reason', async (failure, kind) => {
@@ -160,4 +162,37 @@ test.each([
   expect(await chat.ask('Hi', { baseURL, preset })).toMatchObject([
     { type: 'error', message: expect.stringMatching(message) },
   ])
+})
+
+test('the window that a local server names is learnt, not the size of the request', async () => {
+  const chat = await startChat()
+  expect(await chat.ask('#error contextSize')).toMatchObject([
+    { type: 'context_learned', tokens: 8192 },
+    { type: 'error', kind: 'context' },
+  ])
+})
+
+test.each([
+  ['schema', /服务的说明：Invalid schema for function 'mcp__notes__add'/],
+  ['call', /服务的说明：Failed to call a function/],
+])('a service that finds fault with one %s is quoted, and asked again without tools', async (failure, notice) => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const events = await chat.ask(`#error ${failure} 1 #say Without.`, { tools: true })
+  expect([noticesIn(events), textIn(events)]).toEqual([[expect.stringMatching(notice)], 'Without.'])
+  expect(chat.service.requests.map(({ body }) => 'tools' in body)).toEqual([true, false])
+})
+
+test.each([
+  ['#say Half a #finish length', [expect.stringMatching(/被截断了.*最大输出长度/)], 'done'],
+  ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'done'],
+  ['#finish length', [], 'error'],
+])('the user is told of the length limit after "%s"', async (script, notices, end) => {
+  const events = await (await startChat()).ask(script)
+  expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
+})
+
+test('a model that signs its calls gets the signatures back at every step', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const script = '#call look {"at": 1} #call look {"at": 2} #then #call look {"at": 3} #then #say Seen.'
+  expect(textIn(await chat.ask(script, { model: 'practice-signer' }))).toBe('Seen.')
 })

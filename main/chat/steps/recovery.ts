@@ -6,6 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import {
   classifyChatError,
+  clipForLog,
   describeRequestError,
   effortRefusedHosts,
   HttpError,
@@ -15,6 +16,7 @@ import {
   isContextOverflow,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
   isToolsUnsupported,
@@ -176,7 +178,7 @@ const waysOut: WayOut[] = [
   async function toolsUnsupported(turn, step, error) {
     if (step.tools.length === 0 || turn.hadOutput || !isToolsUnsupported(error)) return null
     await withdrawTools(turn)
-    const message = noToolsNotice(turn)
+    const message = faultedToolNotice(error) ?? noToolsNotice(turn)
     if (message) turn.notice(message)
     else log('tools not supported by', turn.request.model, '— memory tools left out')
     return 'again'
@@ -222,6 +224,15 @@ function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Mo
   )
   const tried = retries > 0 ? translate('（已自动重试 {0} 次）。', retries) : ''
   return { type: 'error', ...info, message: tried ? info.message.replace(/[。.]\s*$/, '') + tried : info.message }
+}
+
+/** Only the service's own words can tell the user which tool to switch off. */
+function faultedToolNotice(error: unknown): string | null {
+  if (!(error instanceof HttpError) || !isOneToolFaulted(error)) return null
+  return translate(
+    '服务没有接受其中一个工具，这次没用工具，直接回答了。服务的说明：{0}',
+    clipForLog(serverErrorText(error.body), 400),
+  )
 }
 
 /** False when it was known already: then something else is wrong. */

@@ -1,5 +1,5 @@
 import { runToolCalls } from '../calls/tool-calls'
-import { checkAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
+import { checkAnswer, explainCutAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move, TurnEnd } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
@@ -44,5 +44,6 @@ async function runStep(turn: RunningTurn): Promise<Move> {
     turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
     return 'again'
   }
+  explainCutAnswer(turn, step)
   return turn.step === 0 && !emitted ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
 }

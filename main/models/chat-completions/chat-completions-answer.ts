@@ -1,10 +1,13 @@
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
+import { hostModelKey } from '../service/refusals'
 import { normalizeUsage } from '../service/request-usage'
 import { AnswerText } from '../stream/answer-text'
 import { AnswerWriter } from '../stream/answer-writer'
 import { collectMediaFromAnswer } from '../stream/media-in-answer'
+import { contentPieces } from './content-pieces'
+import { addReasoningPiece, type ReasoningDetail, reasoningText } from './reasoning-details'
 import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
 
 /** What a chunk of an answer may hold. Nothing of it is sure: services only resemble each other. */
@@ -20,22 +23,20 @@ interface Chunk {
   /** As picture services answer. */
   data?: { b64_json?: unknown; url?: unknown }[]
   candidates?: { content?: { parts?: { text?: unknown; thought?: unknown }[] } | null }[]
-  output?: { type?: unknown; content?: ContentItem[]; result?: unknown }[]
+  output?: { type?: unknown; content?: unknown; result?: unknown }[]
   type?: unknown
   delta?: unknown
-}
-
-interface ContentItem {
-  type?: unknown
-  text?: unknown
 }
 
 interface Delta {
   reasoning_content?: unknown
   reasoning?: unknown
   thinking?: unknown
+  reasoning_details?: ReasoningDetail[]
   audio?: { transcript?: unknown; data?: unknown; format?: unknown } | null
   content?: unknown
+  /** Stands in the place of the content when the model won't answer. */
+  refusal?: unknown
   tool_calls?: CallDelta[]
 }
 
@@ -44,6 +45,10 @@ export class ChatCompletionsAnswer {
   private readonly writer: AnswerWriter
   private readonly text: AnswerText
   private readonly calls: ToolCallAssembly
+  private details: ReasoningDetail[] = []
+  private hadText = false
+  /** Some services send all that was said so far beside each delta, and a few leave the deltas empty. */
+  private beside: Delta | null = null
 
   constructor(private readonly call: AnsweredCall) {
     this.writer = new AnswerWriter(call)
@@ -60,15 +65,20 @@ export class ChatCompletionsAnswer {
     this.readUsage([chunk.usage, choice?.usage, chunk.usageMetadata, chunk.response?.usage, chunk.x_groq?.usage])
     if (choice?.finish_reason) this.call.result.finish = String(choice.finish_reason)
     if (choice?.delta) await this.readDelta(choice.delta)
-    if (choice?.message) await this.readDelta(choice.message, Boolean(choice.delta))
+    if (choice?.message) await this.readMessage(choice.message, Boolean(choice.delta))
     await this.readOtherStyles(chunk)
   }
 
   async end(): Promise<void> {
-    await this.text.flush()
+    await this.flushText()
     const speech = await this.call.sink.flushAudio()
     if (speech) this.writer.text(speech)
-    this.call.result.toolCalls = this.calls.end()
+    const { result, request } = this.call
+    const { calls, extras } = this.calls.end()
+    result.toolCalls = calls
+    if (this.details.length > 0 || extras.length > 0) {
+      result.signed = { by: hostModelKey(request.baseURL, request.model), details: this.details, extras }
+    }
   }
 
   /** Ends what runs beside the reading, however that has ended. */
@@ -85,28 +95,61 @@ export class ChatCompletionsAnswer {
     }
   }
 
-  private async readDelta(delta: Delta, skipContent = false): Promise<void> {
+  private async readDelta(delta: Delta): Promise<void> {
+    const pieces = listOf(delta.reasoning_details)
+    for (const piece of pieces) addReasoningPiece(this.details, piece)
+    this.readThinking(delta, pieces)
+    await this.readWords(delta)
+    await this.readMediaAndCalls(delta)
+  }
+
+  private async readMessage(message: Delta, isBesideDelta: boolean): Promise<void> {
+    const details = listOf(message.reasoning_details)
+    if (details.length > 0) this.details = details
+    this.readThinking(message, this.call.result.reasoning ? [] : details)
+    if (!isBesideDelta) await this.readWords(message)
+    else if (message.content || message.refusal) this.beside = message
+    await this.readMediaAndCalls(message)
+  }
+
+  /** Details mostly repeat what stands in a field. */
+  private readThinking(delta: Delta, details: ReasoningDetail[]): void {
+    const { result } = this.call
     const thinking = delta.reasoning_content ?? delta.reasoning ?? delta.thinking
     if (typeof thinking === 'string' && thinking) {
-      this.call.result.reasoningField = true
+      result.reasoningField = true
       this.writer.thinking(thinking)
     }
+    if (!result.reasoningField) this.writer.thinking(details.map(reasoningText).join(''))
+  }
+
+  private async readWords({ content, refusal }: Delta): Promise<void> {
+    await this.readContent(content)
+    if (refusal !== content) await this.readContent(refusal)
+  }
+
+  private async readContent(content: unknown): Promise<void> {
+    for (const { think, text } of contentPieces(content)) {
+      if (think) this.writer.thinking(text)
+      else await this.text.push(text)
+      this.hadText ||= !think
+    }
+  }
+
+  private async readMediaAndCalls(delta: Delta): Promise<void> {
     if (delta.audio) await this.readSpeech(delta.audio)
-    if (!skipContent) await this.readContent(delta.content)
     for (const address of collectMediaFromAnswer(delta)) await this.text.media(address)
     const calls = listOf(delta.tool_calls)
     if (calls.length > 0) {
-      await this.text.flush() // the text before a call belongs above its card
+      await this.flushText() // the text before a call belongs above its card
       this.calls.push(calls)
     }
   }
 
-  private async readContent(content: unknown): Promise<void> {
-    if (typeof content === 'string') return content ? this.text.push(content) : undefined
-    for (const part of listOf(content as ContentItem[])) {
-      const isText = !/image|video|audio/.test(String(part.type ?? ''))
-      if (isText && typeof part.text === 'string') await this.text.push(part.text)
-    }
+  private async flushText(): Promise<void> {
+    if (this.beside && !this.hadText) await this.readWords(this.beside)
+    this.beside = null
+    await this.text.flush()
   }
 
   private async readSpeech({ transcript, data, format }: NonNullable<Delta['audio']>): Promise<void> {

@@ -1,9 +1,10 @@
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage } from '../../../shared/chat'
 import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelCall } from '../model-call'
-import { noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
+import { hostModelKey, noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
+import type { CompletionBody } from './post-completion'
 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
@@ -11,20 +12,20 @@ const localMaxTokens = 8192
 type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool'>
 
 /** The body of a streamed request, without what this service was seen to refuse. */
-export function chatCompletionsBody({ request, messages, tools, think, forcedTool }: BodyCall): string {
+export function chatCompletionsBody({ request, messages, tools, think, forcedTool }: BodyCall): CompletionBody {
   const { model, baseURL, preset } = request
   const host = normalizeBaseUrl(baseURL)
   const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
   const offered = tools.some(tool => tool.type === 'function' && tool.function.name === forcedTool)
-  return JSON.stringify({
+  return {
     model,
-    messages: publicMessages(marked ? addCacheMarks(messages) : messages),
+    messages: publicMessages(marked ? addCacheMarks(messages) : messages, request),
     stream: true,
     ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
     ...(tools.length > 0 && { tools }),
     ...(offered && !isClaude5Plus(model) && { tool_choice: { type: 'function', function: { name: forcedTool } } }),
     ...(!isMediaModel(model) && answerFields({ request, think }, isLocalServer(baseURL, preset))),
-  })
+  }
 }
 
 /** How long and how deep. */
@@ -41,12 +42,25 @@ function answerFields({ request, think }: Pick<BodyCall, 'request' | 'think'>, i
 }
 
 /** Messages as they leave the program: without our notes to ourselves. */
-export function publicMessages(messages: ProviderMessage[]): object[] {
+export function publicMessages(messages: ProviderMessage[], to: Pick<ChatRequest, 'baseURL' | 'model'>): object[] {
+  const receiver = hostModelKey(to.baseURL, to.model)
   return messages.map(message => ({
     ...withoutNotes(message),
     ...(Array.isArray(message.content) && { content: message.content.map(withoutNotes) }),
-    ...('tool_calls' in message && { tool_calls: message.tool_calls?.map(withoutNotes) }),
+    ...(message.role === 'assistant' && publicCalls(message, receiver)),
   }))
+}
+
+/** A task that is taken up again may go to another model, which must not get the signatures of the first. */
+function publicCalls({ tool_calls, _signed }: AssistantMessage, receiver: string) {
+  const { details = [], extras = [] } = _signed?.by === receiver ? _signed : {}
+  return {
+    tool_calls: tool_calls?.map(call => ({
+      ...withoutNotes(call),
+      extra_content: extras.find(({ callId }) => callId === call.id)?.content,
+    })),
+    ...(details.length > 0 && { reasoning_details: details }),
+  }
 }
 
 function withoutNotes(record: object): object {

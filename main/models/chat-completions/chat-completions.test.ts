@@ -246,3 +246,66 @@ test('notes to ourselves stay here, and a service gets what it can take', async 
   })
   expect((await ask('', {}, { baseURL: service.baseURL })).sent?.max_tokens).toBe(8192)
 })
+
+const beside = (delta: object, content: string) => ({ choices: [{ delta, message: { content } }] })
+const detail = (text: string, more = {}) => ({ reasoning_details: [{ type: 'reasoning.text', text }], ...more })
+
+test.each<[string, unknown[], string, string]>([
+  ['a refusal', [delta({ content: null, refusal: 'I can' }), delta({ refusal: 'not.' })], 'I cannot.', ''],
+  ['a message beside empty deltas', [beside({}, 'Hel'), beside({ content: '' }, 'Hello')], 'Hello', ''],
+  ['a message that repeats the deltas', [beside({}, 'H'), beside({ content: 'Hi' }, 'Hi'), beside({}, 'Hi')], 'Hi', ''],
+  [
+    'thinking among the parts',
+    [
+      delta({ content: [{ type: 'thinking', thinking: [{ type: 'text', text: 'Hm' }] }] }),
+      delta({
+        content: [
+          { type: 'thinking', thinking: 'm.' },
+          { type: 'text', text: 'Yes' },
+        ],
+      }),
+    ],
+    'Yes',
+    'Hmm.',
+  ],
+  ['thinking only in the details', [delta(detail('Hm')), delta(detail('m.', { content: 'Yes' }))], 'Yes', 'Hmm.'],
+  ['thinking in a field and in the details', [delta(detail('Hmm.', { reasoning: 'Hmm.' }))], '', 'Hmm.'],
+])('%s is read, and only once', async (_, chunks, content, reasoning) => {
+  expect((await read(chunks)).result).toMatchObject({ content, reasoning })
+})
+
+test('signed thinking is put together, and goes back to its model alone', async () => {
+  const text = { type: 'reasoning.text', index: 0 }
+  const sealed = (data: string) => ({ type: 'reasoning.encrypted', index: 0, data })
+  const summary = (summary: string) => ({ type: 'reasoning.summary', index: 0, summary })
+  const extra_content = { google: { thought_signature: 'abc' } }
+  const { result } = await read([
+    delta({ reasoning_details: [{ ...text, text: 'One ', signature: '', format: 'v1' }, summary('In ')] }),
+    delta({ reasoning_details: [{ ...text, text: 'two', signature: 'signed' }, summary('short'), sealed('A')] }),
+    delta({
+      reasoning_details: [{ ...text, signature: null, format: '' }, { ...text, index: 1, text: '3' }, sealed('B')],
+    }),
+    delta({ tool_calls: [{ function: { name: 'look' }, extra_content }, { function: { name: 'look' } }] }),
+  ])
+  const calls = result.toolCalls.map(({ id, name }) => ({
+    id,
+    type: 'function' as const,
+    function: { name, arguments: '{}' },
+  }))
+  const messages = [{ role: 'assistant' as const, content: null, tool_calls: calls, _signed: result.signed }]
+  const plain = { role: 'assistant', content: null, tool_calls: calls }
+  expect((await ask('', { messages })).sent?.messages).toEqual([
+    {
+      ...plain,
+      tool_calls: [{ ...calls[0], extra_content }, calls[1]],
+      reasoning_details: [
+        { ...text, text: 'One two', signature: 'signed', format: 'v1' },
+        summary('In short'),
+        sealed('A'),
+        { ...text, index: 1, text: '3' },
+        sealed('B'),
+      ],
+    },
+  ])
+  expect((await ask('', { messages }, { model: 'practice-small' })).sent?.messages).toEqual([plain])
+})

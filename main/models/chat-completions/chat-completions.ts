@@ -1,27 +1,17 @@
 import type { AnsweredCall, ModelClient } from '../model-call'
-import { jsonIn, parseAnswer, refusalOf } from '../service/responses'
-import { authHeaders, joinApiUrl } from '../service/service-address'
+import { jsonIn, parseAnswer } from '../service/responses'
 import { eventData, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
+import { postCompletion } from './post-completion'
 
 /**
  * Talks to services in the style that most of them share. They agree on the request, less on the answer: it is read
  * whatever mixture of the known shapes it comes in.
  */
 export const streamChatCompletion: ModelClient = async call => {
-  const { request } = call
-  const response = await call.fetch(joinApiUrl(request.baseURL, '/chat/completions'), {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Accept: 'text/event-stream, application/json',
-      ...authHeaders(request),
-    },
-    body: chatCompletionsBody(call),
-    signal: call.signal,
-  })
-  if (!response.ok) throw await refusalOf(response, request.baseURL)
+  const { request, fetch, signal } = call
+  const response = await postCompletion(request, chatCompletionsBody(call), { fetch, signal })
   call.onConnected()
   await readChatCompletion(response, call)
 }

@@ -1,3 +1,4 @@
+import type { SignedThinking } from '../../../shared/chat'
 import type { ToolCall } from '../../../shared/tool'
 import type { ModelCall } from '../model-call'
 import { jsonIn } from '../service/responses'
@@ -9,11 +10,13 @@ export interface CallDelta {
   index?: unknown
   id?: unknown
   function?: { name?: unknown; arguments?: unknown } | null
+  extra_content?: unknown
 }
 
 interface OpenCall extends ToolCall {
   /** Calls are sorted by it. */
   index: number
+  extra?: unknown
 }
 
 /** Puts calls together whose names and arguments come in pieces, several calls mixed. */
@@ -38,15 +41,14 @@ export class ToolCallAssembly {
     }
   }
 
-  end(): ToolCall[] {
+  end(): { calls: ToolCall[]; extras: SignedThinking['extras'] } {
     this.stop()
     const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
-    return calls.map(call => ({
-      id: call.shown ? call.id : this.ownId(call.id),
-      name: call.name,
-      arguments: call.arguments,
-      shown: call.shown,
-    }))
+    for (const call of calls) if (!call.shown) call.id = this.ownId(call.id)
+    return {
+      calls: calls.map(({ index: _index, extra: _extra, ...call }) => call),
+      extras: calls.flatMap(({ id, extra }) => (extra ? [{ callId: id, content: extra }] : [])),
+    }
   }
 
   stop(): void {
@@ -63,7 +65,8 @@ export class ToolCallAssembly {
     return call
   }
 
-  private add(call: OpenCall, { id, function: part }: CallDelta): void {
+  private add(call: OpenCall, { id, function: part, extra_content }: CallDelta): void {
+    if (extra_content) call.extra = extra_content
     if (typeof id === 'string' && id && !call.shown) call.id = id
     // Some services send the name in pieces, others send it again with every piece.
     if (typeof part?.name === 'string' && part.name !== call.name) call.name += part.name

@@ -77,7 +77,12 @@ interface Rule {
 const picturesRefused = anyOf(
   /image input is not supported|mmproj|does not accept images|不支持(图片|图像|视觉|多模态)/,
   /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
-  /image_url[^.]{0,40}(invalid|unsupported|not allowed)/,
+  /image_url[^.]{0,40}(invalid|unsupported|not allowed)|unknown variant \W{0,2}image_url/,
+)
+
+const modelUnknown = anyOf(
+  /model.{0,30}(not found|does not exist|not exist)|no such model|模型不存在|无可用渠道|no available channel/,
+  /invalid model|is not a valid model id|supported api model names are/,
 )
 
 const outOfCredit = () => translate('账户余额或额度不足，充值或换一个服务后再试。')
@@ -142,7 +147,7 @@ const rules: Rule[] = [
   {
     kind: 'model',
     status: 404,
-    text: /model.{0,30}(not found|does not exist|not exist)|no such model|模型不存在|无可用渠道|no available channel/i,
+    text: modelUnknown,
     message: ({ text, name }) =>
       /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i.test(text)
         ? translate(

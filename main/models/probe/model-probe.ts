@@ -5,13 +5,14 @@ import type { StepResult } from '../../../shared/tool'
 import { log } from '../../shell'
 import { readChatCompletion } from '../chat-completions/chat-completions'
 import { addCacheMarks, publicMessages } from '../chat-completions/chat-completions-body'
+import { postCompletion } from '../chat-completions/post-completion'
 import { HttpError } from '../errors/http-error'
 import { describeRequestError, technicalReason } from '../errors/provider-errors'
 import { readMessage } from '../messages-api/messages'
 import { buildMessagesRequest } from '../messages-api/messages-request'
 import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
 import { refusalOf } from '../service/responses'
-import { authHeaders, joinApiUrl, messagesHeaders, messagesUrl } from '../service/service-address'
+import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { plainQuestion, type Question, type Trial, trialsFor } from './probe-trials'
 
 type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string }
@@ -104,28 +105,30 @@ async function askModel(
     },
     citations: new Map(),
   }
-  const post = async (url: string, headers: Record<string, string>, body: object) => {
-    const response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body), timeoutMs })
-    if (!response.ok) throw await refusalOf(response, baseURL)
-    return response
-  }
   if (format === 'anthropic') {
     const body = buildMessagesRequest(
       { request: { model, maxTokens, temperature: null }, messages, tools, think, cache },
       stream,
     )
-    await readMessage(await post(messagesUrl(baseURL), messagesHeaders(baseURL, apiKey), body), call, body)
+    const headers = messagesHeaders(baseURL, apiKey)
+    const response = await fetch(messagesUrl(baseURL), {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(body),
+      timeoutMs,
+    })
+    if (!response.ok) throw await refusalOf(response, baseURL)
+    await readMessage(response, call, body)
   } else {
-    const headers = { 'Content-Type': 'application/json', ...authHeaders(target) }
     const body = {
       model,
-      messages: publicMessages(cache ? addCacheMarks(messages) : messages),
+      messages: publicMessages(cache ? addCacheMarks(messages) : messages, target),
       stream,
       max_tokens: maxTokens,
       ...(tools.length > 0 && { tools }),
       ...think?.body,
     }
-    await readChatCompletion(await post(joinApiUrl(baseURL, '/chat/completions'), headers, body), call)
+    await readChatCompletion(await postCompletion(target, body, { fetch, timeoutMs }), call)
   }
   return call.result
 }

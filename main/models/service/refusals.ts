@@ -1,3 +1,4 @@
+import { anyOf } from '../../../shared/any-of'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { HttpError } from '../errors/http-error'
 
@@ -19,6 +20,8 @@ export const noComputerToolsetHosts = new Set<string>()
 // Keys by `hostModelKey`
 /** `reasoning_effort` beside other thinking fields. */
 export const effortRefusedHosts = new Set<string>()
+/** `max_tokens`: the limit is called `max_completion_tokens` here. */
+export const noMaxTokensModels = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
 export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */
@@ -34,12 +37,23 @@ export function hostModelKey(baseURL: string, model: string): string {
 
 export const isCacheMarkRefused = refusal([400, 422], /cache_control/i)
 export const isStreamOptionsRefused = refusal([400, 422], /stream_options|include_usage/i)
+export const isMaxTokensRefused = refusal([400, 422], /max_tokens.*\buse\b.{0,10}max_completion_tokens/i)
 export const isServerToolRefused = refusal([400, 404, 422], /web_(search|fetch)_20\d{6}|server[_ ]tool/i)
 export const isComputerToolsetRefused = refusal(
   [400, 404, 422],
   /computer_toolset|toolset_name|computer_20\d{6}|tools\.\d+.*type/i,
 )
 export const isToolsUnsupported = refusal([400, 404, 405, 422, 500, 501], /tool|function/i)
+/** The model can call tools, but the service finds fault with the schema of one, or with one call. */
+export const isOneToolFaulted = refusal(
+  null,
+  anyOf(
+    /schema|function_?declarations?\W{0,2}\d|tools\W{1,2}\d|function\.(name|parameters|arguments)/,
+    /(tool|function) names?\b|duplicate (tool|function)|tool_(call|use)_id|tool_calls\W{1,2}\d|thought_signature/,
+    /tool_use_failed|failed to call a function|(malformed|invalid|pars(e|ing)( the)?) (tool|function).?call/,
+    /(tool|function).?call.{0,30}(validation|arguments)|role\W{1,4}tool\b.{0,30}response/,
+  ),
+)
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 

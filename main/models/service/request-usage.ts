@@ -27,7 +27,7 @@ export function normalizeUsage(sent: unknown): RequestUsage | null {
   const besideInput = prompt === undefined && (read !== undefined || written !== undefined)
   const cacheWrite = written ?? (besideInput ? 0 : (count('prompt_tokens_details.cache_write_tokens') ?? 0))
   const searches = count('server_tool_use.web_search_requests')
-  return {
+  const usage = {
     input: (input ?? Math.max(0, total - (output ?? 0))) + (besideInput ? (read ?? 0) + (written ?? 0) : 0),
     output: output ?? Math.max(0, total - (input ?? 0)),
     cached: besideInput
@@ -36,12 +36,32 @@ export function normalizeUsage(sent: unknown): RequestUsage | null {
         count('input_tokens_details.cached_tokens') ??
         count('prompt_cache_hit_tokens') ??
         count('cached_tokens') ??
+        count('num_cached_tokens') ??
+        read ??
         0),
     reasoning:
       count('completion_tokens_details.reasoning_tokens') ?? count('output_tokens_details.reasoning_tokens') ?? 0,
     ...(cacheWrite && { cacheWrite }),
     ...(searches && { searches }),
   }
+  const cache = usage.cached + cacheWrite
+  const sound = count('prompt_tokens_details.audio_tokens') ?? 0
+  return withRestOf(total, usage, besideInput ? [sound] : [cache + sound, sound, cache])
+}
+
+/**
+ * Some services leave the thinking out of the completion, and only their total tells of it. Others leave sound or the
+ * cache out of the prompt. Mostly those are inside it, so a count that is `named` as input stands for the rest only
+ * where it can't be inside, or where the numbers come out even.
+ */
+function withRestOf(total: number, usage: RequestUsage & { reasoning: number }, named: number[]): RequestUsage {
+  const { input, output, reasoning } = usage
+  const rest = total - input - output
+  if (rest <= 0) return usage
+  const isOutside = (count: number) => count <= rest && (count > input || count === rest || count + reasoning === rest)
+  const moreInput = rest === reasoning ? 0 : (named.find(count => count > 0 && isOutside(count)) ?? 0)
+  const thinking = rest - moreInput
+  return { ...usage, input: input + moreInput, output: output + thinking, reasoning: Math.max(reasoning, thinking) }
 }
 
 /** A number, which some services send as text. */

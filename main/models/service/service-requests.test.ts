@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ProviderEntry } from '../../../shared/providers'
-import { startChat } from '../../chat/engine.fixture'
+import { startChat, textIn } from '../../chat/engine.fixture'
 import { parseModelCaps } from '../probe/provider-models'
 
 test('a single question is answered without the thinking, and booked', async () => {
@@ -22,6 +22,35 @@ test('a single question is answered without the thinking, and booked', async () 
     ['summary', 1],
   ])
   await expect(ask('#error auth')).rejects.toThrow('API Key 无效或已过期（401）：Incorrect API key provided.')
+})
+
+test('a single question takes its answer from a list of parts, without the thinking', async () => {
+  const { page, program } = await startChat()
+  const content = [
+    { type: 'thinking', thinking: [{ type: 'text', text: 'Short.' }] },
+    { type: 'text', text: 'A title' },
+  ]
+  program.platform.net.fetch = async () => Response.json({ choices: [{ message: { content } }] })
+  const request = { baseURL: 'https://models.example/v1', apiKey: '', model: 'any', messages: [] }
+  expect(await page.invoke('chat:complete', request)).toBe('A title')
+})
+
+test('a model that has another name for the length limit refuses only once, whoever asks first', async () => {
+  const model = 'practice-reasoner'
+  const messages = [{ role: 'user', content: '#say Hi' }]
+  for (const first of [0, 1, 2]) {
+    const { page, service, ask } = await startChat()
+    const { baseURL } = service
+    const askers = [
+      async () => expect(textIn(await ask('#say Hi', { baseURL, model, maxTokens: 50 }))).toBe('Hi'),
+      async () => expect(await page.invoke('chat:complete', { baseURL, model, messages, maxTokens: 50 })).toBe('Hi'),
+      async () => expect(await page.invoke('provider:probe', provider(baseURL), model)).toMatchObject({ chat: 'ok' }),
+    ]
+    for (const asker of [...askers.splice(first, 1), ...askers]) await asker()
+    await ask('#say Hi', { baseURL, maxTokens: 50 })
+    const limits = service.requests.map(({ body }) => Object.keys(body).filter(field => field.startsWith('max_')))
+    expect(limits.join(' ')).toMatch(/^max_tokens( max_completion_tokens)+ max_tokens$/)
+  }
 })
 
 test('services list their models', async () => {

@@ -1,0 +1,37 @@
+import type { Wire } from './answer'
+import type { FailureName } from './failures'
+import type { ChatBody } from './model'
+
+/** How some models differ from the rest, whatever their script says. */
+interface Habit {
+  /** What it answers to a request that it doesn't take. */
+  refuses(body: ChatBody): FailureName | false
+  wire?(usual: Wire): Wire
+}
+
+const sealed = { type: 'reasoning.encrypted', data: 'c2VhbGVk', index: 0 }
+const signature = { google: { thought_signature: 'c2lnbmVk' } }
+
+/** By the model's id. */
+export const habits = new Map<string, Habit>([
+  ['practice-reasoner', { refuses: body => 'max_tokens' in body && 'maxTokens' }],
+  [
+    // Signs its calls, and goes on only from calls that bear its signatures.
+    'practice-signer',
+    {
+      refuses: ({ messages }) =>
+        messages.some(message => {
+          const sent = JSON.stringify(message)
+          return 'tool_calls' in message && ![[sealed], signature].every(mark => sent.includes(JSON.stringify(mark)))
+        }) && 'signature',
+      wire: usual => ({
+        ...usual,
+        call: call => {
+          const tool_calls = [{ index: call.index, extra_content: signature }]
+          const delta = { tool_calls, ...(call.index === 0 && { reasoning_details: [sealed] }) }
+          return `${usual.call(call)}data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`
+        },
+      }),
+    },
+  ],
+])
