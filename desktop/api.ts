@@ -226,6 +226,7 @@ export interface PageEvents {
   navigated: { address: string; withinPage: boolean }
   titleChanged: string
   loadingChanged: boolean
+  /** A hidden page whose browser died, or that closed itself, is destroyed by then. Not raised by `destroy`. */
   gone: { reason: 'crashed' | 'killed' | 'oom' | 'clean' }
   unresponsive: void
   bridgeFailed: Error

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { App, AppEvents, AppWindow } from './api'
-import type { RunningBrowser } from './browser/launch'
+import { closeBrowser, type RunningBrowser } from './browser/launch'
 import { Emitter, heldEvent } from './emitter'
 import { makeWayForNextCopy, onSecondStart } from './system/single-copy'
 
@@ -82,18 +82,9 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     const work: Promise<unknown>[] = []
     this.emit('quitting', { wait: promise => work.push(promise) })
     await Promise.race([Promise.allSettled(work), wait(patience)])
-    await this.closeBrowser()
+    await closeBrowser(this.services.browser)
     this.services.close()
     process.exit()
-  }
-
-  /** Asked to close, the browser writes what pages have stored. Without an answer it ends with this process. */
-  private async closeBrowser(): Promise<void> {
-    const { tools, process: browser } = this.services.browser
-    if (browser.exitCode !== null || browser.signalCode !== null) return
-    const ended = new Promise(resolve => browser.once('exit', resolve))
-    tools.root.tell('Browser.close')
-    await Promise.race([ended, wait(browserPatience)])
   }
 
   private async askForProcesses(): Promise<void> {

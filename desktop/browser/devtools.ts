@@ -25,6 +25,7 @@ interface Waiting {
 export class Session {
   /** Resolves when the target or the whole browser has gone. */
   readonly ended: Promise<void>
+  hasEnded = false
   private readonly listeners = new Map<string, Set<Listener>>()
   private markEnded = () => {}
 
@@ -62,6 +63,7 @@ export class Session {
   }
 
   end(): void {
+    this.hasEnded = true
     this.markEnded()
   }
 }

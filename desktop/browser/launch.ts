@@ -1,8 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { accessSync, constants, readlinkSync } from 'node:fs'
 import { connect } from 'node:net'
 import { delimiter, isAbsolute, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import { hostRules } from '../wire/addresses'
 import { DevTools } from './devtools'
 import names from './names.json'
@@ -22,10 +23,14 @@ export interface LaunchOptions {
 
 export interface RunningBrowser {
   tools: DevTools
-  process: ChildProcess
+  /** Resolves when its process has ended. */
+  exited: Promise<'clean' | 'crashed'>
   /** The last lines of the browser's error output: they tell a page that ran out of memory from another crash. */
   lastErrors(): string
 }
+
+/** A browser that hangs must not hold the program up. */
+const closesWithin = 2000
 
 /** The last two make every window load two pages for its address bar. */
 const unwantedFeatures = 'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup'
@@ -58,13 +63,22 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   child.stderr?.on('data', chunk => {
     errors = (errors + chunk).slice(-4000)
   })
-  // Asked to close, it ends with 0. Else it crashed, and the program's windows went with it.
-  child.on('exit', (code, signal) => {
-    if (code !== 0) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
+  const exited = new Promise<'clean' | 'crashed'>(resolve => {
+    child.on('error', () => resolve('crashed'))
+    child.on('exit', (code, signal) => {
+      if (code !== 0) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
+      resolve(code === 0 ? 'clean' : 'crashed')
+    })
   })
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
-  return { tools, process: child, lastErrors: () => errors }
+  return { tools, exited, lastErrors: () => errors }
+}
+
+/** Asked to close, the browser writes what pages have stored. Without an answer it ends with this process. */
+export async function closeBrowser({ tools, exited }: RunningBrowser): Promise<void> {
+  tools.root.tell('Browser.close')
+  await Promise.race([exited, wait(closesWithin)])
 }
 
 /**

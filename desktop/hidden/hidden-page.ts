@@ -33,6 +33,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
       session.tell('Page.handleJavaScriptDialog', { accept: true, promptText: defaultPrompt })
       if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message })
     })
+    void session.ended.then(() => this.lose())
     this.setSize(1)
     if (this.hidden.transparent) {
       session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
@@ -91,6 +92,13 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
     await session.send('Storage.clearCookies')
     await session.send('Network.clearBrowserCache')
+  }
+
+  /** Its target has gone without being asked to: with the browser, or because the page closed itself. */
+  private lose(): void {
+    if (this.destroyed) return
+    this.end()
+    this.emit('gone', { reason: this.services.browser.hasEnded ? 'crashed' : 'clean' })
   }
 
   private setSize(zoom: number): void {

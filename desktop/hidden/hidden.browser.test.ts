@@ -1,5 +1,7 @@
+import { readlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, servePages, startDesktop } from '../headless.fixture'
 import type { HiddenOptions } from '../index'
@@ -140,4 +142,18 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h你'), 20_000)
   window.destroy()
   page.destroy()
+})
+
+test('pages say so when their browser dies, and the next page gets a new one', async () => {
+  const [page, destroyed] = [await open(), await open()]
+  const gone = vi.fn()
+  for (const one of [page, destroyed]) one.on('gone', ({ reason }) => gone(one, reason, one.destroyed))
+  destroyed.destroy()
+  const job = page.run('new Promise(() => {})')
+  process.kill(Number(readlinkSync(join(desktop.root, 'web2/SingletonLock')).split('-').at(-1)), 'SIGKILL')
+  await expect(job).rejects.toThrow('gone')
+  expect(gone.mock.calls).toEqual([[page, 'crashed', true]])
+  const next = await open()
+  expect(await next.run('1 + 1')).toBe(2)
+  next.destroy()
 })

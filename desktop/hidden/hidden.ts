@@ -1,5 +1,5 @@
 import type { HiddenOptions, HiddenPages, Profile, ProfileOptions } from '../api'
-import { type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
+import { closeBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
 import { turnAwayPopup } from '../browser/popups'
 import { holdTargets, type Target } from '../browser/targets'
 import type { Relay } from '../net/relay'
@@ -24,7 +24,6 @@ interface Run {
 
 /** Starting the browser takes half a second; without pages it still takes 170 MB. */
 const idleFor = 5 * 60_000
-const closesWithin = 2000
 const firstAddress = (page: BrowserHiddenPage) => `about:blank#${page.id}`
 
 /**
@@ -34,6 +33,8 @@ const firstAddress = (page: BrowserHiddenPage) => `about:blank#${page.id}`
 export class BrowserHiddenPages implements HiddenPages {
   private readonly known = new Set<BrowserHiddenPage>()
   private run: Promise<Run> | null = null
+  /** The browser before is on its way out. Until it has gone, its profile is locked. */
+  private leaving: Promise<unknown> | null = null
   private idle: NodeJS.Timeout | undefined
   private dark = false
 
@@ -50,7 +51,8 @@ export class BrowserHiddenPages implements HiddenPages {
       // Only pages with a window of their own get frames.
       const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
       await browser.tools.root.send('Target.createTarget', target)
-      await page.prepared
+      await Promise.race([page.prepared, browser.tools.root.ended])
+      if (browser.tools.root.hasEnded) throw new Error('The browser went before the page was there')
     } catch (error) {
       page.destroy()
       throw error
@@ -77,11 +79,12 @@ export class BrowserHiddenPages implements HiddenPages {
   async close(): Promise<void> {
     const run = await this.run?.catch(() => null)
     if (!run) return
-    run.browser.tools.root.tell('Browser.close')
-    await Promise.race([run.browser.tools.root.ended, new Promise(resolve => setTimeout(resolve, closesWithin))])
+    this.leaving = closeBrowser(run.browser)
+    await this.leaving
   }
 
-  private start(): Promise<Run> {
+  private async start(): Promise<Run> {
+    await this.leaving
     this.run ??= this.launch()
     return this.run
   }
@@ -100,6 +103,7 @@ export class BrowserHiddenPages implements HiddenPages {
     void root.ended.then(() => {
       relay.close()
       this.run = null
+      this.leaving = browser.exited
     })
     root.on('Browser.downloadWillBegin', ({ frameId, url, suggestedFilename }) => {
       const page = this.pages().find(entry => entry.holds(frameId))

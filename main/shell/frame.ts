@@ -9,6 +9,7 @@ import { Artifacts } from './pages/artifacts'
 import { CapturePictures } from './pages/capture-pictures'
 import { answerConversations } from './pages/conversation-requests'
 import { answerFiles } from './pages/file-requests'
+import { Previews } from './pages/previews'
 import { SaveTrouble } from './pages/save-trouble'
 import { serveSchemes } from './pages/schemes'
 import { answerSettings } from './pages/settings-effects'
@@ -33,10 +34,12 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   const { platform, appDir, dataDir, attachments } = options
   const work = new Work()
   const captures = new CapturePictures()
+  const previews = new Previews(platform.schemes)
   const services = {
     ...options,
     work,
     captures,
+    previews,
     icon: join(appDir, 'icons/logo.png'),
     mainWindow: () => window.current,
     open: (convId?: string) => window.show(convId),
@@ -56,9 +59,8 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   }
 
   const trouble = new SaveTrouble(program)
-  const artifacts = new Artifacts(platform.schemes)
-  serveSchemes({ platform, appDir, attachments, captures, artifacts, siteIcons: new SiteIcons(dataDir, platform.net) })
-  answerApplication(program, artifacts)
+  serveSchemes({ platform, appDir, attachments, captures, previews, siteIcons: new SiteIcons(dataDir, platform.net) })
+  answerApplication(program, new Artifacts(previews))
   answerSettings(program, trouble)
   answerConversations(program, trouble)
   answerFiles(program, media)

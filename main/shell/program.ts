@@ -2,6 +2,7 @@ import type { AppWindow, Platform } from '../../desktop'
 import type { DesktopNote } from '../../shared/channels/application'
 import type { Stores } from './data/stores'
 import type { CapturePictures } from './pages/capture-pictures'
+import type { Previews } from './pages/previews'
 import type { Work } from './work'
 
 /** Why the program ends. Answers that it cuts off keep the reason. */
@@ -14,6 +15,8 @@ export interface Program extends Stores {
   /** The program's own folder: pages, bridges, icons, and the skills and workflows it ships. */
   appDir: string
   captures: CapturePictures
+  /** Areas add pages that a model wrote. */
+  previews: Previews
   /** Areas add what they count. */
   work: Work
   /** Changes with a crash, and is null while the window is closed: to be asked each time. */

@@ -1,7 +1,7 @@
 import type { BrowserTabState } from '../browser'
 import { ask, tell } from './row'
 
-/** What the assistant sees and uses on the screen: the built-in browser, other programs, pictures of the screen. */
+/** The built-in browser, in which the assistant works and the user can watch and take over. */
 export const browserRequests = {
   browserPlace: ask('browser:place'),
   browserGet: ask<[convId: string], BrowserTabState | null>('browser:get', null),
@@ -9,12 +9,6 @@ export const browserRequests = {
   browserGo: ask('browser:go'),
   browserHold: ask<[convId: string, held: boolean], boolean>('browser:hold'),
   browserClear: ask('browser:clear'),
-  /** The user has done with the computer: the assistant looks at the screen again and goes on. */
-  computerResume: ask<[convId: string], boolean>('computer:resume'),
-  computerStop: ask<[convId: string], boolean>('computer:stop'),
-  computerCheck: ask('computer:check'),
-  capture: ask('capture:start'),
-  prepareCapture: ask('capture:prepare'),
 }
 
 export const browserNews = {

@@ -3,7 +3,9 @@ import { accountNews, accountOfficeRequests, accountRequests } from './account'
 import { agentNews, agentRequests } from './agents'
 import { applicationNews, applicationRequests } from './application'
 import { browserNews, browserRequests } from './browser'
+import { captureRequests } from './capture'
 import { chatNews, chatRequests } from './chat'
+import { computerRequests } from './computer'
 import { conversationRequests } from './conversations'
 import { changeRequests, fileRequests } from './files'
 import { generationNews, generationRequests } from './generation'
@@ -35,6 +37,8 @@ export const pageRequests = {
   ...kilnorRequests,
   ...speechRequests,
   ...browserRequests,
+  ...computerRequests,
+  ...captureRequests,
   ...scheduleRequests,
   ...accountRequests,
   ...accountOfficeRequests,

@@ -6,6 +6,7 @@ import { FakePlatform } from '../../../desktop/fake'
 import { AttachmentStore } from '../data/attachment-store'
 import { Artifacts } from './artifacts'
 import { CapturePictures } from './capture-pictures'
+import { Previews } from './previews'
 import { serveSchemes } from './schemes'
 import { SiteIcons } from './site-icons'
 
@@ -19,9 +20,9 @@ afterEach(() => rmSync(dir, { recursive: true, force: true }))
 function serve() {
   const platform = new FakePlatform()
   const [attachments, captures] = [new AttachmentStore(dir), new CapturePictures()]
-  const [artifacts, siteIcons] = [new Artifacts(platform.schemes), new SiteIcons(dir, platform.net)]
-  serveSchemes({ platform, appDir: '/app', attachments, captures, artifacts, siteIcons })
-  return { platform, artifacts, captures, load: (address: string) => platform.schemes.load(address) }
+  const [previews, siteIcons] = [new Previews(platform.schemes), new SiteIcons(dir, platform.net)]
+  serveSchemes({ platform, appDir: '/app', attachments, captures, previews, siteIcons })
+  return { platform, previews, captures, load: (address: string) => platform.schemes.load(address) }
 }
 
 const name = '0123456789abcdef0123456789abcdef.mp4'
@@ -42,7 +43,8 @@ test.each([
 })
 
 test('stored files keep their bytes for good, captures and previews only for a while', async () => {
-  const { load, artifacts, captures } = serve()
+  const { load, previews, captures } = serve()
+  const artifacts = new Artifacts(previews)
   const { headers, body } = await load(`zivel-file://att/${name}`)
   expect([headers, body]).toEqual([
     { 'Content-Type': 'video/mp4', 'Cache-Control': 'max-age=31536000' },
@@ -57,6 +59,10 @@ test('stored files keep their bytes for good, captures and previews only for a w
   for (let i = 0; i < 41; i++) artifacts.set(`a${i}`, `page ${i}`)
   expect((await load('zivel-preview://artifact/a40?r=2')).body).toBe('page 40')
   expect((await load('zivel-preview://artifact/a0')).body).toContain('预览内容已过期')
+  const takeBack = previews.add('anim', 'a40', 'moving')
+  expect((await load('zivel-preview://anim/a40')).body).toBe('moving')
+  takeBack()
+  expect((await load('zivel-preview://anim/a40')).status).toBe(404)
 })
 
 test('the icon of a site is fetched once, and a site without one is left alone for days', async () => {

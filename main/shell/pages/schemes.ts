@@ -3,8 +3,9 @@ import type { Answer, Platform } from '../../../desktop'
 import type { AttachmentStore } from '../data/attachment-store'
 import { contentTypeOf } from '../media/content-types'
 import { decodePercent } from '../media/data-url'
-import type { Artifacts } from './artifacts'
+import { expiredArtifact } from './artifacts'
 import type { CapturePictures } from './capture-pictures'
+import type { Previews } from './previews'
 import type { SiteIcons } from './site-icons'
 
 interface SchemeServices {
@@ -12,12 +13,12 @@ interface SchemeServices {
   appDir: string
   attachments: AttachmentStore
   captures: CapturePictures
-  artifacts: Artifacts
+  previews: Previews
   siteIcons: SiteIcons
 }
 
 /** Answers what pages load: their own files, stored attachments, previews of model-written pages, icons of web sites. */
-export function serveSchemes({ platform, appDir, attachments, captures, artifacts, siteIcons }: SchemeServices): void {
+export function serveSchemes({ platform, appDir, attachments, captures, previews, siteIcons }: SchemeServices): void {
   const { schemes } = platform
   schemes.handle('app', ({ url }) => {
     const capture = url.pathname.match(/^\/__capture\/([\w-]+)$/)?.[1]
@@ -32,9 +33,9 @@ export function serveSchemes({ platform, appDir, attachments, captures, artifact
     return path ? file(path, { 'Cache-Control': 'max-age=31536000' }) : forbidden
   })
   schemes.handle('zivel-preview', ({ url }) => {
-    if (url.host === 'artifact') return artifacts.answer(pathIn(url).replace(/^\/+/, ''))
-    if (url.host !== 'assets') return notFound
-    return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
+    if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
+    const page = previews.answer(url.host, pathIn(url).replace(/^\/+/, ''))
+    return page ?? (url.host === 'artifact' ? expiredArtifact() : notFound)
   })
   schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))
 }
