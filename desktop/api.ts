@@ -112,7 +112,7 @@ export interface AppEvents {
   secondStart: void
   /** macOS: a click on the icon in the dock. */
   activated: void
-  /** Not raised while the program quits. */
+  /** Not raised while the program quits, nor when the browser has crashed. */
   allWindowsClosed: void
   /** Before any window closes. */
   quitAsked: Held
@@ -122,7 +122,8 @@ export interface AppEvents {
   systemEnding: void
 }
 export interface App extends Events<AppEvents> {
-  quit(): void
+  /** `code`: what the process ends with, also when this try is held back and a later one goes through. */
+  quit(code?: number): void
   /** At once: no events, no waiting. */
   exit(code: number): never
   /** Starts a program that lives on without this one; also a new copy of this one. */
@@ -176,7 +177,8 @@ export interface WindowEvents {
   ready: void
   /** The user or `close` closes the window. Not raised by `destroy`, nor while the program quits. */
   close: Held
-  closed: void
+  /** `crashed`: it went with the browser. The next window gets a new one. */
+  closed: { crashed: boolean }
   shown: void
   hidden: void
   focus: void

@@ -6,7 +6,7 @@ import { Emitter, heldEvent } from './emitter'
 import { makeWayForNextCopy, onSecondStart } from './system/single-copy'
 
 interface AppServices {
-  browser: RunningBrowser
+  browser(): RunningBrowser
   windows(): AppWindow[]
   /** Closes what would keep the process alive. */
   close(): void
@@ -19,6 +19,7 @@ const browserPatience = 2000
 
 export class RunningApp extends Emitter<AppEvents> implements App {
   private quittingNow = false
+  private exitCode = 0
   private browserProcesses: number[] = []
 
   constructor(private readonly services: AppServices) {
@@ -28,7 +29,8 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     void this.askForProcesses()
   }
 
-  quit(): void {
+  quit(code = 0): void {
+    this.exitCode ||= code
     if (this.quittingNow) return
     const event = heldEvent()
     this.emit('quitAsked', event)
@@ -53,7 +55,7 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   }
 
   async gpu(): Promise<string> {
-    const { gpu } = await this.services.browser.tools.root.send('SystemInfo.getInfo')
+    const { gpu } = await this.services.browser().tools.root.send('SystemInfo.getInfo')
     return String(gpu.featureStatus?.gpu_compositing ?? '')
   }
 
@@ -76,19 +78,22 @@ export class RunningApp extends Emitter<AppEvents> implements App {
     this.quittingNow = true
     makeWayForNextCopy()
     const windows = this.services.windows()
-    const closed = windows.map(window => new Promise<void>(resolve => window.on('closed', resolve)))
+    const closed = windows.map(window => new Promise(resolve => window.on('closed', resolve)))
     for (const window of windows) window.destroy()
     await Promise.race([Promise.all(closed), wait(browserPatience)])
     const work: Promise<unknown>[] = []
     this.emit('quitting', { wait: promise => work.push(promise) })
     await Promise.race([Promise.allSettled(work), wait(patience)])
-    await closeBrowser(this.services.browser)
+    await closeBrowser(this.services.browser())
     this.services.close()
-    process.exit()
+    process.exit(this.exitCode)
   }
 
   private async askForProcesses(): Promise<void> {
-    const answer = await this.services.browser.tools.root.send('SystemInfo.getProcessInfo').catch(() => null)
+    const answer = await this.services
+      .browser()
+      .tools.root.send('SystemInfo.getProcessInfo')
+      .catch(() => null)
     this.browserProcesses = answer?.processInfo.map(entry => entry.id) ?? []
   }
 }

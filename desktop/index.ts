@@ -2,8 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Caps, Platform, StartOptions } from './api'
 import { RunningApp } from './app'
-import { findBrowser, type LaunchOptions, launchBrowser, openAppWindow } from './browser/launch'
-import { holdTargets } from './browser/targets'
+import { findBrowser, type LaunchOptions } from './browser/launch'
 import { darwin } from './darwin'
 import { BrowserHiddenPages } from './hidden/hidden'
 import { linux } from './linux'
@@ -15,8 +14,9 @@ import { missing } from './system/missing'
 import { pictures } from './system/pictures'
 import { type DesktopCaps, startServices } from './system/services'
 import { win32 } from './win32'
+import { MainBrowser } from './windows/main-browser'
 import { BrowserWindows } from './windows/windows'
-import { appOrigin, fromBrowser } from './wire/addresses'
+import { fromBrowser } from './wire/addresses'
 import { ByteExchange } from './wire/byte-exchange'
 import { PageChannels } from './wire/channels'
 import { ServedSchemes } from './wire/schemes'
@@ -31,9 +31,6 @@ const system = { linux, darwin, win32 }[facts.platform]
 export const { dialogs } = system
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
-
-/** The user has installed the program; the browser need not ask about its pages. */
-const ownPermissions = ['clipboard-read', 'clipboard-write', 'microphone']
 
 /** Starts the browser first, as it takes the longest, and sets up everything else meanwhile. */
 export async function startPlatform(options: StartOptions): Promise<Platform> {
@@ -58,9 +55,8 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     log,
     switches: [`--proxy-server=http://127.0.0.1:${relay.port}`, `--class=${options.name}`],
   }
-  const browser = launchBrowser(launch)
+  const browser: MainBrowser = new MainBrowser(launch, target => appWindows.adopt(target))
   const starting = startServices(system, routes, options, () => appWindows.pages())
-  const root = browser.tools.root
   const own = headless ? null : await system.openDisplay(profile, pictures)
   const display = own ?? plainDisplay()
 
@@ -77,8 +73,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   const pageServices = { key: server.key, channels, exchange: new ByteExchange(server), pictures, log }
   const appWindows = new BrowserWindows({
     ...pageServices,
-    browser: root,
-    lastErrors: browser.lastErrors,
+    mainBrowser: browser,
     server,
     titleBar: caps.titleBar,
     ...display,
@@ -89,15 +84,13 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
       if (foreign) void starting.then(({ shell }) => shell.openAddress(address))
     },
     windowClosed: () => app.windowClosed(),
-    open: address =>
-      headless ? root.send('Target.createTarget', { url: address, newWindow: true }) : openAppWindow(launch, address),
   })
   server.onSocket(token => {
     const page = [...appWindows.pages(), ...hidden.pages()].find(entry => entry.token === token)
     return page ? socket => page.line.connect(socket) : null
   })
   const app: RunningApp = new RunningApp({
-    browser,
+    browser: () => browser.current,
     windows: () => appWindows.all(),
     close: () => {
       server.close()
@@ -105,12 +98,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     },
   })
 
-  for (const name of ownPermissions) {
-    root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
-  }
-  await holdTargets(browser.tools.root, target => appWindows.adopt(target)).catch(() => {
-    throw new Error(`The browser did not start: ${path}\n${browser.lastErrors().slice(-500)}`.trim())
-  })
+  const { root } = (await browser.ready()).tools
   const { product, userAgent } = await root.send('Browser.getVersion')
   facts.engineVersion = product
   const hidden = new BrowserHiddenPages({

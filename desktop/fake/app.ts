@@ -9,12 +9,14 @@ export class FakeApp extends Emitter<AppEvents> implements App {
   menu: MenuItem[] | null = null
   readonly started: { path: string; args: string[]; hidden?: boolean }[] = []
   private quittingNow = false
+  private exitCode = 0
 
   constructor(private readonly windows: () => FakeWindow[]) {
     super()
   }
 
-  quit(): void {
+  quit(code = 0): void {
+    this.exitCode ||= code
     const event = heldEvent()
     this.emit('quitAsked', event)
     if (event.held) return
@@ -23,7 +25,7 @@ export class FakeApp extends Emitter<AppEvents> implements App {
     const work: Promise<unknown>[] = []
     this.emit('quitting', { wait: promise => work.push(promise) })
     void Promise.allSettled(work).then(() => {
-      this.exited ??= 0
+      this.exited ??= this.exitCode
     })
   }
 

@@ -96,9 +96,9 @@ class FakeWindows implements Windows {
       options,
     )
     this.windows.push(window)
-    window.on('closed', () => {
+    window.on('closed', ({ crashed }) => {
       this.windows.splice(this.windows.indexOf(window), 1)
-      app.windowClosed()
+      if (!crashed) app.windowClosed()
     })
     setImmediate(() => window.emit('ready'))
     return window

@@ -78,12 +78,21 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   destroy(): void {
+    this.end(false)
+  }
+
+  /** As if its browser had crashed. */
+  crash(): void {
+    this.end(true)
+  }
+
+  private end(crashed: boolean): void {
     if (this.destroyed) return
     this.destroyed = true
     this.visible = false
     this.focused = false
     this.page.destroy()
-    this.emit('closed')
+    this.emit('closed', { crashed })
   }
 
   setBounds(bounds: Partial<Rect>): void {

@@ -162,11 +162,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   setOpacity(): void {}
 
   /** The page's target has gone. */
-  end(): void {
+  end(crashed: boolean): void {
     this.destroyed = true
     this.visible = false
     this.focused = false
-    this.emit('closed')
+    this.emit('closed', { crashed })
   }
 
   /** Until now the window stood outside the screen, as it cannot be drawn elsewhere without being seen. */

@@ -10,6 +10,7 @@ import { appOrigin, launchAddress, launchedId, toBrowser } from '../wire/address
 import { end, type LocalServer } from '../wire/server'
 import type { Frames } from './frame'
 import type { FrameReport } from './frame-report'
+import type { MainBrowser } from './main-browser'
 import { BrowserWindow } from './window'
 
 export interface WindowServices extends PageServices {
@@ -17,8 +18,7 @@ export interface WindowServices extends PageServices {
   frames: Frames
   screen: KnownScreen
   headless: boolean
-  /** Makes the browser open a window at this address. */
-  open(address: string): Promise<unknown>
+  mainBrowser: MainBrowser
   windowClosed(): void
   /** An address that leads out of the program. */
   handOn(address: string): void
@@ -31,7 +31,7 @@ export class BrowserWindows implements Windows {
 
   private dark = false
 
-  constructor(private readonly services: WindowServices) {
+  constructor(private readonly services: Omit<WindowServices, 'browser' | 'lastErrors'>) {
     services.server.route('app', '/@open/', async (_request, response, url) => {
       const launch = this.launches.get(launchedId(url.pathname) ?? '')
       if (!launch) return end(response, 404, 'Not found')
@@ -41,23 +41,25 @@ export class BrowserWindows implements Windows {
   }
 
   async create(options: WindowOptions): Promise<AppWindow> {
-    const { services } = this
+    const { tools, lastErrors, exited } = await this.services.mainBrowser.ready()
+    const services = { ...this.services, browser: tools.root, lastErrors }
     const page = new BrowserPage(services, options)
     const window = new BrowserWindow(page, services, options)
     this.launches.set(page.id, { window, options })
     this.windows.add(window)
     const gone = Promise.race([page.ended, services.browser.ended])
-    void gone.then(() => {
+    void gone.then(async () => {
+      const crashed = tools.root.hasEnded && (await exited) === 'crashed'
       this.windows.delete(window)
       this.launches.delete(page.id)
-      window.end()
-      services.windowClosed()
+      window.end(crashed)
+      if (!crashed) services.windowClosed()
     })
     page.line.on('@pointer', point => services.screen.setPointer(point))
     page.line.on('@open', address => services.handOn(address))
     const scriptsRan = page.line.next('@scripts-ran')
     const painted = page.line.next('@painted-first')
-    await services.open(launchAddress(page.id))
+    await services.mainBrowser.openWindow(launchAddress(page.id))
     const failed = Promise.race([page.next('gone'), gone]).then(() => true)
     if (await Promise.race([failed, scriptsRan])) {
       window.destroy()

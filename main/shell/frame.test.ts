@@ -107,6 +107,27 @@ test('a crashed page is brought back three times a minute', async () => {
   }
 })
 
+test('after a crash of the browser the window is back as it was, until the fourth in a minute', async () => {
+  const { platform, program, window } = await start()
+  let closed = 0
+  program.onMainWindowClosed(() => closed++)
+  const crash = async () => {
+    platform.windows.all()[0]?.crash()
+    await new Promise(resolve => setTimeout(resolve))
+    return program.mainWindow()
+  }
+  window.setBounds({ x: 50, y: 60, width: 900, height: 700 })
+  expect(await crash()).toMatchObject({ visible: true, bounds: { x: 50, y: 60, width: 900, height: 700 } })
+  program.mainWindow()?.close()
+  expect((await crash())?.visible).toBe(false)
+  platform.app.emit('secondStart')
+  expect((await crash())?.visible).toBe(true)
+  expect([closed, platform.dialogs.asked, platform.app.exited]).toEqual([0, [], null])
+  expect(await crash()).toBeNull()
+  await expect.poll(() => platform.app.exited).toBe(1)
+  expect(platform.dialogs.asked).toHaveLength(1)
+})
+
 test('a page for the browser is written where only its user can', async () => {
   const { platform, window } = await start()
   for (const html of ['first', 'second']) await window.page.invoke('artifact:openInBrowser', '报告: Q1/Q2', html)

@@ -1,5 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
@@ -28,6 +37,8 @@ export interface RunningProgram {
   readonly process: ChildProcess
   /** What the program wrote to its log so far. */
   log(): string
+  /** Kills the browser that draws the window. Answers the page of the window that comes back. */
+  crashBrowser(): Promise<Page>
   /** Ends the program as a user's system would (SIGTERM), or at once and without warning. */
   stop(how?: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
@@ -66,14 +77,24 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     display?.close()
     if (!options.root) await removeFolder(root)
   }
+  const crashBrowser = async () => {
+    const next = connect(root, child)
+    process.kill(browserProcess(root), 'SIGKILL')
+    return mainPage(await next, child)
+  }
   try {
     const browser = await connect(root, child)
-    return { page: await mainPage(browser, child), root, process: child, log, stop }
+    return { page: await mainPage(browser, child), root, process: child, log, stop, crashBrowser }
   } catch (error) {
     const said = log()
     await stop('SIGKILL')
     throw new Error(`The program did not come up: ${error}\n${said}`)
   }
+}
+
+/** The browser notes in its profile which process has it. */
+export function browserProcess(root: string): number {
+  return Number(readlinkSync(join(root, 'web/SingletonLock')).split('-').at(-1))
 }
 
 /** The product never opens a port for debugging. The tests look in through a browser that was started with one. */

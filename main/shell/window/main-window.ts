@@ -2,12 +2,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type AppWindow, facts, type Platform, type Rect } from '../../../desktop'
 import { applicationNews } from '../../../shared/channels/application'
 import type { Settings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
 import type { SettingsStore } from '../data/settings-store'
 import { log } from '../log'
 import type { MediaSources } from '../media/media-source'
 import { tellPage } from '../pages/requests'
+import { tellUser } from '../pages/tell-user'
 import { Signal } from '../signal'
 import type { Work } from '../work'
+import { Crashes } from './crashes'
 import type { Notifier } from './notices'
 import { pageMenu } from './page-menu'
 import type { Quitting } from './quitting'
@@ -36,15 +39,14 @@ export interface MainWindowServices {
   bridge: string
 }
 
-const crashesForgiven = 3
-
 /** The one window that the user works in: where it opens, what closing it means, and how it comes back from a crash. */
 export class MainWindow {
   /** Null while it is closed. */
   current: AppWindow | null = null
   readonly closed = new Signal<[]>()
   private opening: Promise<void> | null = null
-  private readonly crashes: number[] = []
+  private readonly pageCrashes = new Crashes()
+  private readonly browserCrashes = new Crashes()
   /** It was started hidden and had been left maximised. */
   private maximiseLater = false
 
@@ -91,7 +93,7 @@ export class MainWindow {
     this.current = window
     this.watch(window)
     log(`show window: ${await readyToShow(window)}`)
-    if (window.visible) return // a second start was faster
+    if (window.visible || window.destroyed) return // a second start was faster, or a crash
     if (args.includes('--tavrin-hidden') && platform.caps.tray) {
       this.maximiseLater = state.maximized === true
       tray.hide(window)
@@ -120,10 +122,12 @@ export class MainWindow {
       this.saveState(window)
       if (!this.staysOpen(window)) void savePage(window.page).then(() => window.destroy())
     })
-    window.on('closed', () => {
+    window.on('closed', ({ crashed }) => {
       clearTimeout(saving)
       if (this.current === window) this.current = null
-      this.closed.emit()
+      if (!crashed) return this.closed.emit()
+      this.saveState(window)
+      void this.comeBack(this.services.tray.hiddenSince !== null)
     })
     this.watchPage(window)
   }
@@ -164,18 +168,31 @@ export class MainWindow {
     })
     page.on('gone', ({ reason }) => {
       log('page: gone', reason)
-      if (reason === 'clean' || !this.forgives(Date.now())) return
+      if (reason === 'clean' || !this.pageCrashes.forgives()) return
       setTimeout(() => {
         if (!window.destroyed) page.reload().catch(error => log('page: not reloaded', error))
       }, 300)
     })
   }
 
-  /** A page that goes on crashing is left alone: within a minute it is brought back three times. */
-  private forgives(now: number): boolean {
-    this.crashes.push(now)
-    while ((this.crashes[0] ?? now) < now - 60_000) this.crashes.shift()
-    return this.crashes.length <= crashesForgiven
+  /** Answers that run go on meanwhile, and the new page finds them. `hidden`: the window was in the tray. */
+  private async comeBack(hidden: boolean): Promise<void> {
+    const { quitting, platform } = this.services
+    await this.opening?.catch(() => {}) // the window may have gone before it was shown
+    while (!quitting.begun && this.browserCrashes.forgives()) {
+      try {
+        return await this.open(hidden ? ['--tavrin-hidden'] : [])
+      } catch (error) {
+        log('window: not opened again', error)
+      }
+    }
+    if (quitting.begun) return
+    await tellUser(
+      { platform, mainWindow: () => null },
+      translate('Tavrin 的窗口一再崩溃，只好退出'),
+      translate('显示窗口的浏览器在一分钟内崩溃了四次。还没写完的回答，下次打开 Tavrin 时可以接着做。'),
+    )
+    quitting.fail()
   }
 
   private saveState(window: AppWindow): void {

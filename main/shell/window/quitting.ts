@@ -40,6 +40,12 @@ export class Quitting {
     this.platform.app.quit()
   }
 
+  /** The program cannot go on. Answers that it cuts off are taken up again as after a crash. */
+  fail(): void {
+    this.begun = true
+    this.platform.app.quit(1)
+  }
+
   /** Quits when the user wants it although tasks are running. */
   async ask(): Promise<void> {
     this.question ??= this.confirmed() // one dialog serves all who ask meanwhile
