@@ -1,10 +1,11 @@
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 
 /** What a failed request to the account service means to the user. */
 export function accountErrorText(status: number, failure: AccountFailure, redeeming: boolean): string {
   const { error = '', retryAfter = 60, left = 0 } = failure
   if (error === 'too_many' && redeeming) return translate('试错太多次了，一小时后再试')
-  const text = errorTexts[error]
+  const text = lookUp(errorTexts, error)
   return text ? translate(text, error === 'too_soon' ? retryAfter : left) : translate('账号服务出错了（{0}）', status)
 }
 

@@ -1,3 +1,4 @@
+import { lookUp } from '../../shared/look-up'
 import type { ToolMeta, ToolResult } from '../../shared/tool'
 import type { ToolRun } from '../chat'
 import { runFetchUrl } from './run-fetch-url'
@@ -21,7 +22,7 @@ export const webToolNames = Object.keys(tools)
 
 /** Fails only when the turn is stopped; every other failure is a result that the model can act on. */
 export async function runWebTool({ name, args, text }: ToolRun, context: WebToolContext): Promise<ToolResult> {
-  const tool = tools[name]
+  const tool = lookUp(tools, name)
   if (!tool) throw new Error(`Unknown tool: ${name}`)
   const given = args ?? argumentsIn(text)
   try {

@@ -9,10 +9,11 @@ import { useDocument } from './use-document'
 import './DocxPreview.css'
 
 export function DocxPreview({ bytes }: FileViewProps) {
-  const html = useDocument('docx', bytes)
+  const reading = useDocument('docx', bytes)
+  const html = reading?.content
   const clean = useMemo(() => html && sanitizeHtml(html), [html])
-  if (clean === undefined) return <PreviewSpinner />
-  if (!clean) return <PanelNote icon={WordIcon}>{translate('这个 Word 文档无法预览')}</PanelNote>
+  if (!reading) return <PreviewSpinner />
+  if (!clean) return <PanelNote icon={WordIcon}>{reading.reason ?? translate('这个 Word 文档无法预览')}</PanelNote>
   return (
     <div className="pv-scroll">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned above */}

@@ -1,5 +1,6 @@
 import { type ComponentType, useState } from 'react'
 import { fileExt, textExtensions } from '../../shared/file-types'
+import { lookUp } from '../../shared/look-up'
 import { mediaKindOf } from '../../shared/models/model-kinds'
 import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'
@@ -51,7 +52,7 @@ export function FilePreview({ src, name }: { src: PreviewTarget; name: string })
   if (!read) return <PreviewSpinner />
   if ('error' in read) return <PanelNote icon={FileIcon}>{read.error}</PanelNote>
   if (plays) return <MediaPreview kind={medium} name={name} source={read.bytes} onError={() => setUnplayable(true)} />
-  const View = views[extension] ?? (isText(name, read.bytes) ? TextPreview : undefined)
+  const View = lookUp(views, extension) ?? (isText(name, read.bytes) ? TextPreview : undefined)
   return View ? <View bytes={read.bytes} extension={extension} /> : <Unknown name={name} address={address} />
 }
 

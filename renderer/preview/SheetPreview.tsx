@@ -9,11 +9,12 @@ import { SheetTable } from './SheetTable'
 import { useDocument } from './use-document'
 
 export function SheetPreview({ bytes, extension }: FileViewProps) {
-  const sheets = useDocument(extension === 'tsv' || extension === 'csv' ? extension : 'xlsx', bytes)
+  const reading = useDocument(extension === 'tsv' || extension === 'csv' ? extension : 'xlsx', bytes)
   const [chosen, choose] = useState('0')
-  if (sheets === undefined) return <PreviewSpinner />
+  if (!reading) return <PreviewSpinner />
+  const { content: sheets, reason } = reading
   const sheet = sheets?.[Number(chosen)]
-  if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{translate('这个表格无法预览')}</PanelNote>
+  if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{reason ?? translate('这个表格无法预览')}</PanelNote>
   const { rows, numbers, total } = sheet
   return (
     <div className="pv-sheets">

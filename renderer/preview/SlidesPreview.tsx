@@ -8,9 +8,11 @@ import './SlidesPreview.css'
 
 /** What stands on the slides of a deck, without its looks. */
 export function SlidesPreview({ bytes }: FileViewProps) {
-  const slides = useDocument('pptx', bytes)
-  if (slides === undefined) return <PreviewSpinner />
-  if (!slides?.length) return <PanelNote icon={SlidesIcon}>{translate('这个演示文稿没有可预览的文字')}</PanelNote>
+  const reading = useDocument('pptx', bytes)
+  if (!reading) return <PreviewSpinner />
+  const { content: slides, reason } = reading
+  if (!slides?.length)
+    return <PanelNote icon={SlidesIcon}>{reason ?? translate('这个演示文稿没有可预览的文字')}</PanelNote>
   return (
     <div className="pv-scroll">
       {slides.map(([heading, ...lines], i) => (

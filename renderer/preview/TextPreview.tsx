@@ -8,10 +8,13 @@ import type { FileViewProps } from './FilePreview'
 import { PreviewTools } from './PreviewTools'
 import { previewLanguage } from './preview-languages'
 
+/** As much as can be shown: a letter takes up to four. */
+const mostBytes = longestText * 4
+
 /** A text in the form it was written for: typeset, as a notebook, or as code. */
 export function TextPreview({ bytes, extension }: FileViewProps) {
   const notebook = useMemo(() => (extension === 'ipynb' ? notebookText(bytes) : undefined), [bytes, extension])
-  const text = useMemo(() => decodeText(startOf(bytes)), [bytes])
+  const text = useMemo(() => decodeText(bytes.subarray(0, mostBytes), bytes.length > mostBytes), [bytes])
   if (notebook !== undefined) return <MarkdownPage text={notebook} />
   if (extension === 'md' || extension === 'markdown') return <MarkdownPreview text={text} />
   return <CodeView text={text} lang={previewLanguage(extension)} />
@@ -44,12 +47,4 @@ function MarkdownPage({ text }: { text: string }) {
       </article>
     </div>
   )
-}
-
-/** As much as can be shown. Cut after a line, because a letter may take several bytes. */
-function startOf(bytes: Uint8Array): Uint8Array {
-  const most = longestText * 4
-  if (bytes.length <= most) return bytes
-  const lineEnd = bytes.lastIndexOf(0x0a, most)
-  return bytes.subarray(0, lineEnd > 0 ? lineEnd : most)
 }

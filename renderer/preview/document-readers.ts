@@ -1,6 +1,7 @@
 import { csvRows, decodeText } from '../state/documents/plain-text'
 import { xlsxSheets } from '../state/documents/sheets'
 import { pptxSlides } from '../state/documents/slides'
+import { TextBudget, TooLarge } from '../state/documents/text-budget'
 import { docxToHtml } from '../state/documents/word-html'
 
 /** The beginning of a sheet. */
@@ -16,23 +17,42 @@ export interface SheetStart {
 const shownRows = 2000
 
 /** What the preview shows of documents, by the ending of their names. */
-export const documentReaders = {
+const documentReaders = {
   docx: docxToHtml,
   pptx: pptxSlides,
   xlsx: (bytes: Uint8Array) =>
-    xlsxSheets(bytes, shownRows).map(({ total, ...sheet }): SheetStart => ({ ...sheet, ...ifMore(total) })),
+    xlsxSheets(bytes, new TextBudget(), shownRows).map(
+      ({ total, ...sheet }): SheetStart => ({ ...sheet, ...ifMore(total) }),
+    ),
   csv: (bytes: Uint8Array) => separatedValues(bytes, ','),
   tsv: (bytes: Uint8Array) => separatedValues(bytes, '\t'),
 }
 
 export type DocumentKind = keyof typeof documentReaders
-export type DocumentContent<Kind extends DocumentKind> = ReturnType<(typeof documentReaders)[Kind]>
+type DocumentContent<Kind extends DocumentKind> = ReturnType<(typeof documentReaders)[Kind]>
+
+/** Without `content` it can't be shown. There is a `reason` when that is more than "it is damaged". */
+export interface DocumentReading<Kind extends DocumentKind = DocumentKind> {
+  content?: DocumentContent<Kind>
+  reason?: string
+}
+
+export function readForPreview(kind: DocumentKind, bytes: Uint8Array): DocumentReading {
+  try {
+    return { content: documentReaders[kind](bytes) }
+  } catch (error) {
+    if (error instanceof TooLarge) return { reason: error.message }
+    console.warn('unreadable document', error)
+    return {}
+  }
+}
 
 const ifMore = (total: number) => total > shownRows && { total }
 
 function separatedValues(bytes: Uint8Array, separator: string): SheetStart[] {
   const text = decodeText(bytes)
   const { end, total } = firstRows(text)
+  new TextBudget().take(end)
   return [{ name: '', rows: csvRows(text.slice(0, end), separator), ...ifMore(total) }]
 }
 

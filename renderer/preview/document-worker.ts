@@ -1,7 +1,7 @@
 import { type Language, setLanguage } from '../../shared/texts/translate'
-import { type DocumentKind, documentReaders } from './document-readers'
+import { type DocumentKind, readForPreview } from './document-readers'
 
-/** Reads one document beside the page, which goes on meanwhile. Answers null when it can't. */
+/** Reads one document beside the page, which goes on meanwhile. Answers a `DocumentReading`. */
 export interface DocumentOrder {
   kind: DocumentKind
   bytes: Uint8Array
@@ -10,11 +10,5 @@ export interface DocumentOrder {
 
 addEventListener('message', async ({ data }: MessageEvent<DocumentOrder>) => {
   await setLanguage(data.language)
-  let content: unknown = null
-  try {
-    content = documentReaders[data.kind](data.bytes)
-  } catch (error) {
-    console.warn('unreadable document', error)
-  }
-  postMessage(content)
+  postMessage(readForPreview(data.kind, data.bytes))
 })

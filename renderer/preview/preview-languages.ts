@@ -1,3 +1,4 @@
+import { lookUp } from '../../shared/look-up'
 import { codeLanguage } from '../content/code/languages'
 
 /** Endings of file names that nobody writes after a code fence, by the highlighter's name for what is in them. */
@@ -12,5 +13,5 @@ const onlyInFileNames: Record<string, string> = {
 
 /** How the code in a file is coloured. */
 export function previewLanguage(extension: string): string {
-  return onlyInFileNames[extension] ?? codeLanguage(extension)
+  return lookUp(onlyInFileNames, extension) ?? codeLanguage(extension)
 }

@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment } from '../../shared/conversation'
+import { endlessWorkbook, oddWorkbook, sharedCell } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, type PreviewTarget } from '../state'
-import { documentReaders } from './document-readers'
+import { readForPreview } from './document-readers'
 import type { DocumentOrder } from './document-worker'
 import { FilePreviewPanel } from './FilePreviewPanel'
 import { columnName, columnWidths, placesOf, visibleSpan } from './sheet-columns'
@@ -15,10 +16,7 @@ const main = fakeBridge()
 /** Reads at once, in the page. */
 class QuickWorker extends EventTarget {
   postMessage({ kind, bytes }: DocumentOrder) {
-    let data: unknown = null
-    try {
-      data = documentReaders[kind](bytes)
-    } catch {}
+    const data = readForPreview(kind, bytes)
     queueMicrotask(() => this.dispatchEvent(new MessageEvent('message', { data })))
   }
   terminate() {}
@@ -47,6 +45,8 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['broken.ipynb', text('{"cells":'), '{"cells":'],
   ['Makefile', text('all: build'), /^all:/],
   ['server.log', text(long), /^x+$/],
+  ['one-line.txt', text('湖'.repeat(600_000)), /^湖+$/],
+  ['constructor', text('few words'), 'few words'],
   ['server.dump', text(long), `DUMP ${cantShow}`],
   ['small.dump', text('few words'), 'few words'],
   ['small.bin', new Uint8Array(1000), `BIN ${cantShow}`],
@@ -56,6 +56,8 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['table.csv', new Uint8Array(1000), '这个表格无法预览'],
   ['budget.xlsx', document('budget.xlsx'), 'Second'],
   ['budget.xlsx', text('no workbook'), '这个表格无法预览'],
+  ['long.xlsx', oddWorkbook('a', `<x:row>${sharedCell}</x:row>`.repeat(2001)), '只显示前 2000 行，共 2001 行'],
+  ['endless.xlsx', endlessWorkbook(), /文字太多/],
   ['report.docx', document('report.docx'), '第二点 Second'],
   ['report.docx', text('no document'), '这个 Word 文档无法预览'],
   ['talk.pptx', document('talk.pptx'), '标题 Title 2'],

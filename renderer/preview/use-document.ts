@@ -1,20 +1,20 @@
 import { useEffect, useState } from 'react'
 import { getLanguage } from '../../shared/texts/translate'
-import type { DocumentContent, DocumentKind } from './document-readers'
+import type { DocumentKind, DocumentReading } from './document-readers'
 import type { DocumentOrder } from './document-worker'
 
-/** Undefined while a document is read, null when it can't be. */
+/** Undefined while a document is read. */
 export function useDocument<Kind extends DocumentKind>(kind: Kind, bytes: Uint8Array) {
-  const [content, setContent] = useState<DocumentContent<Kind> | null>()
+  const [reading, setReading] = useState<DocumentReading<Kind>>()
   useEffect(() => {
     const worker = new Worker(new URL('./document-worker.ts', import.meta.url), { type: 'module' })
     worker.addEventListener('message', ({ data }) => {
-      setContent(data)
+      setReading(data)
       worker.terminate()
     })
-    worker.addEventListener('error', () => setContent(null)) // out of memory, for one
+    worker.addEventListener('error', () => setReading({})) // out of memory, for one
     worker.postMessage({ kind, bytes, language: getLanguage() } satisfies DocumentOrder)
     return () => worker.terminate()
   }, [kind, bytes])
-  return content
+  return reading
 }

@@ -1,4 +1,5 @@
 import type { GenParams } from '../generation'
+import { lookUp } from '../look-up'
 import type { MediaPrice, ModelEntry } from '../providers'
 import { translate } from '../texts/translate'
 
@@ -42,7 +43,8 @@ export function mediaPriceFullText({ mediaPrice }: ModelEntry): string {
 /** What videos with these settings will cost. Undefined when nobody knows; without a resolution the dearest counts. */
 export function estimateVideoCost({ mediaPrice }: ModelEntry, params: GenParams, count = 1): number | undefined {
   if (!mediaPrice || mediaPrice.per === 'image') return undefined
-  const price = mediaPrice.byResolution[params.resolution?.toLowerCase() ?? ''] ?? cheapestFirst(mediaPrice).at(-1)?.[1]
+  const price =
+    lookUp(mediaPrice.byResolution, params.resolution?.toLowerCase()) ?? cheapestFirst(mediaPrice).at(-1)?.[1]
   if (price === undefined) return undefined
   const each = mediaPrice.per === 'second' ? price * (Number(params.duration) || 0) : price
   return Number((each * count).toFixed(4))

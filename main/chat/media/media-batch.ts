@@ -34,7 +34,7 @@ export async function approveMediaBatch(turn: RunningTurn, calls: ToolCall[]): P
 
 /** The answer to a call that the user did not want. Other calls of the batch go on: null. */
 export function declineMedia({ name }: ToolCall): ToolResult | null {
-  if (!(name in makers)) return null
+  if (!Object.hasOwn(makers, name)) return null
   return {
     ok: false,
     denied: true,
@@ -47,7 +47,7 @@ function countMedia(turn: RunningTurn, calls: ToolCall[]): { videos: number; pic
   const most = perCall[turn.request.power?.mode ?? 'save']
   const sum = { videos: 0, pictures: 0 }
   for (const { name, arguments: text } of calls) {
-    if (!(name in makers) || !offersTool(turn, name)) continue
+    if (!Object.hasOwn(makers, name) || !offersTool(turn, name)) continue
     const what = makers[name as keyof typeof makers]
     const wanted = Math.max(1, Math.round(Number(parseToolArguments(text)?.count)) || 1)
     sum[what] += Math.min(wanted, most[what])

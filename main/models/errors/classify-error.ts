@@ -1,5 +1,6 @@
 import { anyOf } from '../../../shared/any-of'
 import type { ChatErrorInfo, ChatErrorKind } from '../../../shared/chat'
+import { lookUp } from '../../../shared/look-up'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import type { ProviderEntry } from '../../../shared/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
@@ -196,7 +197,7 @@ const explained = ['invalid_request', 'wrong_kind', 'expired', 'not_found', 'not
 function relayError({ body, serverText, name }: Failure): Sorted | null {
   const error = /"type"\s*:\s*"tavrin_(\w+)"/.exec(body)?.[1]
   if (!error) return null
-  const known = relayErrors[error]
+  const known = lookUp(relayErrors, error)
   if (known) return { kind: known[0], message: known[1](name) }
   if (explained.includes(error) && !serverText.startsWith('{')) return { kind: 'other', message: serverText }
   return { kind: 'server', message: translate('Tavrin 内置模型暂时不可用，稍后再试。') }

@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import type { ToolCall } from '../../../shared/tool'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
@@ -86,7 +87,7 @@ export class MessagesAnswer {
   read(event: MessagesEvent): void {
     const relay = isAccountRelay(this.call.request.baseURL)
     if (event.tavrin && relay) applyReplyBalance(event.tavrin)
-    this.steps[event.type ?? '']?.(event)
+    lookUp(this.steps, event.type)?.(event)
   }
 
   end(): void {
@@ -115,7 +116,7 @@ export class MessagesAnswer {
     },
     content_block_delta: ({ index = 0, delta = {} }) => {
       const block = this.blocks.get(index)
-      if (block) this.deltas[delta.type ?? '']?.(block, delta)
+      if (block) lookUp(this.deltas, delta.type)?.(block, delta)
     },
     content_block_stop: ({ index = 0 }) => {
       const block = this.blocks.get(index)
@@ -123,7 +124,7 @@ export class MessagesAnswer {
     },
     message_delta: ({ delta, usage }) => this.finish(delta?.stop_reason, usage),
     error: event => {
-      throw new HttpError(errorStatuses[event.error?.type ?? ''] ?? 500, JSON.stringify(event))
+      throw new HttpError(lookUp(errorStatuses, event.error?.type) ?? 500, JSON.stringify(event))
     },
     /** The whole answer in one piece. */
     message: ({ content = [], usage, stop_reason }) => {
@@ -136,7 +137,7 @@ export class MessagesAnswer {
   }
 
   private finish(reason: string | undefined, usage: object | undefined): void {
-    if (reason) this.call.result.finish = finishes[reason] ?? reason
+    if (reason) this.call.result.finish = lookUp(finishes, reason) ?? reason
     this.usage = { ...this.usage, ...usage }
   }
 

@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ServiceTool, ToolMeta } from '../../../shared/tool'
 import type { Block } from './messages-request'
@@ -75,5 +76,5 @@ const reasons: Record<string, () => string> = {
 
 export function describeServerToolError(code: string | undefined): string {
   if (!code) return translate('出错了')
-  return reasons[code]?.() ?? translate('出错了（{0}）', code)
+  return lookUp(reasons, code)?.() ?? translate('出错了（{0}）', code)
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { lookUp } from '../../../shared/look-up'
 import {
   accumulateUsage,
   type NewUsageRecord,
@@ -75,7 +76,7 @@ export class UsageStore {
 
   taskTool(taskId: string, tool: string): void {
     const task = this.task(taskId)
-    if (task) task.tools[tool] = (task.tools[tool] ?? 0) + 1
+    if (task) task.tools[tool] = (lookUp(task.tools, tool) ?? 0) + 1
   }
 
   taskHelperPage(taskId: string): void {

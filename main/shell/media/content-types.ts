@@ -1,3 +1,5 @@
+import { lookUp } from '../../../shared/look-up'
+
 /** Extensions by content type. Of each, the first one is the usual one. */
 const types: Record<string, string> = {
   'text/html; charset=utf-8': 'html',
@@ -50,5 +52,5 @@ export function contentTypeOf(extension: string): string {
 /** Without a dot. Null for types that have none here. */
 export function extensionOfType(type: string): string | null {
   const name = type.replace(/;.*/s, '').trim().toLowerCase()
-  return aliases[name] ?? types[name]?.split(' ', 1)[0] ?? null
+  return lookUp(aliases, name) ?? lookUp(types, name)?.split(' ', 1)[0] ?? null
 }

@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { drawnText, hiddenElements, isJunk, isShown, lineOf } from './elements'
 
 /** A table with a cell longer than this is there for the layout. */
@@ -55,9 +56,9 @@ export class TextWriter {
 
   private element(element: Element, place: Place): void {
     const name = element.localName
-    const write = this.kinds[name]
+    const write = lookUp(this.kinds, name)
     const isCell = place.inLayout && /^(td|th|tr)$/.test(name)
-    const lines = isCell ? 1 : breaks[name]
+    const lines = isCell ? 1 : lookUp(breaks, name)
     if (write) write(element, place)
     else if (lines) this.apart(lines, () => this.children(element, place))
     else this.children(element, place)

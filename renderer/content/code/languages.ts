@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 
 /** The highlighter's name for the word that stands after a code fence. */
@@ -11,7 +12,7 @@ export function codeLanguageLabel(word: string): string {
   const name = word.trim().toLowerCase()
   const language = codeLanguage(name)
   if (language === '' || language === 'plaintext') return translate('代码')
-  return wordLabels[name] ?? languageLabels[language] ?? word.trim()
+  return lookUp(wordLabels, name) ?? lookUp(languageLabels, language) ?? word.trim()
 }
 
 /** What models write after a fence, by the highlighter's own name. */
@@ -21,6 +22,7 @@ const aliases: Record<string, string> = {
   python: 'py python3',
   bash: 'sh zsh console shell',
   powershell: 'ps1 ps',
+  dos: 'bat cmd batch',
   xml: 'html htm svg vue',
   json: 'jsonc json5',
   yaml: 'yml',
@@ -60,6 +62,7 @@ const languageLabels: Record<string, string> = {
   dart: 'Dart',
   diff: 'Diff',
   dockerfile: 'Dockerfile',
+  dos: 'Batch',
   elixir: 'Elixir',
   fortran: 'Fortran',
   go: 'Go',

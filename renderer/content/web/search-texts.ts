@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { SearchFilters } from '../../../shared/workspace'
 
@@ -25,7 +26,7 @@ export function searchProviderLabel(id: string): string {
 
 /** What a search was limited to, in words. While it runs only the arguments know. */
 export function searchFilterTexts(filters: SearchFilters | undefined, args: Record<string, unknown>): string[] {
-  const recency = recencyLabels[String(filters?.recency ?? args.recency)]
+  const recency = lookUp(recencyLabels, String(filters?.recency ?? args.recency))
   const sites = filters?.sites ?? (Array.isArray(args.sites) ? args.sites.filter(site => typeof site === 'string') : [])
   const asked = typeof args.region === 'string' && args.region.length === 2 ? args.region.toUpperCase() : ''
   const region = filters?.region ?? asked

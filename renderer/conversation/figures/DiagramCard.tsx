@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { DrawToolMeta } from '../../../shared/tool-cards'
 import { useCopyFlag } from '../../content/copy-text'
@@ -36,7 +37,7 @@ export const DiagramCard = memo(function DiagramCard({ part }: { part: ToolPart 
           h={meta.h}
           usualRatio={16 / 9}
           name={meta.name}
-          facts={[translate('示意图'), lang && kinds[lang], sizeText(meta)]}
+          facts={[translate('示意图'), lang && lookUp(kinds, lang), sizeText(meta)]}
           saveTip={translate('另存为 PNG')}
           clear={meta.clear}
         >

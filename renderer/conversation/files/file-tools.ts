@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import type { StepWords } from '../../content/steps/step-verb'
 import {
   DeleteIcon,
@@ -27,7 +28,7 @@ export const fileTools: Record<string, FileToolWords> = {
 }
 
 export function fileToolWords(tool: string): FileToolWords {
-  return fileTools[tool] ?? { icon: ToolIcon, done: tool, doing: tool }
+  return lookUp(fileTools, tool) ?? { icon: ToolIcon, done: tool, doing: tool }
 }
 
 /** The same for tools that write. */

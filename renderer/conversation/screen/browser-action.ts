@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import { truncateEnd } from '../../content/steps/paths'
@@ -64,7 +65,7 @@ const reading: BrowserAction = { icon: ShowIcon, done: '读取页面', doing: '�
 
 /** What a step in the browser did, and to what. */
 export function browserAction(args: Record<string, unknown>, meta: BrowserToolMeta | undefined, running: boolean) {
-  const { icon, done, doing = done, detail } = actions[meta?.action || textArg(args, 'action')] ?? reading
+  const { icon, done, doing = done, detail } = lookUp(actions, meta?.action || textArg(args, 'action')) ?? reading
   const text = meta ? (meta.text ?? '') : textArg(args, 'text')
   const facts = { args, meta, text, host: pageHost(meta?.url || textArg(args, 'url')) }
   return { Icon: icon, verb: translate(running ? doing : done), detail: detail(facts) }

@@ -1,4 +1,5 @@
 import type { ToolPart } from '../../../shared/conversation'
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ComputerMeta } from '../../../shared/tool-cards'
 import { computerTierLabel } from '../../content/app-tiers'
@@ -74,7 +75,7 @@ const actions: Record<string, ComputerAction> = {
     icon: ScrollIcon,
     done: '滚动',
     detail(facts) {
-      const direction = directions[facts.text || textArg(facts.args, 'scroll_direction')] ?? '向下'
+      const direction = lookUp(directions, facts.text || textArg(facts.args, 'scroll_direction')) ?? '向下'
       return [translate(direction), app(facts)].filter(Boolean).join(' · ')
     },
   },
@@ -108,7 +109,7 @@ export const computerTools = new Set(['computer', 'computer_apps', ...Object.key
 export function computerAction(part: ToolPart, args: Record<string, unknown>, meta: ComputerMeta | undefined) {
   const several = part.name === 'computer' || part.name === 'computer_apps'
   const name = meta?.action || (several ? textArg(args, 'action') : part.name)
-  const action = actions[name] ?? anything
+  const action = lookUp(actions, name) ?? anything
   const facts = { args, meta, text: meta?.text || textArg(args, 'text') }
   return {
     Icon: action.icon,

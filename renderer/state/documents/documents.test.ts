@@ -2,6 +2,14 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
+import {
+  archive,
+  endlessWorkbook,
+  oddDeck,
+  oddDocument,
+  oddWorkbook,
+  sharedCell,
+} from '../../../tests/documents/office-files'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { pdfOf } from '../../../tests/services/pdf'
 import { getStoreState } from '../renderer-store'
@@ -18,8 +26,6 @@ vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolde
 
 const documents = join(import.meta.dirname, '../../../tests/documents')
 const read = (name: string) => new Uint8Array(readFileSync(join(documents, name)))
-const archive = (entries: Record<string, string>) =>
-  zipSync(Object.fromEntries(Object.entries(entries).map(([name, text]) => [name, strToU8(text)])))
 
 const reportText =
   '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
@@ -31,6 +37,54 @@ test.each([
   ['report.pdf', expect.stringMatching(/^--- 第 1 页 ---\n季度报告 Quarterly report\n收入 增长 12 < 15 %\.\n/)],
 ])('all that stands in %s is read', async (name, text) => {
   expect(await extractText(name, read(name))).toEqual(text)
+})
+
+test.each([
+  [
+    'odd.xlsx',
+    oddWorkbook('Shared', `<x:row>${sharedCell}<x:c r="C1"><x:v>7</x:v></x:c></x:row>`),
+    '--- 工作表：First ---\nShared\t\t7\n\n--- 工作表：Last ---\n\tEnd',
+  ],
+  [
+    'bare.xlsx',
+    archive({
+      'xl/workbook.xml': '<workbook><sheet name="Only"/></workbook>',
+      'xl\\worksheets\\Sheet1.xml': '<row><c><v>1</v></c></row>',
+    }),
+    '--- 工作表：Only ---\n1',
+  ],
+  ['odd.docx', oddDocument('Words'), 'Head\nWords'],
+  ['odd.pptx', oddDeck(), '--- 幻灯片 1 ---\nOpening\n\n--- 幻灯片 2 ---\nClosing'],
+])('%s is read, whatever its files and prefixes are called', async (name, bytes, text) => {
+  expect(await extractText(name, bytes)).toBe(text)
+})
+
+test('a workbook in which no sheet is found does not count as read', async () => {
+  await expect(extractText('a.xlsx', archive({ 'xl/workbook.bin': '' }))).rejects.toThrow('无法读取这个表格')
+})
+
+test.each([
+  ['one long text in every cell.xlsx', endlessWorkbook],
+  [
+    'cells at the far right.xlsx',
+    () => oddWorkbook('', '<x:row><x:c r="XFD1"><x:v>1</x:v></x:c></x:row>'.repeat(50_000)),
+  ],
+  ['long.docx', () => oddDocument('x'.repeat(20_000_001))],
+])('of %s the beginning attaches, and all of it is refused', async (name, make) => {
+  const bytes = make()
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const { text, truncated } = await processFile(new File([bytes as BlobPart], name))
+  expect([text?.length, truncated]).toEqual([150_000, true])
+  await expect(extractText(name, bytes)).rejects.toThrow('文字太多')
+})
+
+test('coloured cells without a text cost a later sheet none of its room', async () => {
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const bytes = oddWorkbook('Top', `<x:row>${sharedCell}</x:row>${'<x:row><x:c r="XFD1" s="1"/></x:row>'.repeat(99)}`)
+  expect(await processFile(new File([bytes as BlobPart], 'a.xlsx'))).toMatchObject({
+    text: expect.stringMatching(/Top\n\n.*\n\tEnd$/),
+    truncated: false,
+  })
 })
 
 test('PDFs of different lengths are read at the same time', async () => {
@@ -54,6 +108,7 @@ test('a Word document is shown with its list, merged cells and picture', () => {
     [1, 1],
   ])
   expect(page.querySelector('img')?.getAttribute('src')).toMatch(/^data:image\/png;base64,iVBOR/)
+  expect(docxToHtml(oddDocument('Words'))).toBe('<h1>Head</h1>\n<p>Words</p>')
 })
 
 /** A document whose paragraphs are list items: each is its list and level. */
@@ -137,6 +192,7 @@ test.each<[string, Uint8Array, RegExp]>([
 
 test.each<[string, BlobPart, string, object]>([
   ['code.ts', 'let a\r\n\n\n\n\n\nlet b', 'video/mp2t', { kind: 'file', text: 'let a\n\n\nlet b', truncated: false }],
+  ['constructor', 'Plain', '', { text: 'Plain' }],
   ['old.txt', new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]), 'text/plain', { text: '你好' }],
   ['long.md', 'x'.repeat(150_001), '', { text: 'x'.repeat(150_000), truncated: true }],
   ['clip.mp4', 'moving', 'video/mp4', { kind: 'video' }],

@@ -1,8 +1,10 @@
 import { fileExt } from '../../../shared/file-types'
+import { lookUp } from '../../../shared/look-up'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { xlsxText } from './sheets'
 import { pptxText } from './slides'
+import { TextBudget } from './text-budget'
 import { docxText } from './word'
 
 /** What a document says, with its number of pages or slides where it has any. */
@@ -11,20 +13,34 @@ export interface DocumentText {
   pages?: number
 }
 
-const readers: Record<string, (bytes: Uint8Array) => DocumentText | Promise<DocumentText>> = {
+type Reader = (bytes: Uint8Array, budget: TextBudget) => DocumentText | Promise<DocumentText>
+
+const readers: Record<string, Reader> = {
   pdf: pdfText,
-  docx: bytes => ({ text: docxText(bytes) }),
+  docx: (bytes, budget) => ({ text: docxText(bytes, budget) }),
   pptx: pptxText,
   potx: pptxText,
-  xlsx: bytes => ({ text: xlsxText(bytes) }),
+  xlsx: (bytes, budget) => ({ text: xlsxText(bytes, budget) }),
   ipynb: bytes => ({ text: notebookText(bytes) ?? decodeText(bytes) }),
 }
 
-/** Reads a document by the ending of its name; every other file is read as plain text. Fails with a text for the user. */
-export async function readDocument(name: string, bytes: Uint8Array): Promise<DocumentText> {
-  return (await readers[fileExt(name)]?.(bytes)) ?? { text: decodeText(bytes) }
+/**
+ * Reads a document by the ending of its name; every other file is read as plain text. The reading may stop once it has
+ * more than `enough` characters, and then tells so. Fails with a text for the user.
+ */
+export async function readDocument(
+  name: string,
+  bytes: Uint8Array,
+  enough?: number,
+): Promise<DocumentText & { stopped: boolean }> {
+  const budget = new TextBudget(enough)
+  const read = (await lookUp(readers, fileExt(name))?.(bytes, budget)) ?? { text: decodeText(bytes) }
+  return { ...read, stopped: budget.isSpent }
 }
 
+/** All of the text, or a failure when that is too much for a page to hold. */
 export async function extractText(name: string, bytes: Uint8Array): Promise<string> {
-  return (await readDocument(name, bytes)).text
+  const { text } = await readDocument(name, bytes)
+  new TextBudget().take(text.length)
+  return text
 }

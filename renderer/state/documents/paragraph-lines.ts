@@ -1,4 +1,6 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
+import type { TextBudget } from './text-budget'
 import { walkXml } from './xml'
 
 const breaks: Record<string, string> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'a:br': '\n' }
@@ -13,7 +15,7 @@ const leftOut = new Set(['w:del', 'w:moveFrom', 'w:pPr', 'mc:Fallback'])
  * The text of every paragraph in a part of an Office file, those in tables and text boxes too. A Word document ("w")
  * also tells where it has pictures; slides ("a") don't.
  */
-export function paragraphLines(xml: string, kind: 'w' | 'a'): string[] {
+export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget): string[] {
   const lines: string[] = []
   /** Places of the paragraphs that are open: one may hold a text box with others. */
   const open: number[] = []
@@ -22,7 +24,9 @@ export function paragraphLines(xml: string, kind: 'w' | 'a'): string[] {
   let picture = false
   const add = (text: string) => {
     const line = open.at(-1)
-    if (line !== undefined && !skipped) lines[line] += text
+    if (line === undefined || skipped) return
+    lines[line] += text
+    budget.take(text.length)
   }
   walkXml(xml, {
     open(name) {
@@ -34,7 +38,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a'): string[] {
       else if (kind === 'w' && !picture && (name === 'a:blip' || name === 'v:imagedata')) {
         picture = true
         add(translate('[图片]'))
-      } else if (breaks[name]) add(breaks[name])
+      } else add(lookUp(breaks, name) ?? '')
     },
     text: text => reading && add(text),
     close(name) {
@@ -43,6 +47,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a'): string[] {
       if (name === `${kind}:p`) open.pop()
       else if (name === `${kind}:t`) reading = false
     },
+    isDone: () => budget.isSpent,
   })
   return lines
 }

@@ -1,12 +1,15 @@
 import { translate } from '../../../shared/texts/translate'
 
-/** Text files of any age: UTF-8, else the older Chinese encoding. Fails for what is no text. */
-export function decodeText(bytes: Uint8Array): string {
+/**
+ * Text files of any age: UTF-8, else the older Chinese encoding. Fails for what is no text. With `isCut` the bytes
+ * may end inside a letter.
+ */
+export function decodeText(bytes: Uint8Array, isCut = false): string {
   if (bytes.subarray(0, 8000).includes(0)) throw new Error(translate('这看起来是二进制文件，暂不支持'))
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: isCut })
   } catch {
-    return new TextDecoder('gb18030').decode(bytes)
+    return new TextDecoder('gb18030').decode(bytes, { stream: isCut })
   }
 }
 

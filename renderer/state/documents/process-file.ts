@@ -70,8 +70,8 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
   if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
   try {
     const { readDocument } = await import('./extract-text')
-    const { text, pages } = await readDocument(name, bytes)
-    return { ...clipExtractedText(text), ...(pages !== undefined && { pages }) }
+    const { text, pages, stopped } = await readDocument(name, bytes, longestText)
+    return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
     if (/^(pdf|docx|p[po]tx|xlsx)$/.test(fileExt(name))) {
       showToast(translate('「{0}」的文字读不出来，只附上了文件：{1}', name, cleanIpcError(error)), 'info', {

@@ -1,57 +1,50 @@
-import { numbered } from './slides'
-import { attributeOf, walkXml } from './xml'
+import { translate } from '../../../shared/texts/translate'
+import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
+import { type SheetRows, sheetRows } from './sheet-rows'
+import { TextBudget } from './text-budget'
+import { allInside, attributeOf, parseXml, walkXml } from './xml'
 import { openZip, type Zip } from './zip'
 
-export interface Sheet {
+export interface Sheet extends SheetRows {
   name: string
-  /** Texts of the cells, as they are stored. */
-  rows: string[][]
-  /** The number of each row: files may leave out empty ones. */
-  numbers: number[]
   /** Number of all rows, the unread ones too. */
   total: number
 }
 
-/** The sheets of a workbook, without the empty rows at their ends; of each, at most so many rows are read. */
-export function xlsxSheets(bytes: Uint8Array, most = Number.POSITIVE_INFINITY): Sheet[] {
+/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. */
+export function xlsxSheets(bytes: Uint8Array, budget = new TextBudget(), most = Number.POSITIVE_INFINITY): Sheet[] {
   const zip = openZip(bytes)
-  const names = sheetNames(zip)
-  const strings = sharedStrings(zip.text('xl/sharedStrings.xml') ?? '')
-  return numbered(zip.names, /^xl\/worksheets\/sheet(\d+)\.xml$/).map((entry, i) => {
+  const main = mainEntry(zip, 'xl/workbook.xml')
+  const related = relationshipsOf(zip, main)
+  const names = sheetNames(zip, main, related)
+  if (names.size === 0) throw new Error(translate('无法读取这个表格'))
+  const strings = sharedStrings(zip.text(entryOfKind(related, 'sharedStrings', 'xl/sharedStrings.xml')) ?? '')
+  return [...names].flatMap(([entry, name], i) => {
+    if (budget.isSpent) return []
     const { start, total } = firstRows(zip.text(entry) ?? '', most)
-    const { rows, numbers } = sheetRows(start, strings)
-    const last = rows.findLastIndex(row => row.some(cell => cell.trim()))
-    return { name: names.get(entry) ?? `Sheet${i + 1}`, rows: rows.slice(0, last + 1), numbers, total }
+    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, strings, budget), total }
   })
 }
 
-export function xlsxText(bytes: Uint8Array): string {
-  return xlsxSheets(bytes)
+export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
+  return xlsxSheets(bytes, budget)
     .map(({ name, rows }) => `--- 工作表：${name} ---\n${rows.map(row => row.join('\t')).join('\n')}`)
     .join('\n\n')
 }
 
-/** By entry. The list of names also holds sheets that are only a chart, so counting is not enough. */
-function sheetNames(zip: Zip): Map<string, string> {
-  const targets = new Map<string, string>()
-  eachElement(zip.text('xl/_rels/workbook.xml.rels'), 'Relationship', attributes => {
-    const target = attributeOf(attributes, 'Target') ?? ''
-    targets.set(attributeOf(attributes, 'Id') ?? '', target.startsWith('/') ? target.slice(1) : `xl/${target}`)
+/** By entry, in the order of their tabs. Sheets that are only a chart are left out. */
+function sheetNames(zip: Zip, main: string, related: Relationship[]): Map<string, string | undefined> {
+  const tabs = allInside(parseXml(zip.text(main) ?? ''), 'sheet').map(({ attributes }) => ({
+    name: attributeOf(attributes, 'name'),
+    id: attributeOf(attributes, 'r:id') ?? '',
+  }))
+  const entries = new Map(related.filter(({ kind }) => kind === 'worksheet').map(({ id, entry }) => [id, entry]))
+  const listed = tabs.flatMap(({ id, name }) => {
+    const entry = entries.get(id)
+    return entry ? [[entry, name] as const] : []
   })
-  const names = new Map<string, string>()
-  eachElement(zip.text('xl/workbook.xml'), 'sheet', attributes => {
-    const entry = targets.get(attributeOf(attributes, 'r:id') ?? '')
-    if (entry) names.set(entry, attributeOf(attributes, 'name') ?? '')
-  })
-  return names
-}
-
-function eachElement(xml: string | undefined, element: string, take: (attributes: string) => void): void {
-  walkXml(xml ?? '', {
-    open(name, attributes) {
-      if (name === element) take(attributes)
-    },
-  })
+  if (listed.length > 0) return new Map(listed)
+  return new Map(numbered(zip.names, /^xl\/worksheets\/sheet(\d+)\.xml$/).map((entry, i) => [entry, tabs[i]?.name]))
 }
 
 /** Texts that cells refer to by their place in this list. How they are spoken is left out. */
@@ -78,55 +71,13 @@ function sharedStrings(xml: string): string[] {
 
 /** Cuts a sheet after so many rows. The others are only counted, as reading all of them may take seconds. */
 function firstRows(xml: string, most: number): { start: string; total: number } {
-  const lastText = xml.lastIndexOf('</c>')
+  const lastText = Math.max(xml.lastIndexOf('</c>'), xml.lastIndexOf(':c>'))
   let end = xml.length
   let total = 0
-  for (let at = xml.indexOf('<row'); at >= 0 && at < lastText; at = xml.indexOf('<row', at + 1)) {
-    if (total === most) end = at
+  for (const { index } of xml.matchAll(/<(?:[\w.-]+:)?row[\s/>]/g)) {
+    if (index > lastText) break
+    if (total === most) end = index
     total++
   }
   return { start: xml.slice(0, end), total }
-}
-
-function sheetRows(xml: string, strings: string[]): Pick<Sheet, 'rows' | 'numbers'> {
-  const rows: string[][] = []
-  const numbers: number[] = []
-  let row: string[] = []
-  let shared = false
-  let value: string | undefined
-  let all = ''
-  let inValue = false
-  walkXml(xml, {
-    open(name, attributes) {
-      if (name === 'row') {
-        row = []
-        numbers.push(Number(attributeOf(attributes, 'r')) || (numbers.at(-1) ?? 0) + 1)
-      } else if (name === 'v') inValue = true
-      else if (name === 'c') {
-        const column = columnIndex(attributeOf(attributes, 'r') ?? '')
-        while (row.length < column) row.push('')
-        shared = attributeOf(attributes, 't') === 's'
-        value = undefined
-        all = ''
-      }
-    },
-    text(text) {
-      all += text
-      if (inValue) value = (value ?? '') + text
-    },
-    close(name) {
-      if (name === 'row') rows.push(row)
-      else if (name === 'v') inValue = false
-      else if (name === 'c') row.push(shared ? (strings[Number(value)] ?? '') : (value ?? all))
-    },
-  })
-  return { rows, numbers }
-}
-
-/** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */
-function columnIndex(reference: string): number {
-  let column = 0
-  for (const letter of /^[A-Z]*/i.exec(reference)?.[0].toUpperCase() ?? '')
-    column = column * 26 + letter.charCodeAt(0) - 64
-  return column > 16_384 ? 0 : Math.max(0, column - 1)
 }

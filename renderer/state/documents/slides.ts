@@ -1,24 +1,29 @@
 import { paragraphLines } from './paragraph-lines'
-import { openZip } from './zip'
+import { mainEntry, numbered, relationshipsOf } from './relationships'
+import { TextBudget } from './text-budget'
+import { allInside, attributeOf, parseXml } from './xml'
+import { openZip, type Zip } from './zip'
 
-const slideEntry = /^ppt\/slides\/slide(\d+)\.xml$/
-
-/** The lines of each slide, in the order of the file's slide numbers. Blank lines are left out. */
-export function pptxSlides(bytes: Uint8Array): string[][] {
+/** The lines of each slide. Blank lines are left out, and so is all of the slides beyond the budget. */
+export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): string[][] {
   const zip = openZip(bytes)
-  return numbered(zip.names, slideEntry).map(name =>
-    paragraphLines(zip.text(name) ?? '', 'a').filter(line => line.trim()),
+  return slideEntries(zip).map(entry =>
+    budget.isSpent ? [] : paragraphLines(zip.text(entry) ?? '', 'a', budget).filter(line => line.trim()),
   )
 }
 
-export function pptxText(bytes: Uint8Array): { text: string; pages: number } {
-  const slides = pptxSlides(bytes)
+export function pptxText(bytes: Uint8Array, budget?: TextBudget): { text: string; pages: number } {
+  const slides = pptxSlides(bytes, budget)
   const text = slides.map((lines, i) => `--- 幻灯片 ${i + 1} ---\n${lines.join('\n')}`).join('\n\n')
   return { text, pages: slides.length }
 }
 
-/** Entries whose name matches, by the number in it. */
-export function numbered(names: string[], pattern: RegExp): string[] {
-  const numberOf = (name: string) => Number(pattern.exec(name)?.[1])
-  return names.filter(name => pattern.test(name)).sort((one, other) => numberOf(one) - numberOf(other))
+/** In the order in which they are shown. */
+function slideEntries(zip: Zip): string[] {
+  const main = mainEntry(zip, 'ppt/presentation.xml')
+  const entries = new Map(relationshipsOf(zip, main).map(({ id, entry }) => [id, entry]))
+  const listed = allInside(parseXml(zip.text(main) ?? ''), 'p:sldId').flatMap(
+    ({ attributes }) => entries.get(attributeOf(attributes, 'r:id') ?? '') ?? [],
+  )
+  return listed.length > 0 ? [...new Set(listed)] : numbered(zip.names, /^ppt\/slides\/slide(\d+)\.xml$/)
 }

@@ -1,4 +1,7 @@
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
+import { entryOfKind, relationshipsOf } from './relationships'
+import { TextBudget } from './text-budget'
 import { mainPart } from './word'
 import { readLists, type WordLists } from './word-lists'
 import { wordPictures } from './word-pictures'
@@ -9,10 +12,12 @@ import { openZip } from './zip'
 /** A Word document for the preview: headings, lists, tables and pictures. The caller cleans the HTML before it shows it. */
 export function docxToHtml(bytes: Uint8Array): string {
   const zip = openZip(bytes)
-  const [body] = allInside(parseXml(mainPart(zip)), 'w:body')
-  const styles = readStyles(zip.text('word/styles.xml'))
-  const lists = readLists(zip.text('word/numbering.xml'))
-  return body ? new WordPage(styles, lists, wordPictures(zip)).blocks(body) : ''
+  const { entry, xml } = mainPart(zip)
+  const related = relationshipsOf(zip, entry)
+  const [body] = allInside(parseXml(xml), 'w:body')
+  const styles = readStyles(zip.text(entryOfKind(related, 'styles', 'word/styles.xml')))
+  const lists = readLists(zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml')))
+  return body ? new WordPage(styles, lists, wordPictures(zip, related)).blocks(body) : ''
 }
 
 /** Elements that only wrap what the reader sees. */
@@ -21,6 +26,8 @@ const wrappers = new Set(['w:hyperlink', 'w:ins', 'w:smartTag', 'w:sdt', 'w:sdtC
 const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
 
 class WordPage {
+  private readonly budget = new TextBudget()
+
   constructor(
     private readonly styles: WordStyles,
     private readonly lists: WordLists,
@@ -48,7 +55,8 @@ class WordPage {
       .join('')
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
     const centred = wanted === 'center' ? ' class="c"' : ''
-    const align = alignments[wanted] ? ` style="text-align:${alignments[wanted]}"` : ''
+    const alignment = lookUp(alignments, wanted)
+    const align = alignment ? ` style="text-align:${alignment}"` : ''
 
     const name = style.name.toLowerCase()
     if (name === 'title' || name === '标题') return `<h1 class="doc-title">${content}</h1>`
@@ -114,7 +122,7 @@ class WordPage {
       .map(child => {
         switch (child.name) {
           case 'w:t':
-            return escapeXml(textInside(child))
+            return this.words(textInside(child))
           case 'w:tab':
             return '&emsp;'
           case 'w:br':
@@ -139,6 +147,11 @@ class WordPage {
         }
       })
       .join('')
+  }
+
+  private words(text: string): string {
+    this.budget.take(text.length)
+    return escapeXml(text)
   }
 
   private drawing(drawing: XmlElement): string {

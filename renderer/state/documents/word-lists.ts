@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/look-up'
 import { numberOf, valueIn } from './word-styles'
 import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
 
@@ -114,7 +115,7 @@ const formats: Record<string, (n: number) => string> = {
 }
 
 export function numberText(n: number, format: string): string {
-  return Object.hasOwn(formats, format) ? (formats[format]?.(n) ?? '') : String(n)
+  return lookUp(formats, format)?.(n) ?? String(n)
 }
 
 function letters(n: number): string {

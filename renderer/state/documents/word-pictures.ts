@@ -1,4 +1,6 @@
-import { allInside, attributeOf, parseXml, type XmlElement } from './xml'
+import { fileExt } from '../../../shared/file-types'
+import { lookUp } from '../../../shared/look-up'
+import type { Relationship } from './relationships'
 import type { Zip } from './zip'
 
 /** A picture as the page can show it, or the format that it can't. */
@@ -16,29 +18,22 @@ const types: Record<string, string> = {
 }
 
 /** The pictures inside the document, by the id that the text calls them by. What lies elsewhere is not fetched. */
-export function wordPictures(zip: Zip): (id: string) => WordPicture | undefined {
-  const relationships = allInside(parseXml(zip.text('word/_rels/document.xml.rels') ?? ''), 'Relationship')
-  const entries = new Map(
-    relationships.filter(isInside).map(one => [attributeOf(one.attributes, 'Id') ?? '', entryOf(one)]),
-  )
+export function wordPictures(zip: Zip, related: Relationship[]): (id: string) => WordPicture | undefined {
+  const entries = new Map(related.map(({ id, entry }) => [id, entry]))
+  /** One picture may be shown thousands of times. */
+  const read = new Map<string, WordPicture>()
   return id => {
     const entry = entries.get(id)
-    const bytes = entry && zip.bytes(entry)
-    if (!entry || !bytes) return undefined
-    const extension = entry.split('.').at(-1)?.toLowerCase() ?? ''
-    const type = types[extension]
-    return type ? { src: `data:${type};base64,${base64(bytes)}` } : { unsupported: extension }
+    if (entry && !read.has(entry)) read.set(entry, pictureOf(zip, entry))
+    return entry ? read.get(entry) : undefined
   }
 }
 
-function isInside({ attributes }: XmlElement): boolean {
-  return attributeOf(attributes, 'TargetMode') !== 'External'
-}
-
-/** Targets are relative to the main part, which lies in "word/". */
-function entryOf({ attributes }: XmlElement): string {
-  const target = attributeOf(attributes, 'Target') ?? ''
-  return new URL(target, 'file:///word/document.xml').pathname.slice(1)
+function pictureOf(zip: Zip, entry: string): WordPicture {
+  const extension = fileExt(entry)
+  const type = lookUp(types, extension)
+  const bytes = type && zip.bytes(entry)
+  return bytes ? { src: `data:${type};base64,${base64(bytes)}` } : { unsupported: extension }
 }
 
 function base64(bytes: Uint8Array): string {

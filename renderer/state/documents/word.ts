@@ -1,13 +1,16 @@
 import { translate } from '../../../shared/texts/translate'
 import { paragraphLines } from './paragraph-lines'
+import { mainEntry } from './relationships'
+import { TextBudget } from './text-budget'
 import { openZip, type Zip } from './zip'
 
-export function docxText(bytes: Uint8Array): string {
-  return paragraphLines(mainPart(openZip(bytes)), 'w').join('\n')
+export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
+  return paragraphLines(mainPart(openZip(bytes)).xml, 'w', budget).join('\n')
 }
 
-export function mainPart(zip: Zip): string {
-  const xml = zip.text('word/document.xml')
+export function mainPart(zip: Zip): { entry: string; xml: string } {
+  const entry = mainEntry(zip, 'word/document.xml')
+  const xml = zip.text(entry)
   if (xml === undefined) throw new Error(translate('无法读取这个 Word 文档'))
-  return xml
+  return { entry, xml }
 }

@@ -1,10 +1,13 @@
+import { lookUp } from '../../../shared/look-up'
+import { Prefixes } from './namespaces'
+
 /**
  * Reads the XML inside Office files. They are large and always well-formed, so this is faster than the page's own
- * parser; names keep their prefix, as in "w:p".
+ * parser; names come with the usual prefix of their namespace, as in "w:p", whichever the file has.
  */
 export interface XmlElement {
   name: string
-  /** As written; read one with `attributeOf`. */
+  /** Read one with `attributeOf`. */
   attributes: string
   children: (XmlElement | string)[]
 }
@@ -13,14 +16,19 @@ export interface XmlVisitor {
   open?(name: string, attributes: string): void
   text?(text: string): void
   close?(name: string): void
+  /** Asked after each tag: the rest is not needed. */
+  isDone?(): boolean
 }
 
 const nameEnd = /[\s/>]/g
 
 /** Calls the visitor for each tag and text in turn. Comments, declarations and processing instructions are passed over. */
-export function walkXml(xml: string, { open, text, close }: XmlVisitor): void {
+export function walkXml(xml: string, { open, text, close, isDone }: XmlVisitor): void {
+  let prefixes = new Prefixes()
+  /** Those around each element that is open. */
+  const outer: Prefixes[] = []
   let at = 0
-  while (at < xml.length) {
+  while (at < xml.length && !isDone?.()) {
     const tag = xml.indexOf('<', at)
     if (tag < 0) break
     if (tag > at) text?.(decodeEntities(xml.slice(at, tag)))
@@ -32,14 +40,22 @@ export function walkXml(xml: string, { open, text, close }: XmlVisitor): void {
     const end = tagEnd(xml, tag)
     at = end + 1
     if (next === 0x2f /* / */) {
-      close?.(xml.slice(tag + 2, end).trimEnd())
+      close?.(prefixes.name(xml.slice(tag + 2, end).trimEnd()))
+      prefixes = outer.pop() ?? prefixes
       continue
     }
     nameEnd.lastIndex = tag + 1
-    const name = xml.slice(tag + 1, nameEnd.exec(xml)?.index ?? end)
+    const written = xml.slice(tag + 1, nameEnd.exec(xml)?.index ?? end)
     const empty = xml.charCodeAt(end - 1) === 0x2f
-    open?.(name, xml.slice(tag + 1 + name.length, empty ? end - 1 : end))
+    const attributes = xml.slice(tag + 1 + written.length, empty ? end - 1 : end)
+    const inner = prefixes.inside(attributes)
+    const name = inner.name(written)
+    open?.(name, inner.attributes(attributes))
     if (empty) close?.(name)
+    else {
+      outer.push(prefixes)
+      prefixes = inner
+    }
   }
 }
 
@@ -75,7 +91,7 @@ const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"'
 function decodeEntities(text: string): string {
   if (!text.includes('&')) return text
   return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|(\w+));/gi, (written, hex, decimal, name) => {
-    if (name) return entities[name] ?? written
+    if (name) return lookUp(entities, name) ?? written
     const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
     return code <= 0x10ffff ? String.fromCodePoint(code) : written
   })

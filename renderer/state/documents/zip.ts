@@ -1,13 +1,15 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
 import { translate } from '../../../shared/texts/translate'
+import { TooLarge } from './text-budget'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */
 const mostBytes = 256 * 1024 * 1024
 
-/** An archive in memory. Its entries are unpacked as they are asked for. */
+/** An archive in memory. Its entries are unpacked as they are asked for, in capitals or not. */
 export interface Zip {
-  /** Paths of all entries. */
+  /** Paths of all entries, in small letters. */
   names: string[]
+  has(name: string): boolean
   /** Undefined when there is no such entry. */
   bytes(name: string): Uint8Array | undefined
   text(name: string): string | undefined
@@ -15,29 +17,44 @@ export interface Zip {
 
 /** Fails when the bytes are no archive. */
 export function openZip(bytes: Uint8Array): Zip {
-  const names: string[] = []
+  /** As they are stored, by their plain form. */
+  const names = new Map<string, string>()
   /** Of the entries read so far, by name. */
   const sizes = new Map<string, number>()
   unzip(bytes, ({ name }) => {
-    names.push(name)
+    names.set(plain(name), name)
     return false
   })
-  const read = (wanted: string) =>
-    unzip(bytes, ({ name, originalSize }) => {
+  const read = (asked: string) => {
+    const wanted = names.get(plain(asked))
+    if (wanted === undefined) return undefined
+    return unzip(bytes, ({ name, originalSize }) => {
       if (name !== wanted) return false
       sizes.set(name, originalSize)
       const total = [...sizes.values()].reduce((sum, size) => sum + size)
-      if (total > mostBytes) throw new Error(translate('文件太大，无法提取文字'))
+      if (total > mostBytes) throw new TooLarge(translate('文件太大，无法提取文字'))
       return true
     })[wanted]
+  }
   return {
-    names,
+    names: [...names.keys()],
+    has: name => names.has(plain(name)),
     bytes: read,
     text(name) {
       const found = read(name)
-      return found && new TextDecoder().decode(found)
+      return found && new TextDecoder(encodingOf(found)).decode(found)
     },
   }
+}
+
+/** Some programs write paths as Windows does, or begin them with a slash. */
+function plain(name: string): string {
+  return name.replaceAll('\\', '/').replace(/^\//, '').toLowerCase()
+}
+
+function encodingOf([first, second]: Uint8Array): string {
+  if (first === 0xff && second === 0xfe) return 'utf-16le'
+  return first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
 }
 
 function unzip(bytes: Uint8Array, filter: UnzipFileFilter): Record<string, Uint8Array> {

@@ -1,6 +1,7 @@
 import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
 import type { ToolPart } from '../../../shared/conversation'
 import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
+import { lookUp } from '../../../shared/look-up'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import type {
@@ -66,7 +67,7 @@ const browser: Line<BrowserToolMeta> = ({ meta: { action, url = '', target = '',
     select: translate('浏览器里选择「{0}」', text),
     ask_user: translate('请用户在浏览器里操作：{0}', ask),
   }
-  return withOutcome(steps[action], call)
+  return withOutcome(lookUp(steps, action), call)
 }
 
 const tiers = { full: '可操作', click: '只能点', view: '只能看' }

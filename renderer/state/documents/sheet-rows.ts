@@ -1,0 +1,102 @@
+import type { TextBudget } from './text-budget'
+import { attributeOf, walkXml } from './xml'
+
+export interface SheetRows {
+  /** Texts of the cells, as they are stored. */
+  rows: string[][]
+  /** The number of each row: files may leave out empty ones. */
+  numbers: number[]
+}
+
+/** The rows of a sheet, without the blank ones at its end. `strings` are the texts that its workbook shares. */
+export function sheetRows(xml: string, strings: string[], budget: TextBudget): SheetRows {
+  const table = new Table(budget)
+  let column = 0
+  let shared = false
+  let value: string | undefined
+  let all = ''
+  let inValue = false
+  walkXml(xml, {
+    open(name, attributes) {
+      if (name === 'row') table.openRow(Number(attributeOf(attributes, 'r')))
+      else if (name === 'v') inValue = true
+      else if (name === 'c') {
+        column = columnIndex(attributeOf(attributes, 'r') ?? '')
+        shared = attributeOf(attributes, 't') === 's'
+        value = undefined
+        all = ''
+      }
+    },
+    text(text) {
+      all += text
+      if (inValue) value = (value ?? '') + text
+    },
+    close(name) {
+      if (name === 'row') table.closeRow()
+      else if (name === 'v') inValue = false
+      else if (name === 'c') table.addCell(column, shared ? (strings[Number(value)] ?? '') : (value ?? all))
+    },
+    isDone: () => budget.isSpent,
+  })
+  table.closeRow()
+  return { rows: table.rows, numbers: table.numbers }
+}
+
+/**
+ * Empty cells are only counted until text follows them: many sheets end in thousands that are merely coloured, and one
+ * cell at the far right of every row would fill the memory.
+ */
+class Table {
+  readonly rows: string[][] = []
+  readonly numbers: number[] = []
+  /** The widths of the blank rows since the last one with text. */
+  private blanks: number[] = []
+  /** Null while the open row is blank. */
+  private row: string[] | null = null
+  private width = 0
+  private isOpen = false
+
+  constructor(private readonly budget: TextBudget) {}
+
+  openRow(number: number): void {
+    this.numbers.push(number || (this.numbers.at(-1) ?? 0) + 1)
+    this.isOpen = true
+  }
+
+  addCell(column: number, text: string): void {
+    const place = Math.max(this.width, column)
+    this.width = place + 1
+    if (!(this.row ? text : text.trim())) return
+    this.row ??= this.firstText()
+    this.widen(this.row, place).push(text)
+    this.budget.take(text.length + 1)
+  }
+
+  closeRow(): void {
+    if (this.row) this.rows.push(this.widen(this.row, this.width))
+    else if (this.isOpen) this.blanks.push(this.width)
+    this.row = null
+    this.width = 0
+    this.isOpen = false
+  }
+
+  private firstText(): string[] {
+    for (const width of this.blanks) if (!this.budget.isSpent) this.rows.push(this.widen([], width))
+    this.blanks = []
+    return []
+  }
+
+  private widen(row: string[], width: number): string[] {
+    this.budget.take(width - row.length)
+    while (row.length < width) row.push('')
+    return row
+  }
+}
+
+/** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */
+function columnIndex(reference: string): number {
+  let column = 0
+  for (const letter of /^[A-Z]*/i.exec(reference)?.[0].toUpperCase() ?? '')
+    column = column * 26 + letter.charCodeAt(0) - 64
+  return column > 16_384 ? 0 : Math.max(0, column - 1)
+}
