@@ -15,6 +15,7 @@ import { serveSchemes } from './pages/schemes'
 import { answerSettings } from './pages/settings-effects'
 import { SiteIcons } from './pages/site-icons'
 import { answerUsage } from './pages/usage-requests'
+import { endAllSessions } from './processes/process-sessions'
 import type { Program } from './program'
 import { keepAwake } from './window/keep-awake'
 import { MainWindow } from './window/main-window'
@@ -73,12 +74,13 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   }
   platform.app.on('secondStart', comeForward)
   platform.app.on('activated', comeForward)
-  platform.app.on('quitting', () => {
+  platform.app.on('quitting', ({ wait }) => {
     // Before areas end what still runs: an answer that is cut off here can go on after the next start.
     options.checkpoints.closeAll(quitting.reason)
     options.agentRuns.flush()
     options.conversations.flushIndex()
     options.usage.flush()
+    wait(endAllSessions())
   })
   return { program, window }
 }

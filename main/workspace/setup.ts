@@ -3,7 +3,6 @@ import { isAbsolute } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { answerRequests, type Program } from '../shell'
 import { backupsIn } from './call-context'
-import { endAllSessions } from './commands/process-sessions'
 import { readProjectInstructions } from './files/project-instructions'
 import { pruneBackups } from './undo/prune-backups'
 import { rewindFiles } from './undo/rewind-files'
@@ -33,5 +32,4 @@ export function setup({ platform, settings, dataDir }: Program): void {
     },
   })
   setTimeout(() => pruneBackups(backupDir), pruneAfterMs).unref()
-  platform.app.on('quitting', ({ wait }) => wait(endAllSessions()))
 }

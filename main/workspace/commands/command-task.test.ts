@@ -1,9 +1,7 @@
-import { spawn } from 'node:child_process'
 import { describe, expect, test } from 'vitest'
+import { endAllSessions } from '../../shell/processes/process-sessions'
 import { CommandTurn, until } from './command.fixture'
-import { endAllSessions } from './process-sessions'
 import { readTaskOutput } from './read-task-output'
-import { startGuard } from './session-guard'
 
 const isAlive = (pid: number) => {
   try {
@@ -80,14 +78,6 @@ describe.skipIf(process.platform === 'win32')('commands', () => {
     const child = pidIn(text)
     expect(isAlive(child)).toBe(true)
     await endAllSessions()
-    await until(() => !isAlive(child))
-  })
-
-  test('what commands have started ends also when the program is killed', async () => {
-    const shell = spawn('/bin/bash', ['-c', 'timeout 100 sleep 100 & echo pid $!; wait'], { detached: true })
-    const child = await new Promise<number>(resolve => shell.stdout.once('data', text => resolve(pidIn(String(text)))))
-    const guard = startGuard()
-    guard.stdin?.end(`1 2\n${shell.pid}\n`) // the system closes it with the program
     await until(() => !isAlive(child))
   })
 

@@ -1,8 +1,8 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { killProcessTree, spawnGuarded } from '../../shell'
 import { KeptOutput } from './kept-output'
 import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
-import { endSessions, rememberSession } from './process-sessions'
 import { lastCharacters } from './whole-characters'
 
 /** Output is handed on in batches. */
@@ -33,7 +33,6 @@ export class ShellProcess {
 
   constructor(command: string, cwd: string) {
     this.child = startShell(command, cwd)
-    if (this.child.pid) rememberSession(this.child.pid)
     const { stdout, stderr } = this.child
     const [out, errors] = [new OutputDecoder(), new OutputDecoder()]
     stdout?.on('data', (piece: Buffer) => this.takeOutput(piece.length, out.write(piece)))
@@ -58,10 +57,9 @@ export class ShellProcess {
 
   /** With everything it has started. */
   kill(): void {
-    const { pid } = this.child
-    if (pid === undefined || this.ended || this.killed) return
+    if (this.child.pid === undefined || this.ended || this.killed) return
     this.killed = true
-    void endAll(pid).then(() => {
+    void killProcessTree(this.child).then(() => {
       // Something that has left the group may still hold the other end.
       this.child.stdout?.destroy()
       this.child.stderr?.destroy()
@@ -98,16 +96,7 @@ export class ShellProcess {
   }
 }
 
-function endAll(pid: number): Promise<void> {
-  if (process.platform !== 'win32') return endSessions([pid])
-  return new Promise(resolve => {
-    const killer = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' })
-    killer.on('error', () => resolve())
-    killer.on('close', () => resolve())
-  })
-}
-
-/** It leads a session, so that all it starts can be ended with it. Nothing can be typed into it. */
+/** Nothing can be typed into it. */
 function startShell(command: string, cwd: string): ChildProcess {
   const env = {
     ...process.env,
@@ -119,12 +108,12 @@ function startShell(command: string, cwd: string): ChildProcess {
     NO_COLOR: '1',
   }
   if (process.platform !== 'win32') {
-    return spawn('/bin/bash', ['-lc', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], detached: true })
+    return spawnGuarded('/bin/bash', ['-lc', command], { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
   }
   const shell = findPowerShell()
   const encoding =
     '[Console]::OutputEncoding=[System.Text.Encoding]::UTF8; $OutputEncoding=[System.Text.Encoding]::UTF8; '
   const script = encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
-  return spawn(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+  return spawnGuarded(shell, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] })
 }

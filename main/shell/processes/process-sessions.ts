@@ -2,12 +2,12 @@ import { readdir, readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { guardSessions } from './session-guard'
 
-// Each command leads a session of its own, which has the number of its shell. Programs such as `timeout` and shells with
-// job control make further process groups in it, so a signal to the shell's group alone would miss what they run.
+// Each guarded program leads a session of its own, which has its number. Programs such as `timeout` and shells with job
+// control make further process groups in it, so a signal to the leader's group alone would miss what they run.
 
 /**
- * Commands at work, and those that may have left something running, such as a server that was started with "&". It may
- * serve the commands that follow, but nothing stays when the program ends.
+ * Programs at work, and those that may have left something running, such as a command that started a server with "&".
+ * It may serve the commands that follow, but nothing stays when our program ends.
  */
 const known = new Set<number>()
 
@@ -15,9 +15,8 @@ const known = new Set<number>()
 const lookEveryMs = 10_000
 let looking: NodeJS.Timeout | undefined
 
-/** To be called when a command's shell has started. */
+/** To be called when a session's leader has started. */
 export function rememberSession(session: number): void {
-  if (process.platform === 'win32') return
   known.add(session)
   guardSessions(known)
   looking ??= setInterval(forgetEnded, lookEveryMs).unref()
@@ -31,7 +30,8 @@ export async function endAllSessions(): Promise<void> {
 const graceMs = 1000
 
 /** Ends all their processes. They may first clean up, such as remove their lock files. */
-export async function endSessions(sessions: readonly number[]): Promise<void> {
+export async function endSessions(wanted: readonly number[]): Promise<void> {
+  const sessions = wanted.filter(session => known.has(session)) // the number of a forgotten one may be a stranger's
   if (sessions.length === 0) return
   const groups = await groupsOf(sessions)
   for (const group of groups.keys()) send(group, 'SIGTERM')
@@ -51,7 +51,7 @@ async function forgetEnded(): Promise<void> {
   looking = undefined
 }
 
-/** Each with its session. Only Linux tells; elsewhere a shell's own group has to do. */
+/** Each with its session. Only Linux tells; elsewhere the leader's own group has to do. */
 async function groupsOf(sessions: readonly number[]): Promise<Map<number, number>> {
   const groups = new Map(sessions.map(session => [session, session]))
   const processes = (await readdir('/proc').catch(() => [])).filter(name => /^\d+$/.test(name))
