@@ -3,6 +3,7 @@ import { constants, mkdirSync, rmSync } from 'node:fs'
 import { chmod, copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
+import { decodePercent } from '../media/data-url'
 
 /** Stored names become paths. */
 export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
@@ -66,6 +67,13 @@ export class AttachmentStore {
   /** Null for anything but a stored name; the file itself may be gone. */
   attachmentPath(storedName: string): string | null {
     return attachmentNamePattern.test(storedName) ? join(this.dir, storedName) : null
+  }
+
+  /** The same for an address, by which messages and tools name a file. */
+  attachmentPathOfRef(ref: string): string | null {
+    const start = attachmentUrl('')
+    if (!ref.startsWith(start)) return null
+    return this.attachmentPath(decodePercent(ref.slice(start.length).replace(/[?#].*/s, '')))
   }
 
   deleteAttachment(storedName: string): void {

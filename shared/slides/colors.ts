@@ -1,0 +1,32 @@
+/** Exactly "#" and six hexadecimal digits. */
+export function isHexColor(value: unknown): value is string {
+  return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+}
+
+/** Red, green and blue of "#RRGGBB", each 0 to 255. */
+export function channelsOf(color: string): [number, number, number] {
+  const channel = (at: number) => Number.parseInt(color.replace('#', '').slice(at, at + 2), 16)
+  return [channel(0), channel(2), channel(4)]
+}
+
+export function colorOfChannels(channels: readonly number[]): string {
+  const digits = channels.map(value =>
+    Math.round(Math.min(255, Math.max(0, value)))
+      .toString(16)
+      .padStart(2, '0'),
+  )
+  return `#${digits.join('').toUpperCase()}`
+}
+
+/** How bright it looks, 0 to 1. */
+export function luminance(color: string): number {
+  const linear = (value: number) => (value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
+  const [red, green, blue] = channelsOf(color)
+  return 0.2126 * linear(red / 255) + 0.7152 * linear(green / 255) + 0.0722 * linear(blue / 255)
+}
+
+/** A weight of 1 gives `a`, of 0 `b`. */
+export function mixColor(a: string, b: string, weight: number): string {
+  const other = channelsOf(b)
+  return colorOfChannels(channelsOf(a).map((value, i) => value * weight + (other[i] ?? 0) * (1 - weight)))
+}

@@ -1,0 +1,267 @@
+import type { Align, ChartSpec, Crop, Dash, SlideTransition, VerticalAlign } from './deck'
+import type { FontTriple } from './fonts'
+import type { PathSegment } from './paths'
+import type { TemplateCopy } from './template'
+import type { DeckTheme } from './themes'
+
+/** Every length of a slide is in points of this page, from its top left. In the slides window a point is a CSS pixel. */
+export const slideSize = { w: 960, h: 540 } as const
+
+export interface Size {
+  w: number
+  h: number
+}
+
+export interface Box extends Size {
+  x: number
+  y: number
+}
+
+/**
+ * A deck laid out. The previews are drawn from it and the PowerPoint file is written from it, which is why the two
+ * agree.
+ */
+export interface LayoutResult {
+  slides: LaidSlide[]
+  /** Each begins "slide <n> (<layout>): ". */
+  warnings: string[]
+  theme: DeckTheme
+  /** The template's own slides that lie under some of ours, by their part names. */
+  copies?: Record<string, TemplateCopy>
+}
+
+export interface LaidSlide {
+  /** Later ones lie on top. */
+  els: SlideElement[]
+  /** The layout drew the whole page: it has no footer, number or backdrop. */
+  bare?: boolean
+  notes?: string
+  transition?: Exclude<SlideTransition, 'none'>
+  /** Part name of the template's layout that it is bound to. */
+  part?: string
+  /** Part name of the template's slide whose shapes and background lie under it. */
+  copy?: string
+}
+
+export type SlideElement =
+  | TextElement
+  | RectElement
+  | EllipseElement
+  | LineElement
+  | PathElement
+  | ImageElement
+  | VideoElement
+  | MathElement
+  | ChartElement
+  | DrawElement
+  | TableElement
+
+interface ElementBase {
+  /** The shape's name in PowerPoint. */
+  name?: string
+  /** The click on which it appears. Absent or 0: it is always there. */
+  step?: number
+  /** It belongs to the template: shown in previews, but not written, as the template's own parts hold it. */
+  tpl?: boolean
+}
+
+export interface TextElement extends ElementBase, Box {
+  t: 'text'
+  paras: TextPara[]
+  size: number
+  /** From one line to the next, in points. */
+  line: number
+  color: string
+  font?: FontRole
+  bold?: boolean
+  /** Instead of the theme's font. */
+  face?: FontTriple
+  /** Extra space between letters. */
+  letter?: number
+  valign?: VerticalAlign
+  nowrap?: boolean
+  alpha?: number
+}
+
+export type FontRole = 'head' | 'body' | 'mono'
+
+/** What a paragraph doesn't say is settled by `paragraphShape`. */
+export interface TextPara {
+  /** Without any it still takes a line. */
+  runs: TextRun[]
+  /** 1: a sub-point, set smaller. */
+  level?: 0 | 1
+  align?: Align
+  bullet?: boolean
+  /** The bullet's character, when it is not the usual one. */
+  mark?: string
+  /** Its mark is this number. */
+  number?: number
+  markColor?: string
+  /** Where the words start, and where the mark stands, from the box's left edge. */
+  indent?: number
+  markAt?: number
+  /** Space above it. */
+  before?: number
+  /** The click on which it appears, when its element has none. */
+  step?: number
+}
+
+export interface TextRun {
+  /** May hold line breaks. */
+  text: string
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  color?: string
+  mono?: boolean
+  face?: FontTriple
+  /** Of a sub- or superscript: before it is made smaller. */
+  size?: number
+  script?: 'sup' | 'sub'
+}
+
+export interface EllipseElement extends ElementBase, Box, ShapePaint {
+  t: 'ellipse'
+}
+
+export interface RectElement extends ElementBase, Box, ShapePaint {
+  t: 'rect'
+  radius?: number
+  /** The fill comes out of nothing at the top. */
+  fade?: 'up'
+}
+
+export interface ShapePaint {
+  fill?: string
+  /** Of the fill, 0 to 1. */
+  alpha?: number
+  grad?: Gradient
+  stroke?: string
+  /** Default 1. */
+  strokeW?: number
+  dash?: LineDash
+  shadow?: Shadow
+}
+
+/** True, which a template's line may carry, means "dash". */
+export type LineDash = Dash | boolean
+
+export interface Gradient {
+  /** Degrees: 0 runs to the top, 90 to the right. */
+  angle: number
+  stops: { pos: number; color: string; alpha?: number }[]
+}
+
+export interface Shadow {
+  x: number
+  y: number
+  blur: number
+  color: string
+  alpha: number
+}
+
+export interface LineElement extends ElementBase {
+  t: 'line'
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+  color: string
+  /** How thick it is. */
+  w: number
+  dash?: LineDash
+  /** A head at its end, at its start. */
+  arrow?: boolean
+  arrowStart?: boolean
+}
+
+/** Its box is that of all its points. */
+export interface PathElement extends ElementBase, Box {
+  t: 'path'
+  segs: PathSegment[]
+  stroke?: string
+  /** Default 1.5. */
+  strokeW?: number
+  fill?: string
+  alpha?: number
+  dash?: LineDash
+  arrow?: boolean
+  arrowStart?: boolean
+}
+
+export interface ImageElement extends ElementBase, Box {
+  t: 'image'
+  /** An attachment's address as it is stored, or "tpl:" and the path of a picture in the template. */
+  src: string
+  /** What remains is stretched to the box. */
+  crop?: Crop
+  /** Corners of radius 12. */
+  round?: boolean
+  radius?: number
+}
+
+export interface VideoElement extends ElementBase, Box {
+  t: 'video'
+  src: string
+  /** Media key of its still, once that has been taken. */
+  poster?: string
+}
+
+/** What PowerPoint can't draw goes into the file as a picture, cut out of the drawn slide. */
+interface Photographed extends ElementBase, Box {
+  /** Media key of that picture, once it has been taken. The box is then the picture's. */
+  src?: string
+}
+
+export interface MathElement extends Photographed {
+  t: 'math'
+  latex: string
+  size: number
+  color: string
+  /** Set as among words. */
+  inline?: boolean
+}
+
+export interface ChartElement extends Photographed {
+  t: 'chart'
+  chart: ChartSpec
+}
+
+export interface DrawElement extends Photographed {
+  t: 'draw'
+  kind: 'svg' | 'html'
+  code: string
+}
+
+export interface TableElement extends ElementBase, Box {
+  t: 'table'
+  /** Widths. */
+  cols: number[]
+  rows: TableRow[]
+  size: number
+  /** Above and below the words of a cell. At the sides it is 10. */
+  pad: number
+}
+
+export interface TableRow {
+  /** With the marks of `stressRuns`. */
+  cells: string[]
+  h: number
+  header?: boolean
+  /** Picked out. */
+  hi?: boolean
+}
+
+/** The elements of which the main process takes a picture for the file. */
+export type PartElement = MathElement | ChartElement | DrawElement | VideoElement
+
+export function isPart(element: SlideElement): element is PartElement {
+  return !element.tpl && ['math', 'chart', 'draw', 'video'].includes(element.t)
+}
+
+/** A picture or video that goes into the file. Its key is an element's `src` or `poster`. */
+export interface DeckMediaEntry {
+  data: Uint8Array
+  ext: 'png' | 'jpeg' | 'mp4' | 'mov'
+}

@@ -1,0 +1,97 @@
+/** One typeface: PowerPoint names a face for each script, the browser takes a list. */
+export interface FontTriple {
+  latin: string
+  /** For East Asian text. */
+  ea: string
+  css: string
+}
+
+export const sansFont: FontTriple = {
+  latin: 'Segoe UI',
+  ea: 'Microsoft YaHei',
+  css: "'Segoe UI', 'Microsoft YaHei', 'PingFang SC', 'Hiragino Sans GB', 'Noto Sans CJK SC', 'Source Han Sans SC', sans-serif",
+}
+
+export const serifFont: FontTriple = {
+  latin: 'Georgia',
+  ea: 'SimSun',
+  css: "Georgia, 'SimSun', 'Songti SC', 'Noto Serif CJK SC', 'Source Han Serif SC', serif",
+}
+
+/** Code takes its East Asian face from the words around it. */
+export const monoFont: Omit<FontTriple, 'ea'> = {
+  latin: 'Consolas',
+  css: "Consolas, 'Cascadia Mono', Menlo, monospace",
+}
+
+/** Chinese faces by the names people call them, with what stands in for them on other systems. First match wins. */
+export const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string }[] = [
+  {
+    name: /^(微软雅黑|雅黑|microsoft ?yahei)/i,
+    ea: 'Microsoft YaHei',
+    latin: 'Microsoft YaHei',
+    css: "'Microsoft YaHei', 'PingFang SC', 'Noto Sans CJK SC', 'Source Han Sans SC'",
+  },
+  {
+    name: /^(等线|dengxian)/i,
+    ea: 'DengXian',
+    latin: 'DengXian',
+    css: "DengXian, 'Microsoft YaHei', 'PingFang SC', 'Noto Sans CJK SC'",
+  },
+  {
+    name: /^(思源黑体|source ?han ?sans|noto ?sans ?(cjk|sc))/i,
+    ea: 'Source Han Sans SC',
+    latin: 'Source Han Sans SC',
+    css: "'Source Han Sans SC', 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC'",
+  },
+  { name: /^(黑体|simhei)/i, ea: 'SimHei', css: "SimHei, 'Heiti SC', 'Microsoft YaHei', 'Noto Sans CJK SC'" },
+  {
+    name: /^(思源宋体|source ?han ?serif|noto ?serif ?(cjk|sc))/i,
+    ea: 'Source Han Serif SC',
+    css: "'Source Han Serif SC', 'Noto Serif CJK SC', SimSun, 'Songti SC'",
+  },
+  {
+    name: /^(宋体|simsun|songti)/i,
+    ea: 'SimSun',
+    latin: 'Times New Roman',
+    css: "SimSun, 'Songti SC', 'Noto Serif CJK SC'",
+  },
+  { name: /^(华文中宋|stzhongsong)/i, ea: 'STZhongsong', css: "STZhongsong, SimSun, 'Songti SC', 'Noto Serif CJK SC'" },
+  { name: /^(楷体|kaiti|stkaiti)/i, ea: 'KaiTi', css: "KaiTi, STKaiti, 'Kaiti SC', 'AR PL UKai CN', serif" },
+  { name: /^(仿宋|fangsong)/i, ea: 'FangSong', css: 'FangSong, STFangsong, SimSun, serif' },
+  {
+    name: /^(苹方|pingfang)/i,
+    ea: 'PingFang SC',
+    latin: 'PingFang SC',
+    css: "'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC'",
+  },
+]
+
+export const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
+
+export function hasChinese(text: string): boolean {
+  return /[\u3400-\u9fff]/.test(text)
+}
+
+/** A name says the face of one script only; the other keeps that of `fallback`. */
+export function resolveFont(written: string, fallback: FontTriple): FontTriple {
+  const name = plainFaceName(written)
+  if (!name) return fallback
+  const known = chineseFontTable.find(entry => entry.name.test(name))
+  if (known) {
+    const latin = known.latin ?? fallback.latin
+    const generic = serifFacePattern.test(latin) ? 'serif' : 'sans-serif'
+    return { latin, ea: known.ea, css: `${known.latin ? '' : `'${latin}', `}${known.css}, ${generic}` }
+  }
+  if (hasChinese(name))
+    return { latin: fallback.latin, ea: name, css: `'${fallback.latin}', '${name}', ${fallback.css}` }
+  return { latin: name, ea: fallback.ea, css: `'${name}', ${fallback.css}` }
+}
+
+/** Names of faces come from models and templates, and go into style sheets. */
+export function plainFaceName(name: string): string {
+  return name
+    .replace(/["'<>;{}\\]/g, '')
+    .trim()
+    .slice(0, 60)
+}

@@ -1,0 +1,76 @@
+import type { DeckSpec, DrawingKind, ThemeName } from './deck'
+import type { LayoutResult, Size } from './elements'
+import type { TemplateParts } from './template'
+
+/** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
+export interface SlidesJobs {
+  /** The window keeps the result for `show`. Media are named by their addresses. */
+  layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
+  /** `parts`: only what has to be photographed for the file, on a transparent page. */
+  show(job: { index: number; parts?: boolean }): ShownSlide
+  draw(job: Drawing): { rect: PageRect; size: Size }
+  /** Any picture that the browser reads, as a PNG of at most `max` pixels each way. */
+  convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
+  /** JPEG pictures of slides on one JPEG. */
+  sheet(job: ContactSheet): Uint8Array
+  /** PNG pictures of figures on one JPEG. */
+  figsheet(job: ContactSheet): Uint8Array
+  'pdf:find'(job: PdfFile & { pages?: number[] }): { pages: number; figures: PdfFigure[] }
+  'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
+  /** With a grid over it. */
+  'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
+}
+
+export interface PageRect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface ShownSlide {
+  /** Where they lie, by their place among the slide's elements. */
+  parts: (PageRect & { index: number })[]
+  /** Those whose picture can't be read. */
+  broken: number[]
+}
+
+export interface Drawing {
+  kind: DrawingKind
+  code: string
+  /** In pixels. */
+  width?: number
+  height?: number
+  background: 'white' | 'transparent' | 'theme'
+  theme?: ThemeName
+}
+
+export interface ContactSheet {
+  images: Uint8Array[]
+  labels: string[]
+}
+
+export interface PdfFile {
+  /** Its address. The window keeps the last few open under it. */
+  key: string
+  bytes: Uint8Array
+}
+
+/** Fractions of a page's width and height. */
+export type PageBox = [left: number, top: number, right: number, bottom: number]
+
+export interface PdfCut extends Size {
+  png: Uint8Array
+  /** After trimming. */
+  box: PageBox
+  /** Pixels to a point of the page. */
+  scale: number
+}
+
+export interface PdfFigure extends PdfCut {
+  page: number
+  kind: 'figure' | 'table'
+  /** Such as "Fig. 3". */
+  label: string
+  caption: string
+}

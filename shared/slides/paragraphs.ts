@@ -1,0 +1,81 @@
+import type { TextPara, TextRun } from './elements'
+import type { DeckTheme } from './themes'
+
+/** Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, and `` `words` `` are code. */
+export function stressRuns(text: string, stressColor?: string, base: Omit<TextRun, 'text'> = {}): TextRun[] {
+  const runs = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/).flatMap((piece, i): TextRun[] => {
+    if (i % 2 === 0) return piece ? [{ ...base, text: piece }] : []
+    if (piece.startsWith('`')) return [{ ...base, text: piece.slice(1, -1), mono: true }]
+    return [{ ...base, text: piece.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
+  })
+  return runs.length > 0 ? runs : [{ ...base, text: '' }]
+}
+
+export function runsText(runs: readonly TextRun[]): string {
+  return runs.map(run => run.text).join('')
+}
+
+/** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
+export interface ParagraphShape {
+  size: number
+  line: number
+  indent: number
+  mark: ParagraphMark | null
+}
+
+export interface ParagraphMark {
+  text: string
+  /** From the box's left edge. */
+  at: number
+  color: string
+  font: MarkFont
+  /** Of the paragraph's size. */
+  scale: number
+}
+
+export function paragraphShape(para: TextPara, text: { size: number; line: number }, theme: DeckTheme): ParagraphShape {
+  const sub = para.level === 1
+  const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
+  const numbered = para.number !== undefined
+  const bulletIndent = sub ? 36 : 20
+  const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
+  const shape = { size: smaller(text.size), line: smaller(text.line), indent }
+  if (!numbered && !para.bullet) return { ...shape, mark: null }
+  const at = para.markAt ?? indent - (numbered ? 24 : 15)
+  const color = para.markColor ?? (numbered || sub ? theme.muted : theme.accent)
+  return { ...shape, mark: { ...markOf(para, theme), at, color } }
+}
+
+function markOf({ number, mark, level }: TextPara, theme: DeckTheme): Omit<ParagraphMark, 'at' | 'color'> {
+  if (number !== undefined)
+    return { text: `${number}.`, font: { name: theme.body.latin, css: theme.body.css }, scale: 0.9 }
+  if (mark) return { text: mark, font: markFont(mark, theme), scale: 0.9 }
+  return { text: level === 1 ? '–' : '•', font: plainMarkFont, scale: 1 }
+}
+
+export interface MarkFont {
+  name: string
+  css: string
+}
+
+const plainMarkFont = { name: 'Arial', css: "Arial, 'Liberation Sans', 'Helvetica Neue', sans-serif" }
+const symbolFont = {
+  name: 'Segoe UI Symbol',
+  css: "'Segoe UI Symbol', 'Noto Sans Symbols 2', 'Noto Sans Symbols2', 'DejaVu Sans', sans-serif",
+}
+
+/** Marks that every Chinese face has, a whole character wide. */
+const eastAsianMark = /^[○●◎◇◆□■△▲▽▼※★☆√×→←↑↓§№〇]$/
+const symbolMark = /[\u2190-\u2bff\u{1f300}-\u{1faff}]/u
+
+/** A face that holds a bullet mark of the model's choice. */
+export function markFont(mark: string, theme: DeckTheme): MarkFont {
+  if (eastAsianMark.test(mark)) return { name: theme.body.ea, css: theme.body.css }
+  return symbolMark.test(mark) ? symbolFont : plainMarkFont
+}
+
+/** The room that such a mark needs before its words. */
+export function markWidth(mark: string, size: number): number {
+  const share = eastAsianMark.test(mark) ? 0.9 : symbolMark.test(mark) ? 0.8 : 0.6
+  return Math.round(size * (0.9 * share + 0.45)) + 2
+}

@@ -1,0 +1,80 @@
+import type { Align, DeckStyle, VerticalAlign } from './deck'
+import type { Box, SlideElement } from './elements'
+
+/** What the slides window needs of a PowerPoint file that a deck is to be made in. */
+export interface TemplateParts {
+  /** Of a slide, in EMU. */
+  size: { cx: number; cy: number }
+  /** XML; empty when the master names none. */
+  theme: string
+  master: TemplatePart
+  layouts: TemplatePart[]
+  /** The first of its own slides, each with the path of its layout. */
+  slides: (TemplatePart & { layout: string })[]
+  /** Data URLs of its pictures, by their paths. */
+  media: Record<string, string>
+  /** It isn't 16:9, so it lends only its colours and typefaces. */
+  styleOnly?: true
+}
+
+export interface TemplatePart {
+  /** Its path in the package, without a leading slash. */
+  part: string
+  xml: string
+  /** Paths of the parts it refers to, by relationship id. */
+  rels: Record<string, string>
+}
+
+/** The designs found in a template: one for each role that a slide can have. */
+export interface TemplateFrames {
+  style: Pick<DeckStyle, 'background' | 'text' | 'accent' | 'accent2'>
+  fonts: { head: TemplateFaces; body: TemplateFaces }
+  content: TemplateFrame
+  cover?: TemplateFrame
+  section?: TemplateFrame
+  blank?: TemplateFrame
+  end?: TemplateFrame
+}
+
+export interface TemplateFaces {
+  latin?: string
+  ea?: string
+}
+
+export interface TemplateFrame {
+  /** Path of the layout that a slide in this frame is bound to, and that layout's name. */
+  part: string
+  name: string
+  role: 'cover' | 'content' | 'section' | 'end' | 'blank'
+  title?: FrameBox
+  body?: FrameBox
+  /** Subtitle, footer, slide number, number of a section. */
+  sub?: FrameBox
+  foot?: FrameBox
+  num?: FrameBox
+  mark?: FrameBox
+  /** Background, then decorations. All carry `tpl`. */
+  under: SlideElement[]
+  dark?: boolean
+  /** The frame was taken from one of the template's own slides. */
+  copy?: TemplateCopy
+}
+
+/** A place for words, in points and inside its insets, with the look that they inherit there. */
+export interface FrameBox extends Box {
+  size?: number
+  color?: string
+  bold?: boolean
+  align?: Align
+  anchor?: VerticalAlign
+}
+
+/** What is copied from a slide of the template under one of ours. */
+export interface TemplateCopy {
+  /** Its path. */
+  slide: string
+  /** Its decorations. */
+  xml: string
+  /** Its background element. */
+  bg?: string
+}

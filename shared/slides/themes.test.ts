@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { resolveFont, sansFont, serifFont } from './fonts'
+import { markFont, paragraphShape, stressRuns } from './paragraphs'
+import { deckThemes, pickDeckTheme } from './themes'
+
+test.each([
+  [{ theme: 'constructor' }, { name: 'clarity' }],
+  [
+    { theme: 'ink', accent: '#ff8800' },
+    { accent: '#FF8800', onAccent: '#0B1118', series: expect.arrayContaining(['#FF8800', '#F0B35E']) },
+  ],
+  [
+    { style: { background: '#000000' } },
+    { text: '#EEF1F5', muted: '#8F9193', surface: '#050C16', line: '#393A3B', look: 'mark' },
+  ],
+  [
+    { theme: 'band', style: { title: 'underline' } },
+    { look: 'underline', band: false },
+  ],
+  [{ style: { accent: '#F0B35E', title: 'band' } }, { onAccent: '#141A22', band: true }],
+] as const)('the theme of %j', (deck, expected) => {
+  expect(pickDeckTheme(deck)).toMatchObject(expected)
+})
+
+test.each([
+  ['MicrosoftYaHei UI', sansFont, { latin: 'Microsoft YaHei', ea: 'Microsoft YaHei' }],
+  ['宋体', sansFont, { latin: 'Times New Roman', ea: 'SimSun', css: expect.stringMatching(/, serif$/) }],
+  ['楷体', sansFont, { latin: 'Segoe UI', ea: 'KaiTi', css: expect.stringMatching(/^'Segoe UI', KaiTi/) }],
+  ['方正小标宋', sansFont, { latin: 'Segoe UI', ea: '方正小标宋' }],
+  [" 'Garamond'; ", serifFont, { latin: 'Garamond', ea: 'SimSun' }],
+  ['""', serifFont, serifFont],
+])('the faces of %s', (name, fallback, expected) => {
+  expect(resolveFont(name, fallback)).toMatchObject(expected)
+})
+
+test('stressed words and code become runs of their own; stray marks stay text', () => {
+  expect(stressRuns('a **b** `c` 2**3', '#FF0000', { italic: true })).toEqual([
+    { text: 'a ', italic: true },
+    { text: 'b', italic: true, bold: true, color: '#FF0000' },
+    { text: ' ', italic: true },
+    { text: 'c', italic: true, mono: true },
+    { text: ' 2**3', italic: true },
+  ])
+  expect(stressRuns('')).toEqual([{ text: '' }])
+})
+
+test('marks get their place, colour and a face that holds them', () => {
+  const theme = deckThemes.clarity
+  const shape = (para: object) => paragraphShape({ runs: [], ...para }, { size: 20, line: 27 }, theme)
+  expect(shape({})).toEqual({ size: 20, line: 27, indent: 0, mark: null })
+  expect(shape({ bullet: true, level: 1 })).toMatchObject({
+    size: 17,
+    line: 23,
+    mark: { text: '–', at: 21, color: theme.muted },
+  })
+  expect(shape({ number: 3 })).toMatchObject({ indent: 26, mark: { text: '3.', at: 2, scale: 0.9 } })
+  expect(['→', '➤', '→→', '-'].map(mark => markFont(mark, theme).name)).toEqual([
+    'Microsoft YaHei',
+    'Segoe UI Symbol',
+    'Segoe UI Symbol',
+    'Arial',
+  ])
+})
