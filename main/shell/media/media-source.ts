@@ -8,7 +8,7 @@ import type { AttachmentStore } from '../data/attachment-store'
 import { fileTime } from '../data/local-time'
 import type { SettingsStore } from '../data/settings-store'
 import { isInsideFolders } from '../folders'
-import { decodeDataUrl, decodePercent } from './data-url'
+import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
 
 interface MediaServices {
@@ -61,10 +61,7 @@ export class MediaSources {
 
   /** Pages reach only stored files and the folders that the user allowed. */
   private localPathOf(source: string): string | null {
-    if (source.startsWith(attachmentUrl(''))) {
-      const name = source.slice(attachmentUrl('').length).replace(/[?#].*$/, '')
-      return this.services.attachments.attachmentPath(decodePercent(name))
-    }
+    if (source.startsWith(attachmentUrl(''))) return this.services.attachments.attachmentPathOfRef(source)
     const allowed = isAbsolute(source) && isInsideFolders(source, this.services.settings.current.workspace.folders)
     return allowed ? resolve(source) : null
   }
