@@ -19,3 +19,8 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 export function ellipsize(text: string, length: number): string {
   return text.length > length ? `${text.slice(0, length - 1).replace(/[\ud800-\udbff]$/, '')}…` : text
 }
+
+/** A text as a part of a regular expression that matches just that text. */
+export function escapeForPattern(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+}

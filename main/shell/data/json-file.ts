@@ -1,19 +1,24 @@
 import { copyFileSync, readFileSync } from 'node:fs'
+import { type Shape, shape } from '../../../shared/shape'
 import { writeFileAtomic } from './files'
 
 /**
  * A JSON file that one store owns, read once. Nothing that it held is lost by writing to it: a damaged file is copied
  * first, and one that could not be read is never written, so changes then hold until the program ends.
  */
-export class JsonFile {
+export class JsonFile<Content = Record<string, unknown>> {
   readonly found: 'nothing' | 'record' | 'damaged' | 'unreadable'
   /** The record it held, or null. */
-  readonly content: Record<string, unknown> | null
+  readonly content: Content | null
   private copyFirst: boolean
 
-  constructor(private readonly path: string) {
+  /** A file that is not of the wanted shape as a whole counts as damaged. */
+  constructor(
+    private readonly path: string,
+    wanted: Shape<Content> = shape.record(),
+  ) {
     const text = readText(path)
-    this.content = typeof text === 'string' ? recordIn(text) : null
+    this.content = typeof text === 'string' ? (wanted(parsed(text)) ?? null) : null
     this.found = typeof text !== 'string' ? text.missing : this.content ? 'record' : 'damaged'
     this.copyFirst = this.found === 'damaged'
   }
@@ -34,10 +39,9 @@ function readText(path: string): string | { missing: 'nothing' | 'unreadable' } 
   }
 }
 
-function recordIn(text: string): Record<string, unknown> | null {
+function parsed(text: string): unknown {
   try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && !Array.isArray(value) ? (value as Record<string, unknown> | null) : null
+    return JSON.parse(text)
   } catch {
     return null
   }
