@@ -1,4 +1,4 @@
-import type { Rect } from '../api'
+import type { Point, Rect } from '../api'
 import type { Frame, FrameOptions, Frames } from '../windows/frame'
 import type { X11 } from './x11'
 
@@ -14,7 +14,8 @@ const pager = 2
 
 /**
  * The browser cannot open a window unseen. But about 85 ms lie between a window's creation and its appearance: time to
- * take it from the window manager and to move it away, until its page has been drawn.
+ * take it from the window manager and to move it away, until its page has been drawn. When this process is busy, the
+ * window manager is faster. It then lets go of the window in its own time, and undoes what we did meanwhile.
  */
 export function createX11Frames(x11: X11, profile: string): Frames {
   const { client, atom, mask } = x11
@@ -46,7 +47,8 @@ export function createX11Frames(x11: X11, profile: string): Frames {
     } else if (event.name === 'ConfigureNotify') {
       frame?.options.changed()
       frames.get(event.aboveSibling ?? 0)?.stayOnTop()
-    } else if (event.name === 'DestroyNotify') frames.delete(event.wid)
+    } else if (event.name === 'UnmapNotify' || event.name === 'ReparentNotify') frame?.putBack()
+    else if (event.name === 'DestroyNotify') frames.delete(event.wid)
   })
 
   return {
@@ -62,11 +64,15 @@ export function createX11Frames(x11: X11, profile: string): Frames {
 function hold(x11: X11, window: number): void {
   x11.client.ChangeWindowAttributes(window, { overrideRedirect: true })
   x11.client.ConfigureWindow(window, away)
+  x11.client.UnmapWindow(window) // if the window manager has it already, only this makes it let go
 }
 
 class X11Frame implements Frame {
   private window: number | null = null
   private shown = false
+  private bounds: Point | Rect = away
+  /** The keyboard was given to it since it was last shown. */
+  private focused = false
 
   constructor(
     private readonly x11: X11,
@@ -104,6 +110,7 @@ class X11Frame implements Frame {
 
   hide(): boolean {
     this.shown = false
+    this.focused = false
     if (this.window === null) return true
     const { client, root, mask } = this.x11
     client.UnmapWindow(this.window)
@@ -120,6 +127,7 @@ class X11Frame implements Frame {
   focus(): void {
     const { client, root, atom } = this.x11
     if (this.window === null) return
+    this.focused = true
     // No window manager looks after overlays. It moves the focus of all other windows, for a pager without asking back.
     if (this.options.overlay) client.SetInputFocus(this.window, toParent)
     else client.SendClientMessage(root, this.window, atom._NET_ACTIVE_WINDOW, 32, [pager, 0, 0])
@@ -133,9 +141,18 @@ class X11Frame implements Frame {
   }
 
   place({ x, y, width, height }: Rect): boolean {
-    const bounds = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
-    if (this.window !== null) this.x11.client.ConfigureWindow(this.window, bounds)
+    this.bounds = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) }
+    if (this.window !== null) this.x11.client.ConfigureWindow(this.window, this.bounds)
     return true
+  }
+
+  /** A window manager that lets go of an overlay takes it off the screen, and leaves it where it had put it. */
+  putBack(): void {
+    if (!this.options.overlay || this.window === null) return
+    this.x11.client.ConfigureWindow(this.window, this.bounds)
+    if (!this.shown) return
+    this.show({ maximised: false })
+    if (this.focused) this.focus()
   }
 
   /** Another window was put above this one. */

@@ -22,6 +22,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private readonly drawnFrame: DrawnFrame | null = null
   private readonly overlay: WindowOptions['overlay']
   private settled = false
+  /** What the page says. It does not always notice that its window was hidden, and then has no news when it is back. */
+  private pageHasFocus = false
   private state: State = 'normal'
   private id: Promise<number> | null = null
   private refreshing: NodeJS.Timeout | null = null
@@ -48,7 +50,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     }
     page.line.on('@moved', () => this.refreshSoon())
     page.line.on('@focused', focused => {
-      if (!services.headless) this.setFocused(focused)
+      if (services.headless) return
+      this.pageHasFocus = focused
+      this.setFocused(focused && this.visible)
     })
   }
 
@@ -83,6 +87,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
       if (this.minimised) this.restore()
       if (this.maximised) this.maximise()
       this.emit('shown')
+      this.setFocused(this.pageHasFocus)
     }
     if (o.focus !== false) this.focus()
   }

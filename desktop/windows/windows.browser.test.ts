@@ -51,13 +51,16 @@ test('a window is unseen until it is shown, and again when hidden; its page work
   await eventually(seen).not.toBe('')
   window.maximise()
   await eventually(() => window.bounds.width).toBe(1280)
+  await eventually(() => window.focused).toBe(true)
   window.hide()
   await eventually(seen).toBe('')
+  expect(window.focused).toBe(false)
   const frames =
     'new Promise(resolve => { let n = 0; const next = () => ++n > 9 ? resolve(n) : requestAnimationFrame(next); next() })'
   expect(await window.page.run(frames, { timeoutMs: 5000 })).toBe(10)
   window.show()
   await eventually(() => window.bounds.width).toBe(1280)
+  await eventually(() => window.focused).toBe(true)
   expect(window.normalBounds).toEqual({ x: 200, y: 100, width: 800, height: 600 })
 })
 
@@ -181,6 +184,20 @@ test('an overlay lies above and lets clicks through when told to', async () => {
     await click(400, 420)
     return window.page.run('typeof clicked')
   }).toBe('string')
+})
+
+test.each([
+  ['an overlay', { focusable: false }, { x: 300, y: 400, width: 460, height: 52 }],
+  ['a window', undefined, { x: 300, y: 200, width: 640, height: 480 }],
+])('%s that opens while the program stalls still comes to its place', async (_, overlay, bounds) => {
+  // So long that the window manager has taken the new window before we hear of it.
+  const stalls = setInterval(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300), 20)
+  const late = await desktop.open({ bounds, overlay }).finally(() => clearInterval(stalls))
+  await new Promise<void>(resolve => late.on('ready', resolve))
+  late.show({ focus: false })
+  await eventually(seen).toContain(String(late.nativeHandle))
+  const { x, y, width, height } = bounds
+  await eventually(() => late.page.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual([x, y, width, height])
 })
 
 test('Escape is taken from all programs, and given back', async () => {

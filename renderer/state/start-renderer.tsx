@@ -30,7 +30,7 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
     box.textContent = translate('启动失败：{0}', cleanIpcError(error))
   }
   document.body.classList.add('ready')
-  if (veiledStart) requestAnimationFrame(() => requestAnimationFrame(() => ipcClient.painted()))
+  requestAnimationFrame(() => requestAnimationFrame(() => ipcClient.painted()))
 }
 
 /** The stylesheet leaves blur out on slow computers. */
