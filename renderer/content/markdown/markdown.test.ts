@@ -1,8 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { BlockReader } from './block-reader'
 import { typesetter } from './formulas'
 import { markdownNodes, updateChildren } from './nodes'
-import { markdownBlocks } from './renderer'
+import { markdownBlocks, markdownHtml } from './renderer'
 
 beforeAll(async () => {
   fakeBridge()
@@ -75,3 +76,37 @@ test('what has not changed keeps its nodes when more is written', () => {
   write('one')
   expect(box.innerHTML.trim()).toBe('<p>one</p>')
 })
+
+test('text after the name of a tag is all there', () => {
+  const box = document.createElement('div')
+  box.innerHTML = html('a <code> element. While i<n holds &amp; <br>more')
+  expect([box.textContent, box.querySelectorAll('br').length]).toEqual(['a <code> element. While i<n holds & more', 1])
+})
+
+test('no mixture of tags and Markdown brings an element or an attribute of its own, however far it is written', () => {
+  const pieces = [
+    ...['kbd', 'code', 'pre', 'script', 'textarea', 'a href="x"'].flatMap(tag => [`<${tag}>`, `</${tag}>`]),
+    ...['<forged/', '<div/forged="1">', '<p/class="forged">', '<b forged', '" forged="', "' forged='"],
+    ...['&lt;forged&gt;', '<!--', '-->', '<?', '<![CDATA[', '<br>', '<', '>', '\\', '$&', "$'", '{1}'],
+    ...[' ', 'word', '注意：', '。', '\n', '\n\n', 'https://a.b/', '.mp3'],
+    ...['**', '*', '~~', '`', '\n```', '$', '$$', '\\(', '\\)', '\n- ', '\n- [x] ', '\n> ', '\n# ', '|', '\n|-|\n'],
+    ...['[', '![', ']', '](https://a.b/', '](zivel-file://att/a.avi)', ' "', ')', '\n[word]: '],
+  ]
+  let seed = 1
+  const pick = () => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return pieces[seed % pieces.length]
+  }
+  const box = document.createElement('template')
+  const forged: string[] = []
+  for (let round = 0; round < 600; round++) {
+    const reader = new BlockReader()
+    let text = ''
+    for (let length = 1; length <= 8; length++) {
+      text += `${pick()}${pick()}${pick()}`
+      box.innerHTML = markdownHtml(reader.blocks(text, length < 8).tokens) // before any cleaning
+      if (box.content.querySelector('forged, kbd, b, script, textarea, [forged], .forged')) forged.push(text)
+    }
+  }
+  expect(forged.slice(0, 3)).toEqual([])
+}, 60_000)

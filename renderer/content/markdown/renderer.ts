@@ -15,6 +15,11 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
     /** The model's own HTML shows as text. A line break is all that tables can't say otherwise. */
     html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : escapeHtml(text)),
 
+    /** After a `<code>`, `<kbd>`, `<pre>` or `<script>` the lexer hands text over as if it were escaped already. */
+    text(token) {
+      return Renderer.prototype.text.call(this, token.type === 'text' ? { ...token, escaped: false } : token)
+    },
+
     link({ href, title, tokens }) {
       const label = this.parser.parseInline(tokens)
       const words = this.parser.parseInline(tokens, this.parser.textRenderer)
