@@ -1,4 +1,5 @@
 import type { FrameReport } from '../windows/frame-report'
+import { previewHost } from '../wire/addresses'
 import { swallowBrowserKeys } from './keys'
 import { placeOf } from './place'
 
@@ -19,10 +20,25 @@ export function start(report: (text: string) => void): void {
     if (event.buttons === 0) tell({ menu })
     else addEventListener('pointerup', () => tell({ menu }), { once: true, capture: true })
   })
+  addEventListener('click', leadOutOfFrame, { capture: true })
   addEventListener('click', event => {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
     if (event.defaultPrevented || !event.isTrusted || link?.protocol !== 'mailto:') return
     event.preventDefault()
     tell({ open: link.href })
   })
+}
+
+/**
+ * A frame may not go to the web, so such a link asks for a window, whose address goes to the system's browser. The page
+ * can still handle the click itself.
+ */
+function leadOutOfFrame(event: Event): void {
+  const link = event
+    .composedPath()
+    .find((node): node is Element => node instanceof Element && node.matches(':any-link'))
+  const href = link instanceof SVGAElement ? link.href.baseVal : link?.getAttribute('href')
+  if (!href || !URL.canParse(href, document.baseURI)) return
+  const { protocol, hostname } = new URL(href, document.baseURI)
+  if (/^https?:$/.test(protocol) && !hostname.endsWith(`.${previewHost}`)) link?.setAttribute('target', '_blank')
 }

@@ -140,22 +140,42 @@ test('a menu is drawn in the page and picked by keyboard', async () => {
   await eventually(() => copy.mock.calls.length).toBe(1)
 })
 
-test('inside a model-written page neither the menu nor the shortcuts are the browser’s', async () => {
+/** Its top left corner is at 200, 400 on the screen. */
+async function showPreview(html: string): Promise<void> {
   desktop.platform.schemes.handle('zivel-preview', () => ({
     status: 200,
     headers: { 'Content-Type': 'text/html' },
-    body: '<body style="margin: 0; font-size: 40px">word <script>document.title = typeof layer + typeof report</script>',
+    body: `<body style="margin: 0; font-size: 40px">${html}`,
   }))
   await window.page.run(`new Promise(resolve => {
     const frame = document.createElement('iframe')
     frame.style = 'position: absolute; left: 0; top: 300px; width: 300px; height: 200px; border: 0'
-    frame.sandbox = 'allow-scripts'
+    frame.sandbox = 'allow-scripts allow-popups allow-popups-to-escape-sandbox'
     frame.src = port.loadable('zivel-preview://artifact/1')
     frame.onload = () => resolve()
     document.body.append(frame)
   })`)
   window.show()
   await eventually(() => window.focused).toBe(true)
+}
+
+test('links in a model-written page open in the system’s browser when they are clicked, and the page stays', async () => {
+  const opened = vi.spyOn(desktop.platform.shell, 'openAddress').mockReset().mockResolvedValue(true)
+  await showPreview(`<style>a { display: block; height: 50px }</style>
+    <a href="https://example.org/own" onclick="event.preventDefault()">handled by the page</a>
+    <a href="https://example.org/1" onclick="event.stopPropagation()">first</a>
+    <a href="https://example.org/2" target="_top">second</a>
+    <a id="unasked" href="https://example.org/unasked"></a><script>unasked.click()</script>`)
+  await click(240, 425)
+  await click(240, 475)
+  await eventually(() => opened.mock.calls.length).toBe(1)
+  await eventually(() => window.focused).toBe(true)
+  await click(240, 525)
+  await eventually(() => opened.mock.calls.flat()).toEqual(['https://example.org/1', 'https://example.org/2'])
+})
+
+test('inside a model-written page neither the menu nor the shortcuts are the browser’s', async () => {
+  await showPreview('word <script>document.title = typeof layer + typeof report</script>')
   const place = new Promise(resolve => window.page.on('contextMenu', resolve))
   await act('mousemove', 240, 425, 'click', '--repeat', 2, '--delay', 50, 1, 'click', 3)
   expect(await place).toMatchObject({ x: 40, y: 325, selection: 'word' })

@@ -50,7 +50,7 @@ test('what belongs to the user is found under the key only, and never becomes a 
     frame.src = port.loadable('zivel-file://att/letters.txt')
     document.body.append(frame)
     await new Promise(resolve => { frame.onload = resolve })
-    return frame.contentDocument?.body.textContent ?? null`
+    return frame.contentDocument?.body.textContent ?? ''`
   expect(await run(framed)).not.toContain('abc')
 })
 

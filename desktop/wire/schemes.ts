@@ -9,13 +9,17 @@ type Handler = Parameters<Schemes['handle']>[1]
 
 /**
  * Model-written pages may load what the web offers and what we lend them, but reach no other program on this computer:
- * those speak plain http.
+ * those speak plain http. A foreign document would have no policy of ours, so none gets into them or into their place.
  */
 const previewPolicy = [
-  `default-src 'self' http://assets.${previewHost}`,
-  "https: data: blob: 'unsafe-inline' 'unsafe-eval'",
-].join(' ')
-const policies: Record<Site, string> = { app: "frame-ancestors 'self'", preview: previewPolicy }
+  `default-src 'self' http://assets.${previewHost} https: data: blob: 'unsafe-inline' 'unsafe-eval'`,
+  "form-action 'none'", // a form that the page handles itself is never sent
+  `frame-src http://*.${previewHost} data: blob:`, // the last two inherit this policy
+  'object-src data: blob:',
+].join('; ')
+/** Where a frame may go is up to the page around it. */
+const appPolicy = `frame-ancestors 'self'; frame-src http://*.${previewHost}`
+const policies: Record<Site, string> = { app: appPolicy, preview: previewPolicy }
 
 /** Answers the browser's requests for our schemes by way of the local server. */
 export class ServedSchemes implements Schemes {
@@ -42,6 +46,7 @@ export class ServedSchemes implements Schemes {
   lendFiles(): { rewrite(html: string): string; end(): void } {
     const path = `/~${randomBytes(16).toString('hex')}/`
     const takeBack = this.server.route('preview', path, (request, response, url) => {
+      response.appendHeader('Content-Security-Policy', previewPolicy) // a lent file may be a page itself
       response.setHeader('Access-Control-Allow-Origin', '*') // the page has no origin of its own
       return this.answer(`zivel-file://${url.pathname.slice(path.length)}${url.search}`, request, response)
     })
