@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
+import { type AddressInfo, connect, createServer as createDoor, type Socket } from 'node:net'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { isOwnPeer } from '../linux/peer'
@@ -192,5 +193,32 @@ describe('relay', () => {
     expect(relay.failureOf('far.test')).toBe('ERR_PROXY_CONNECTION_FAILED')
     server.closeAllConnections()
     for (const closing of [relay, stranger, proxy, server]) closing.close()
+  })
+
+  it.each(['GET http://127.0.0.1:PORT/', 'CONNECT 127.0.0.1:PORT'])('lets go with the browser: %s', async line => {
+    const silent = createDoor({ allowHalfOpen: true })
+    await once(silent.listen(0, '127.0.0.1'), 'listening')
+    const relay = await startRelay({ routes: new Routes(async () => straight), ownPorts: new Set(), isOwnPeer })
+    const browser = connect(relay.port, '127.0.0.1').resume()
+    browser.write(`${line.replace('PORT', String((silent.address() as AddressInfo).port))} HTTP/1.1\r\nHost: x\r\n\r\n`)
+    const [onward] = await once(silent, 'connection')
+    expect(await isOwnPeer(onward)).toBe(true)
+    browser.end()
+    await expect.poll(() => isOwnPeer(onward)).toBe(false) // nobody holds its other end any more
+    for (const closing of [relay, silent]) closing.close()
+    onward.destroy()
+  })
+
+  it('does not take a connection for another one that has the same port', async () => {
+    const door = createDoor()
+    await once(door.listen(0, '127.0.0.1'), 'listening')
+    const { port } = door.address() as AddressInfo
+    const own = connect({ port, host: '127.0.0.1', localAddress: '127.0.0.3' })
+    const [socket] = await once(door, 'connection')
+    const { remotePort, localAddress, localPort } = socket
+    const from = (remoteAddress: string) => isOwnPeer({ remoteAddress, remotePort, localAddress, localPort } as Socket)
+    expect([await from('127.0.0.3'), await from('127.0.0.2'), await from('127.0.0.1')]).toEqual([true, false, false])
+    own.destroy()
+    door.close()
   })
 })

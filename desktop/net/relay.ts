@@ -63,6 +63,8 @@ export async function startRelay(o: RelayOptions): Promise<Relay> {
 
   async function tunnel(client: Socket, head: Buffer, host: string, port: number): Promise<void> {
     const socket = await reach(host, port, await o.routes.to(host, port !== 80))
+    endWith(client, socket)
+    client.once('end', () => socket.destroySoon()) // a browser that has no more to say listens no more either
     client.write('HTTP/1.1 200 OK\r\n\r\n')
     socket.write(head)
     join(client, socket)
@@ -73,6 +75,7 @@ export async function startRelay(o: RelayOptions): Promise<Relay> {
     const route = await o.routes.to(url.hostname, false)
     const proxy = route && route.kind !== 'socks5' ? route : null
     const socket = await (proxy ? dialProxy(proxy) : reach(bare(url.hostname), Number(url.port) || 80, route))
+    endWith(asked.socket, socket)
     const headers = Object.entries(asked.headers).filter(([name]) => !name.startsWith('proxy-'))
     const onward = request({
       createConnection: () => socket,
@@ -120,4 +123,12 @@ export async function startRelay(o: RelayOptions): Promise<Relay> {
 /** One direction of a connection. A break on either side ends both; a proper end only this direction. */
 function join(from: NodeJS.ReadableStream, to: NodeJS.WritableStream): void {
   pipeline(from, to, () => {})
+}
+
+/** A page that is given up must not leave its connection open, also when the other side never says a word. */
+function endWith(client: Socket, onward: Socket): void {
+  const cut = () => onward.destroy()
+  if (client.destroyed) cut()
+  client.once('close', cut)
+  onward.once('close', () => client.off('close', cut))
 }
