@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { normalize, resolve } from 'node:path'
+import { escapeForPattern } from '../../../shared/values'
 import { isInsideFolders } from '../../shell'
 
 /** Programs that delete, end or change what can't be brought back. */
@@ -29,34 +30,63 @@ const riskySubcommands = [
 const risks = [
   new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)\`]|$)`, 'i'),
   // What is downloaded is run.
-  /\b(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
+  /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
   /-encodedcommand|\b(?:iex|invoke-expression)\b/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
 ]
 
+/** Programs that run a text as a command line: from an option, from a pipe, whatever stands between. */
+const runsText = /(?<![\w.-])(?:(?:a|ba|z|da|k|fi|t?c|pw)?sh|(?:power)?shell|cmd|eval|source|trap|watch)(?![\w-])/i
+/** It goes to the home folder. Options and redirections are no folder. */
+const bareCd = /(?:^|[\s;&|(`])cd(?:[ \t]+-[LPe@-]+|[ \t]*\d?[<>]+&?[ \t]*[^\s;&|)<>]+)*[ \t]*(?:[;&|)`#\n]|$)/
+
 /** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
 export function isSafeCommand(command: string, cwd: string, roots: readonly string[]): boolean {
   return (
     isInsideFolders(cwd, roots) &&
-    readings(command).every(
-      text =>
-        !risks.some(risk => risk.test(text)) &&
-        !wordsIn(text).some(climbsOut) &&
-        pathsIn(text).every(path => isAllowed(path, roots)),
-    )
+    readings(command).every(text => !risks.some(risk => risk.test(text)) && staysInside(text, roots)) &&
+    // To the shell, /tmp/""../etc and \/etc are paths like any other.
+    staysInside(command.replace(/\S+/g, asOneWord), roots)
   )
 }
 
-/** A quoted text is only data, unless a shell is told to run it. */
+/**
+ * The text as it stands, and as a shell may take it. A quoted text is only data, unless it names the program, or a shell
+ * is there that may be told to run it. Each reading can only add a question.
+ */
 function readings(command: string): string[] {
-  const runsText = /\b(?:(?:ba|z|da|k)?sh\s+(?:-\S+\s+)*-\w*c|eval)\b/i.test(command)
-  return runsText ? [command, command.replace(/["'`\\]/g, ' ')] : [command]
+  const programsUnquoted = command.replace(/(?<=(?:^|[;&|(`\n])\s{0,80})[^\s;&|()`]+/g, asOneWord)
+  const all = [command, programsUnquoted]
+  if (!runsText.test(programsUnquoted)) return all
+  return [...all, command.replace(/["'`\\]/g, ' '), command.replace(/["'\\]/g, '')]
 }
 
-function wordsIn(command: string): string[] {
-  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single ?? '')
-  return [...quoted, ...command.replace(/"[^"]*"|'[^']*'/g, ' ').split(/[\s|;&<>()=`]+/)]
+/** Quotes that reach beyond the word stay: they hold a text together. */
+function asOneWord(word: string): string {
+  const unquoted = word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2')
+  return process.platform === 'win32' ? unquoted : unquoted.replaceAll('\\', '')
+}
+
+function staysInside(text: string, roots: readonly string[]): boolean {
+  const words = wordsIn(text, roots)
+  const drives = process.platform === 'win32' ? (text.match(/[a-z]:[\\/][^\s"'|;&<>]*/gi) ?? []) : []
+  const paths = [...drives, ...words.filter(word => /^(?:\/|~|\$\{?HOME\b)/.test(word))]
+  if (bareCd.test(text)) paths.push('~')
+  return !words.some(climbsOut) && paths.every(path => isAllowed(path, roots))
+}
+
+/**
+ * All that may be a word. Which quote opens a text and which ends one can't be told without being a shell (think of an
+ * apostrophe in a comment), so the text is cut in several ways, and none of them hides what another finds.
+ */
+function wordsIn(text: string, roots: readonly string[]): string[] {
+  const afterSpace = text.match(/(?<=^|\s)[^\s"'|;&<>]+/g) ?? []
+  const quoted = [...text.matchAll(/(?=(["'])(.*?)\1)/gs)].map(([, , inside = '']) => inside)
+  // In quotes, the path of an open folder is one piece, whatever signs it has.
+  const whole = roots.map(root => `(?<=["'])${escapeForPattern(root)}|`).join('')
+  const pieces = text.match(new RegExp(`(?:${whole}[^\\s"'\`|;&<>()=@{,]|(?<=\\$)\\{)+`, 'g')) ?? []
+  return [...afterSpace, ...quoted, ...pieces]
 }
 
 /** Also by a way round: "./../../x". */
@@ -64,16 +94,8 @@ function climbsOut(word: string): boolean {
   return /^\.\.[\\/]\.\./.test(normalize(word))
 }
 
-/** All that the command names by an absolute path or from the home folder. */
-function pathsIn(command: string): string[] {
-  const drives = process.platform === 'win32' ? (command.match(/[a-z]:[\\/][^\s"'|;&<>]*/gi) ?? []) : []
-  const fromRoot = wordsIn(command).filter(word => /^(?:\/|~|\$HOME\b|\$\{HOME\})/.test(word))
-  return [...drives, ...fromRoot].map(word =>
-    resolve('/', word.replace(/^(?:~(?=[\\/]|$)|\$HOME\b|\$\{HOME\})/, homedir())),
-  )
-}
-
 /** Links and dots are followed first. */
-function isAllowed(path: string, roots: readonly string[]): boolean {
+function isAllowed(word: string, roots: readonly string[]): boolean {
+  const path = resolve('/', word.replace(/^(?:~(?=[\\/]|$)|\$HOME\b|\$\{HOME\})/, homedir()))
   return path === '/dev/null' || isInsideFolders(path, process.platform === 'win32' ? roots : [...roots, '/tmp'])
 }
