@@ -56,7 +56,7 @@ it('takes the default for a value that cannot stand there', () => {
   })
   const { userName, theme, avatar, workspace } = settingsDefaults
   expect(settings).toMatchObject({ userName, theme, avatar, workspace, proxy: { mode: 'custom', url: '' } })
-  expect(settings.providers).toEqual([{ ...service, models: [] }])
+  expect(settings.providers).toEqual([{ ...service, baseURL: '', models: [] }])
 })
 
 it.each([

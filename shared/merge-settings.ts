@@ -1,5 +1,53 @@
+import type { Project } from './conversation'
 import { type PowerSettings, powerDefaults } from './power'
+import type { ModelCaps, ModelEntry, ModelRef, ProviderEntry } from './providers'
 import { type AppGrant, settingsDefaults as defaults, type Settings } from './settings'
+import { shape } from './shape'
+import { isRecord } from './values'
+
+const { text, number, list, table, record, or } = shape
+const words = or(text, '')
+const texts = or(list(text), [])
+
+export const modelRefShape = record<ModelRef>({ providerId: text, model: text })
+const modelChoice = or(modelRefShape, null)
+
+const caps = record<ModelCaps>({}, { durations: list(number), resolutions: list(text), ratios: list(text) })
+const model = record<ModelEntry>({ id: text }, { label: text, context: number, durations: text, caps, price: record() })
+const provider = record<ProviderEntry>(
+  { id: text, name: words, baseURL: words, apiKey: words, models: or(list(model), []) },
+  { probe: record() },
+)
+const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
+const server = record(
+  { id: text, name: words },
+  { command: text, url: text, args: list(text), off: list(text), env: table(text), headers: table(text) },
+)
+
+/** What the defaults can't tell: what lists hold, and what stands where the default is null or nothing. */
+const settingsShape = record<Partial<Settings>>(
+  {},
+  {
+    providers: list(provider),
+    projects: list(project),
+    defaultModel: modelRefShape,
+    bubbleColor: text,
+    avatar: text,
+    temperature: number,
+    maxTokens: number,
+    workspace: record({}, { folders: list(text) }),
+    memory: record({}, { model: modelRefShape }),
+    voice: record({}, { providerId: text }),
+    media: record({}, { choices: table(record()) }),
+    local: record({}, { ctx: number, helper: record({ providerId: text, model: text }) }),
+    thinking: record({}, { efforts: table(text), rejected: table(number) }),
+    background: record(),
+    agents: record({}, { model: modelRefShape }),
+    mcp: record({ servers: or(list(server), []) }),
+    skills: record({}, { off: list(text) }),
+    kilnor: record({}, { root: text }),
+  },
+)
 
 /**
  * The settings of a stored file. What it lacks comes from the defaults, section by section; keys unknown to this
@@ -7,13 +55,12 @@ import { type AppGrant, settingsDefaults as defaults, type Settings } from './se
  */
 export function mergeSettings(stored: unknown): Settings {
   // The file is our own, but people edit it: a value of another type than the default's could keep us from starting.
-  const saved = recordOf(stored) as Partial<Settings>
+  const saved = settingsShape(stored) ?? {}
   const media = filled(defaults.media, saved.media)
   const computer = filled(defaults.computer, saved.computer)
   const top = filled(defaults, saved)
   return {
     ...top,
-    providers: top.providers.filter(isRecord).map(service => ({ ...service, models: listOf(service.models) })),
     voice: filled(defaults.voice, saved.voice),
     capture: filled(defaults.capture, saved.capture),
     context: filled(defaults.context, saved.context),
@@ -88,12 +135,4 @@ function isAppGrant(app: unknown): app is AppGrant {
 
 function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function listOf<Item>(value: Item[] | undefined): Item[] {
-  return Array.isArray(value) ? value : []
 }

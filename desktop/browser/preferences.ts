@@ -23,7 +23,8 @@ export function writePreferences(profile: string): void {
 
 function readJson(path: string): Record<string, unknown> {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'))
+    const stored = JSON.parse(readFileSync(path, 'utf8'))
+    return stored?.constructor === Object ? stored : {}
   } catch {
     return {} // the first start
   }

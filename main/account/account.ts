@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account'
+import { shape } from '../../shared/shape'
 import { readJsonFile } from '../shell'
 
 export interface SignIn {
@@ -11,6 +12,12 @@ export interface SignIn {
   token: string
   billing?: AccountBilling
 }
+
+const { text, number, flag, list, record, or } = shape
+const signInShape = record<SignIn & { enc?: boolean }>(
+  { email: text, token: text, admin: or(flag, false), createdAt: or(number, 0) },
+  { billing: record<AccountBilling>({ pay: or(list(text), []) }, { balance: number, buyUrl: text, payMax: number }) },
+)
 
 /** The user's sign-in, kept over restarts only where the system can seal its key. */
 export class Account {
@@ -77,9 +84,9 @@ export class Account {
   }
 
   private read(): SignIn | null {
-    const stored = readJsonFile(this.path) as Partial<SignIn & { enc: boolean }> | null
-    if (typeof stored?.email !== 'string' || typeof stored.token !== 'string') return null
-    const { email, admin = false, createdAt = 0, billing } = stored
+    const stored = signInShape(readJsonFile(this.path))
+    if (!stored) return null
+    const { email, admin, createdAt, billing } = stored
     return { email, admin, createdAt, billing, token: stored.enc ? this.opened(stored.token) : stored.token }
   }
 

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { HardwareInfo, LocalModelStatus } from '../../shared/models/local-models'
+import { shape } from '../../shared/shape'
 import { log, readJsonFile } from '../shell'
 import { bytesPerToken, fitContext } from './context-fit'
 import { isSameModel, type Ollama } from './ollama'
@@ -26,7 +27,7 @@ export class LocalModels {
   private readonly roomMakers: (() => Promise<void>)[] = []
 
   constructor(private readonly around: Surroundings) {
-    this.loadTimes = (readJsonFile(around.timesFile) ?? {}) as Record<string, number>
+    this.loadTimes = shape.table(shape.number)(readJsonFile(around.timesFile)) ?? {}
   }
 
   /** Tokens of context to run a model with. */

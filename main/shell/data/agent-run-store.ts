@@ -1,12 +1,23 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SavedAgentRun } from '../../../shared/agents'
+import { shape } from '../../../shared/shape'
 import { log } from '../log'
-import { dropPicturesForRestart } from './checkpoint-messages'
+import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { checkpointTrimSize } from './checkpoint-store'
 import { conversationIdPattern } from './conversation-store'
 import { readJsonFile, writeFileAtomic } from './files'
 import { LatestWriter } from './latest-writer'
+
+const runShape = shape.record<SavedAgentRun>(
+  { id: shape.text, convId: shape.text, startedAt: shape.number },
+  {
+    name: shape.text,
+    label: shape.text,
+    call: shape.text,
+    history: stored => (stored === undefined ? stored : (historyShape(stored) ?? null)),
+  },
+)
 
 /** What sub-agents did, so that a message can wake one after a restart. They stay as long as their conversation. */
 export class AgentRunStore {
@@ -35,8 +46,8 @@ export class AgentRunStore {
     if (!folder) return []
     return namesIn(folder)
       .filter(name => name.endsWith('.meta.json'))
-      .map(name => readJsonFile(join(folder, name)) as SavedAgentRun | null)
-      .filter(run => run !== null)
+      .map(name => runShape(readJsonFile(join(folder, name))))
+      .filter(run => run !== undefined)
       .sort((a, b) => b.startedAt - a.startedAt)
   }
 
@@ -48,7 +59,7 @@ export class AgentRunStore {
       .map(field => runs.find(run => run[field]?.toLowerCase() === wanted))
       .find(run => run !== undefined)
     if (!found) return null
-    const whole = readJsonFile(join(this.folderOf(convId) ?? '', `${found.id}.json`)) as SavedAgentRun | null
+    const whole = runShape(readJsonFile(join(this.folderOf(convId) ?? '', `${found.id}.json`)))
     return whole ?? { ...found, history: null }
   }
 

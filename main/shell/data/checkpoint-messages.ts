@@ -1,4 +1,15 @@
 import type { AssistantMessage, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
+import { type Shape, shape } from '../../../shared/shape'
+
+const { text, list, record } = shape
+const content: Shape<unknown> = stored =>
+  stored === null ? null : (text(stored) ?? list(record({ type: text }))(stored))
+const call = record({ id: text, function: record({ name: text }) })
+
+/** The history of a turn or an agent, as it was stored. */
+export const historyShape: Shape<ProviderMessage[]> = list(
+  record<AssistantMessage>({ role: text }, { content, tool_calls: list(call) }),
+)
 
 /** Leaves out the pictures of all but the latest messages, each time with a note in their place. */
 export function dropPicturesForRestart(messages: ProviderMessage[]): ProviderMessage[] {

@@ -1,9 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
+import { shape } from '../../../shared/shape'
 import { log } from '../log'
 import type { QuitReason } from '../program'
-import { dropPicturesForRestart } from './checkpoint-messages'
+import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { readJsonFile, writeFileAtomic } from './files'
 import { LatestWriter } from './latest-writer'
 
@@ -36,6 +37,21 @@ export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number
 export const checkpointTrimSize = 24 * 1024 * 1024
 const keptFor = 7 * 24 * 3_600_000
 
+const checkpointShape = shape.record<TurnCheckpoint>(
+  {
+    v: stored => (stored === 1 ? stored : undefined),
+    requestId: shape.text,
+    convId: shape.text,
+    target: shape.record<ReplyTarget>({ convId: shape.text, msgId: shape.text, variantId: shape.text }),
+    messages: historyShape,
+    step: shape.or(shape.number, 0),
+    taskStart: shape.or(shape.number, 0),
+    ask: shape.or(shape.text, ''),
+    updatedAt: shape.number,
+  },
+  { resumed: shape.number },
+)
+
 /** The progress of running turns, one file for each request. */
 export class CheckpointStore {
   /** The program ends: what is here stays for the next start. */
@@ -65,8 +81,7 @@ export class CheckpointStore {
   }
 
   load(requestId: string): TurnCheckpoint | null {
-    const checkpoint = readJsonFile(this.fileOf(requestId)) as Partial<TurnCheckpoint> | null
-    return checkpoint?.v === 1 && Array.isArray(checkpoint.messages) ? (checkpoint as TurnCheckpoint) : null
+    return checkpointShape(readJsonFile(this.fileOf(requestId))) ?? null
   }
 
   /** Newest first. */
@@ -127,8 +142,10 @@ export class CheckpointStore {
 function listed(path: string): ListedCheckpoint[] {
   try {
     const text = readFileSync(path, 'utf8')
-    const { messages: _, ...checkpoint } = JSON.parse(text) as TurnCheckpoint
-    return checkpoint.v === 1 && checkpoint.target ? [{ ...checkpoint, size: text.length }] : []
+    const checkpoint = checkpointShape(JSON.parse(text))
+    if (!checkpoint) return []
+    const { messages: _, ...facts } = checkpoint
+    return [{ ...facts, size: text.length }]
   } catch {
     return []
   }

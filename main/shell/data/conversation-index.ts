@@ -2,6 +2,7 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Conversation, type ConversationIndexEntry, conversationSummaryOf } from '../../../shared/conversation'
 import { log } from '../log'
+import { indexShape } from './conversation-shape'
 import { readJsonFile, writeFileAtomic } from './files'
 
 /** What lists show of all conversations, without reading their files. It can be made again from them. */
@@ -13,10 +14,8 @@ export class ConversationIndex {
   /** `read` gives a conversation that the stored index lacks, or knows only as it once was. */
   constructor(dataDir: string, conversationsDir: string, read: (id: string) => Conversation | null) {
     this.path = join(dataDir, 'index.json')
-    const stored = readJsonFile(this.path)
-    const known = new Map(
-      (Array.isArray(stored) ? stored : []).map((entry: ConversationIndexEntry) => [entry.id, entry]),
-    )
+    const stored = indexShape(readJsonFile(this.path))
+    const known = new Map(stored?.map(entry => [entry.id, entry]))
     const writtenAt = modifiedAt(this.path)
     // Every save renames a file into the folder. After a crash the index may lack the last ones.
     const behind = modifiedAt(conversationsDir) > writtenAt
@@ -33,7 +32,7 @@ export class ConversationIndex {
       this.entries.set(id, conversationSummaryOf(conversation))
       changed = true
     }
-    if (changed || known.size > 0 || !Array.isArray(stored)) this.write()
+    if (changed || known.size > 0 || !stored) this.write()
   }
 
   /** Newest first. */

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Conversation, ConversationIndexEntry, ConversationStats } from '../../../shared/conversation'
+import { conversationShape } from './conversation-shape'
 import { localDate } from './local-time'
 
 /** Reads one file after the other, so that the program goes on answering meanwhile. */
@@ -16,7 +17,8 @@ export async function conversationStats(
   }
   for (const { id } of conversations) {
     try {
-      count(JSON.parse(await readFile(fileOf(id), 'utf8')), stats)
+      const conversation = conversationShape(JSON.parse(await readFile(fileOf(id), 'utf8')))
+      if (conversation) count(conversation, stats)
     } catch {
       // A damaged file has nothing to count.
     }

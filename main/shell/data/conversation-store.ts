@@ -12,6 +12,7 @@ import type { AttachmentStore } from './attachment-store'
 import { branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
+import { conversationShape } from './conversation-shape'
 import { conversationStats } from './conversation-stats'
 import { readJsonFile, writeFileAtomic } from './files'
 
@@ -43,7 +44,7 @@ export class ConversationStore {
   /** Null when there is none, or its file is damaged. */
   getConversation(id: string): Conversation | null {
     const stored = conversationIdPattern.test(id) ? readJsonFile(this.fileOf(id)) : null
-    return isConversation(stored) ? stored : null
+    return conversationIn(stored) ?? null
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */
@@ -108,7 +109,7 @@ export class ConversationStore {
 
   /** Takes over conversations of an export. One with a known id takes that one's place. Answers how many it took. */
   importAll(conversations: unknown[]): number {
-    const taken = conversations.filter(isConversation)
+    const taken = conversations.flatMap(one => conversationIn(one) ?? [])
     for (const conversation of taken) {
       this.deleted.delete(conversation.id)
       this.saveConversation(conversation)
@@ -134,7 +135,7 @@ export class ConversationStore {
   }
 }
 
-function isConversation(value: unknown): value is Conversation {
-  const { id, messages } = (value ?? {}) as Partial<Conversation>
-  return typeof id === 'string' && conversationIdPattern.test(id) && Array.isArray(messages)
+function conversationIn(stored: unknown): Conversation | undefined {
+  const conversation = conversationShape(stored)
+  return conversation && conversationIdPattern.test(conversation.id) ? conversation : undefined
 }

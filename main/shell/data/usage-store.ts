@@ -14,6 +14,7 @@ import { log } from '../log'
 import { Signal } from '../signal'
 import { JsonFile } from './json-file'
 import { localDate, localHour } from './local-time'
+import { bookShape } from './usage-shape'
 
 const recordsKept = 400
 const tasksKept = 300
@@ -21,14 +22,14 @@ const hoursKept = 72
 
 /** The book of what every model request used. */
 export class UsageStore {
-  private readonly file: JsonFile
+  private readonly file: JsonFile<UsageStats>
   private readonly recorded = new Signal<[UsageRecord]>()
   private book: UsageStats
   private timer: NodeJS.Timeout | null = null
 
   constructor(dataDir: string) {
-    this.file = new JsonFile(join(dataDir, 'usage.json'))
-    this.book = bookOf(this.file.content)
+    this.file = new JsonFile(join(dataDir, 'usage.json'), bookShape)
+    this.book = this.file.content ?? emptyBook()
   }
 
   /** The live book: for reading only. */
@@ -85,7 +86,7 @@ export class UsageStore {
   }
 
   clear(): void {
-    this.book = bookOf(null)
+    this.book = emptyBook()
     this.flush()
   }
 
@@ -128,17 +129,6 @@ function count(tokens: number): number {
   return Math.max(0, Math.round(tokens) || 0)
 }
 
-/** A stored book, or an empty one. Older versions knew no features and no tasks. */
-function bookOf(stored: unknown): UsageStats {
-  const { since, days, hours, models, recent, features, tasks } = (stored ?? {}) as Partial<UsageStats>
-  if (!days) return { since: Date.now(), days: {}, hours: {}, models: {}, recent: [], features: {}, tasks: [] }
-  return {
-    since: since ?? Date.now(),
-    days,
-    hours: hours ?? {},
-    models: models ?? {},
-    recent: Array.isArray(recent) ? recent : [],
-    features: features ?? {},
-    tasks: Array.isArray(tasks) ? tasks : [],
-  }
+function emptyBook(): UsageStats {
+  return { since: Date.now(), days: {}, hours: {}, models: {}, recent: [], features: {}, tasks: [] }
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Display, Rect, Screen } from '../../../desktop'
+import { shape } from '../../../shared/shape'
 import { readJsonFile, writeFileAtomic } from '../data/files'
 
 /** How the user left the main window. Bounds are those that it has when it is not maximised. */
@@ -8,7 +9,9 @@ export interface WindowState extends Partial<Rect> {
 }
 
 export function readWindowState(dataDir: string): WindowState {
-  return readJsonFile(join(dataDir, 'window.json')) ?? {}
+  const { number, flag, record } = shape
+  const state = record<WindowState>({}, { x: number, y: number, width: number, height: number, maximized: flag })
+  return state(readJsonFile(join(dataDir, 'window.json'))) ?? {}
 }
 
 export function writeWindowState(dataDir: string, state: WindowState): void {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { randomId } from '../../../shared/random-id'
+import { shape } from '../../../shared/shape'
 import type { WebPage } from '../../../shared/workspace'
 import { readJsonFile } from '../../shell'
 
@@ -100,8 +101,10 @@ export function normalizePageUrl(address: string): string {
   return url.href.replace(/\/$/, '')
 }
 
+const pageShape = shape.record<WebPage>({ text: shape.text }, { url: shape.text, title: shape.text, pdf: shape.number })
+
 function pageIn(json: unknown, address: string): WebPage | null {
-  const { url, title, text, pdf } = (json ?? {}) as Partial<WebPage>
-  if (typeof text !== 'string') return null
+  const { url, title, text, pdf } = pageShape(json) ?? {}
+  if (text === undefined) return null
   return { url: url || address, title: title ?? '', text, ...(pdf !== undefined && { pdf }) }
 }

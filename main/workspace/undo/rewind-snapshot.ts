@@ -1,7 +1,8 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { shape } from '../../../shared/shape'
 import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders, log } from '../../shell'
+import { isInsideFolders, log, readJsonFile } from '../../shell'
 import { isThere } from '../is-there'
 import { failureText } from '../tool-failure'
 import { copyItem, dayName, fittingName } from './backups'
@@ -46,13 +47,17 @@ export async function snapshotBeforeRewind(paths: readonly string[], backupDir: 
   return { id, failed }
 }
 
+/** An item without a copy has its path removed, so a copy that can't be read must not count as none. */
+const itemShape = shape.record({ path: shape.text, copy: stored => (stored == null ? null : shape.text(stored)) })
+const manifestShape = shape.record<RewindManifest>({ items: shape.list(itemShape) })
+
 /** Puts back what a rewind has changed. Answers for how many paths. */
 export async function restoreRewindSnapshot(id: string, { folders, backupDir, trash }: UndoContext): Promise<number> {
   const folder = await findRewindSnapshot(id, backupDir)
-  if (!folder) throw new Error(translate('找不到还原前的备份，无法撤销'))
-  const { items } = JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')) as RewindManifest
+  const manifest = folder && manifestShape(readJsonFile(join(folder, 'manifest.json')))
+  if (!manifest) throw new Error(translate('找不到还原前的备份，无法撤销'))
   let restored = 0
-  for (const { path, copy } of items) {
+  for (const { path, copy } of manifest.items) {
     if (await rewindRefusal(path, folders)) continue
     if (copy && !isInsideFolders(copy, [folder])) continue
     try {

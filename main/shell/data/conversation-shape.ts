@@ -1,0 +1,85 @@
+import type { AgentNoteView } from '../../../shared/agents'
+import type {
+  AnswerMessage,
+  Attachment,
+  Conversation,
+  ConversationIndexEntry,
+  Message,
+  MessageFold,
+  MessagePart,
+  MessageVariant,
+  NotePart,
+  RunningSummary,
+  ScheduledOrigin,
+  SentMessage,
+  TextPart,
+  ToolPart,
+  VideoFacts,
+} from '../../../shared/conversation'
+import type { GenPart } from '../../../shared/generation'
+import { modelRefShape } from '../../../shared/merge-settings'
+import { type Shape, shape } from '../../../shared/shape'
+
+const { text, number, flag, list, record, kinds, or } = shape
+const words = or(text, '')
+const time = or(number, 0)
+const many = <Item>(item: Shape<Item>) => or(list(item), [])
+
+const facts = record<VideoFacts>({ frames: many(text) })
+const notes = many(record<AgentNoteView>())
+const said = record<TextPart>({ text })
+
+/** Kinds of parts that only newer versions know are kept. */
+const part: Shape<MessagePart> = kinds<MessagePart>(
+  'type',
+  {
+    text: said,
+    reasoning: said,
+    steer: said,
+    tool: record<ToolPart>(
+      { id: text, name: text, args: words },
+      { meta: record(), output: text, approval: record(), sub: stored => variant(stored) },
+    ),
+    gen: record<GenPart>({ jobs: many(record<GenPart['jobs'][number]>({}, { src: text, facts })) }),
+    note: record<NotePart>({ items: notes }),
+  },
+  record({ type: text }),
+)
+
+const variant = record<MessageVariant>(
+  { id: text, model: words, parts: many(part) },
+  { notices: list(text), usage: record(), context: record(), error: text },
+)
+
+const variants: Shape<MessageVariant[]> = stored => {
+  const kept = list(variant)(stored)
+  return kept?.length ? kept : undefined
+}
+
+const attachment = record<Attachment>({ kind: text, name: words }, { mime: text, file: text, mask: text, text, facts })
+
+const message = kinds<Message>('role', {
+  user: record<SentMessage>(
+    { id: text, text: words },
+    { attachments: list(attachment), scheduled: record(), notice: record({ items: notes }) },
+  ),
+  assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
+})
+
+const inLists = { pinned: flag, projectId: text, scheduled: record<ScheduledOrigin>({ taskId: text, name: text }) }
+
+export const conversationShape = record<Conversation>(
+  { id: text, messages: list(message), title: words, createdAt: time, updatedAt: time, folders: many(text) },
+  {
+    ...inLists,
+    modelRef: modelRefShape,
+    summary: record<RunningSummary>({ upTo: text, text }),
+    folds: list(record<MessageFold>({ from: text, to: text, text })),
+    systemPrompt: text,
+  },
+)
+
+/** An entry that is skipped is made again from its conversation. */
+export const indexShape = list(
+  record<ConversationIndexEntry>({ id: text, title: text, createdAt: number, updatedAt: number }, inLists),
+)
