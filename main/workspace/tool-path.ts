@@ -35,3 +35,9 @@ export function textOf(argument: unknown): string {
   if (typeof argument === 'string') return argument
   return argument == null ? '' : JSON.stringify(argument, null, 2)
 }
+
+/** An argument that may be empty, but not missing: under a wrong name it would count as "remove the text". */
+export function requiredText(args: Record<string, unknown>, name: string): string {
+  if (args[name] == null) throw new ToolInputError(translate('缺少参数 {0}，文件没有改动。要留空，请传空字符串', name))
+  return textOf(args[name])
+}

@@ -1,5 +1,8 @@
 import type { ToolCall } from '../../../shared/tool'
 
+/** To these, another indentation is another call. */
+const writingTools = new Set(['edit_file', 'write_file'])
+
 /** Notices a model that makes the same call over and over. */
 export class RepeatGuard {
   /** Calls refused so far. */
@@ -11,7 +14,7 @@ export class RepeatGuard {
 
   /** Counts the call. False when it has been made too often. */
   allows({ name, arguments: text }: ToolCall): boolean {
-    const key = `${name}\0${text.replace(/\s/g, '')}`
+    const key = `${name}\0${writingTools.has(name) ? compact(text) : text.replace(/\s/g, '')}`
     const before = this.made.get(key) ?? 0
     this.made.set(key, before + 1)
     return before < this.allowed
@@ -20,5 +23,14 @@ export class RepeatGuard {
   /** Something has changed: the same call may bring something new. */
   forget(): void {
     this.made.clear()
+  }
+}
+
+/** Without white space, but for that inside its texts. */
+function compact(json: string): string {
+  try {
+    return JSON.stringify(JSON.parse(json))
+  } catch {
+    return json // such a call is refused anyway
   }
 }

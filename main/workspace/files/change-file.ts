@@ -1,6 +1,4 @@
 import type { BigIntStats } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { approveAction } from '../approve-action'
@@ -9,9 +7,10 @@ import { statOf } from '../stat-of'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
 import { backupFile } from '../undo/backups'
+import { withFoldersFor } from '../with-folders'
 import { changed, denied, type FileToolContext } from './file-tool'
-import { createGuarded, overwriteGuarded } from './guarded-file'
 import type { LineDiff } from './line-diff'
+import { createGuarded, overwriteGuarded } from './write-whole'
 
 export interface FileChange extends LineDiff {
   op: 'write' | 'edit'
@@ -40,12 +39,11 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   const created = op === 'write' && { created: before === null }
   if (before) {
     const backup = await backupFile(context, path)
-    await overwriteGuarded(path, roots, [bytes], backup)
+    await overwriteGuarded(path, roots, bytes, backup)
     return changed(done, { ...shown, backup, ...created, after })
   }
   assertInside(path, roots)
-  await mkdir(dirname(path), { recursive: true })
-  await createGuarded(path, roots, [bytes])
+  await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   return changed(done, { ...shown, ...created, after })
 }
 

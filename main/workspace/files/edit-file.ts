@@ -1,8 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
+import { escapeForPattern } from '../../../shared/values'
 import { statOf } from '../stat-of'
 import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath, textOf } from '../tool-path'
+import { requiredText, resolveToolPath, textOf } from '../tool-path'
 import { changeFile } from './change-file'
 import { editMissHint } from './edit-miss-hint'
 import type { FileTool } from './file-tool'
@@ -19,7 +20,7 @@ export const editFile: FileTool = async (args, context) => {
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
-  const [old, next] = [textOf(args.old_string), textOf(args.new_string)]
+  const [old, next] = [textOf(args.old_string), requiredText(args, 'new_string')]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
   const { text, enc, lossy } = decodeWithEncoding(await readGuarded(path, context.roots, largestText))
   if (lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', path))
@@ -94,8 +95,4 @@ function occurrenceLines(text: string, needle: string): number[] {
 
 function withLineFeeds(text: string): string {
   return text.replaceAll('\r\n', '\n')
-}
-
-function escapeForPattern(text: string): string {
-  return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }

@@ -1,4 +1,4 @@
-import { constants, createReadStream } from 'node:fs'
+import { constants } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { realPathOf } from '../../shell'
@@ -23,70 +23,34 @@ export function readGuarded(path: string, roots: readonly string[], most: number
   })
 }
 
-/** A file's content, such as a stream of another one. */
-type Pieces = Iterable<Uint8Array> | AsyncIterable<Uint8Array>
-
-/**
- * Replaces what a file holds. It stays the same file, with its rights, its owner and its other names. When the disk is
- * full, its old content comes back from the backup.
- */
-export function overwriteGuarded(
+/** `use` also gets where the file really lies. */
+export async function withGuarded<T>(
   path: string,
   roots: readonly string[],
-  content: Pieces,
-  backup: string,
-): Promise<void> {
-  return withGuarded(path, roots, constants.O_WRONLY, async file => {
-    try {
-      await file.truncate()
-      await writeAll(file, content)
-    } catch (error) {
-      await file.truncate()
-      await writeAll(file, createReadStream(backup))
-      throw error
-    }
-  })
-}
-
-/** Fails when something has appeared at the path. */
-export function createGuarded(path: string, roots: readonly string[], content: Pieces): Promise<void> {
-  const flags = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
-  return withGuarded(path, roots, flags, file => writeAll(file, content))
+  flags: number,
+  use: (file: FileHandle, place: string) => Promise<T>,
+): Promise<T> {
+  assertInside(path, roots)
+  const file = await open(path, flags | (constants.O_NONBLOCK ?? 0)) // opening a pipe would wait for its other end
+  try {
+    return await use(file, await checkedPlace(file, path, roots))
+  } finally {
+    await file.close()
+  }
 }
 
 /**
  * Between the check of a path and its use a folder may become a link that leads out. So the file is checked once it is
  * open: it must be the very file that lies inside the folders now.
  */
-async function withGuarded<T>(
-  path: string,
-  roots: readonly string[],
-  flags: number,
-  use: (file: FileHandle) => Promise<T>,
-): Promise<T> {
-  assertInside(path, roots)
-  const file = await open(path, flags | (constants.O_NONBLOCK ?? 0)) // opening a pipe would wait for its other end
-  try {
-    const opened = await file.stat({ bigint: true })
-    const place = realPathOf(path)
-    const lying = await lstat(place, { bigint: true })
-    if (opened.ino !== lying.ino || opened.dev !== lying.dev)
-      throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
-    assertInside(place, roots)
-    if (!opened.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path))
-    return await use(file)
-  } finally {
-    await file.close()
+export async function checkedPlace(file: FileHandle, path: string, roots: readonly string[]): Promise<string> {
+  const opened = await file.stat({ bigint: true })
+  const place = realPathOf(path)
+  const lying = await lstat(place, { bigint: true })
+  assertInside(place, roots)
+  if (opened.ino !== lying.ino || opened.dev !== lying.dev) {
+    throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
   }
-}
-
-async function writeAll(file: FileHandle, pieces: Pieces): Promise<void> {
-  let position = 0
-  for await (const piece of pieces) {
-    const end = position + piece.length
-    while (position < end) {
-      const done = piece.length - (end - position)
-      position += (await file.write(piece, done, end - position, position)).bytesWritten
-    }
-  }
+  if (!opened.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path))
+  return place
 }

@@ -1,11 +1,11 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { rename, rm } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
 import { isThere } from '../is-there'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { copyItem } from '../undo/backups'
+import { withFoldersFor } from '../with-folders'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
 /** Moves or renames a file or folder. */
@@ -15,7 +15,6 @@ export const moveFile: FileTool = async (args, context) => {
   if (!(await approveAction(context, question))) return denied({ op: 'move', path, to })
   context.signal.throwIfAborted()
   await checkMove(args, context) // the question may have been open for long
-  await mkdir(dirname(to), { recursive: true })
   await moveItem(path, to, context)
   return changed(translate('已移动到 {0}', to), { op: 'move', path, to })
 }
@@ -31,15 +30,17 @@ async function checkMove(
   return { path, to }
 }
 
-/** Also to another disk. What was there then goes to the trash. */
+/** Makes the folders that it needs. Also to another disk. What was there then goes to the trash. */
 export async function moveItem(path: string, to: string, { trash }: Pick<FileToolContext, 'trash'>): Promise<void> {
-  try {
-    await rename(path, to)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    await copyToOtherDisk(path, to)
-    await trash(path)
-  }
+  await withFoldersFor(to, async () => {
+    try {
+      await rename(path, to)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+      await copyToOtherDisk(path, to)
+      await trash(path)
+    }
+  })
 }
 
 async function copyToOtherDisk(path: string, to: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { Workspace } from '../workspace.fixture'
@@ -229,4 +229,14 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await search({ query: '你好' })).toEqual(['gbk.txt:1: 你好'])
   expect(await search({ query: 'xneedle', path: 'big.txt' })).toHaveLength(1) // named, so it is worth the time
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
+})
+
+test('a text under a wrong name, or a move that fails, changes nothing', async () => {
+  const space = new Workspace({ 'folder/a.txt': 'old' })
+  const path = 'folder/a.txt'
+  expect((await space.run('write_file', { path, contents: 'new' })).text).toContain('缺少参数 content')
+  expect((await space.run('edit_file', { path, old_string: 'old', new_str: 'new' })).text).toContain('new_string')
+  expect(await space.run('move_file', { from: 'folder', to: 'folder/into/itself/x' })).toMatchObject({ ok: false })
+  expect([readdirSync(space.path('folder')), space.read(path)]).toEqual([['a.txt'], 'old'])
+  expect(await space.run('write_file', { path, content: '' })).toMatchObject({ ok: true })
 })

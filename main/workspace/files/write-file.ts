@@ -2,7 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { statOf } from '../stat-of'
 import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath, textOf } from '../tool-path'
+import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
@@ -13,7 +13,7 @@ import { sizeText } from './size-text'
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
-  const content = textOf(args.content)
+  const content = requiredText(args, 'content')
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const isLarge = before !== null && before.size > largestText

@@ -1,11 +1,11 @@
-import { lstat, mkdir, readdir, rmdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry, RewindResult } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { moveItem } from '../files/move-file'
 import { isThere } from '../is-there'
 import { failureText } from '../tool-failure'
+import { withFoldersFor } from '../with-folders'
 import { copyItem } from './backups'
 import { replaceItem } from './replace-item'
 import { entryRefusal, normalizeChangeJournal, rewindRefusal } from './rewind-journal'
@@ -66,8 +66,7 @@ async function takeBack(
   if (op === 'delete') {
     if (!hasBackup) return translate('没有备份（在回收站里）')
     if (await isThere(path)) return translate('原位置已有同名文件')
-    await mkdir(dirname(path), { recursive: true })
-    await copyItem(backup, path)
+    await withFoldersFor(path, () => copyItem(backup, path))
     return null
   }
   if (!hasBackup) return translate('修改前的备份不在了')
@@ -78,7 +77,6 @@ async function takeBack(
 async function moveBack(path: string, to: string, context: UndoContext): Promise<string | null> {
   if (await isThere(path)) return translate('原位置已有同名文件')
   if (!(await isThere(to))) return translate('移动后的文件不在了')
-  await mkdir(dirname(path), { recursive: true })
   await moveItem(to, path, context)
   return null
 }

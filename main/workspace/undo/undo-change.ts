@@ -1,12 +1,11 @@
-import { createReadStream } from 'node:fs'
-import { mkdir, readdir, rmdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { readdir, rmdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
-import { createGuarded, overwriteGuarded } from '../files/guarded-file'
 import { moveItem } from '../files/move-file'
+import { createGuarded, overwriteGuarded } from '../files/write-whole'
 import { isThere } from '../is-there'
+import { withFoldersFor } from '../with-folders'
 import { backupFile, copyItem } from './backups'
 
 export interface UndoContext {
@@ -41,10 +40,9 @@ const undoContent: Undo = async ({ path, created, backup }, context) => {
   const { folders } = context
   if (await isThere(path)) {
     const current = await backupFile(context, path) // it may have been changed since
-    await overwriteGuarded(path, folders, createReadStream(backup), current)
+    await overwriteGuarded(path, folders, { file: backup }, current)
   } else {
-    await mkdir(dirname(path), { recursive: true })
-    await createGuarded(path, folders, createReadStream(backup))
+    await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
   }
   return translate('已恢复成修改前的内容')
 }
@@ -52,7 +50,6 @@ const undoContent: Undo = async ({ path, created, backup }, context) => {
 const undoMove: Undo = async ({ path, to }, context) => {
   if (!to) throw new Error(translate('这个操作不能撤销'))
   await assertFree(path)
-  await mkdir(dirname(path), { recursive: true })
   await moveItem(to, path, context)
   return translate('已移回原位置')
 }
@@ -68,8 +65,7 @@ const undoFolder: Undo = async ({ path, created }) => {
 const undoDeletion: Undo = async ({ path, backup }) => {
   if (!backup || !(await isThere(backup))) throw new Error(translate('删除的内容在回收站里，可以从回收站还原'))
   await assertFree(path)
-  await mkdir(dirname(path), { recursive: true })
-  await copyItem(backup, path)
+  await withFoldersFor(path, () => copyItem(backup, path))
   return translate('已从备份恢复')
 }
 

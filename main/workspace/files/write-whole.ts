@@ -1,0 +1,126 @@
+/**
+ * Writes a user's file so that it holds its old content or the new one, whenever the program is ended and however full
+ * the disk is: the content goes into a copy beside it, which takes its place when it is finished.
+ */
+import { randomBytes } from 'node:crypto'
+import { constants, createReadStream, type Stats } from 'node:fs'
+import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { realPathOf } from '../../shell'
+import { hasAccessList } from './access-list'
+import { checkedPlace, withGuarded } from './guarded-file'
+
+/** Bytes, or the file that holds them. */
+type Content = Uint8Array | { file: string }
+
+const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
+
+/**
+ * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner
+ * and its other names, it is written in place, and after a failure its old content comes back from the backup.
+ */
+export function overwriteGuarded(
+  path: string,
+  roots: readonly string[],
+  content: Content,
+  backup: string,
+): Promise<void> {
+  // Opening it refuses a file that may not be written. A rename would not ask.
+  return withGuarded(path, roots, constants.O_WRONLY, async (file, place) => {
+    if (await replaceByCopy(file, place, roots, content)) return
+    try {
+      await fill(file, content)
+    } catch (error) {
+      await fill(file, { file: backup })
+      throw error
+    }
+  })
+}
+
+/** Fails when something has appeared at the path. */
+export function createGuarded(path: string, roots: readonly string[], content: Content): Promise<void> {
+  const place = realPathOf(path)
+  return withCopyBeside(place, async copy => {
+    await withGuarded(copy, roots, asNew, file => fill(file, content))
+    // Unlike a rename, a link never replaces anything. Some file systems have none.
+    await link(copy, place).catch(() => createInPlace(path, roots, content))
+  })
+}
+
+/** False when no copy can take the file's place. */
+async function replaceByCopy(file: FileHandle, place: string, roots: readonly string[], content: Content) {
+  const original = await file.stat()
+  if (original.nlink > 1) return false
+  return withCopyBeside(place, async copy => {
+    const finished = await withGuarded(copy, roots, asNew, async next => {
+      if (!(await makeLike(original, next)) || (await hasAccessList(place, copy))) return false
+      await fill(next, content)
+      return true
+    }).catch(unlessRefused)
+    if (!finished) return false
+    await checkedPlace(file, place, roots)
+    return succeeds(rename(copy, place))
+  })
+}
+
+/** A file may be written in a folder that may not. */
+function unlessRefused(error: NodeJS.ErrnoException): false {
+  if (error.syscall === 'open' && ['EACCES', 'EPERM', 'EROFS'].includes(error.code ?? '')) return false
+  throw error
+}
+
+/** The owner first: a change of it takes bits from the mode. */
+function makeLike({ uid, gid, mode }: Stats, copy: FileHandle): Promise<boolean> {
+  return succeeds(copy.chown(uid, gid).then(() => copy.chmod(mode & 0o7777)))
+}
+
+function createInPlace(path: string, roots: readonly string[], content: Content): Promise<void> {
+  return withGuarded(path, roots, asNew, async (file, place) => {
+    try {
+      await fill(file, content)
+    } catch (error) {
+      await rm(place, { force: true })
+      throw error
+    }
+  })
+}
+
+async function withCopyBeside<T>(place: string, use: (copy: string) => Promise<T>): Promise<T> {
+  const folder = dirname(place)
+  const copy = join(folder, `.tavrin-${randomBytes(6).toString('hex')}.tmp`)
+  try {
+    return await use(copy)
+  } finally {
+    await rm(copy, { force: true }).catch(() => {}) // must not hide how the writing went
+    await removeLeftCopies(folder).catch(() => {}) // the next time
+  }
+}
+
+/** Those of an earlier run that was killed while it wrote here. */
+async function removeLeftCopies(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (!/^\.tavrin-[\da-f]{12}\.tmp$/.test(name)) continue
+    const path = join(folder, name)
+    if ((await lstat(path)).mtimeMs < performance.timeOrigin) await rm(path)
+  }
+}
+
+async function fill(file: FileHandle, content: Content): Promise<void> {
+  await file.truncate()
+  let position = 0
+  for await (const piece of 'file' in content ? createReadStream(content.file) : [content]) {
+    for (let done = 0; done < piece.length; ) {
+      const { bytesWritten } = await file.write(piece, done, piece.length - done, position)
+      done += bytesWritten
+      position += bytesWritten
+    }
+  }
+  await file.datasync() // else a power cut could keep the new name and lose the content
+}
+
+function succeeds(step: Promise<unknown>): Promise<boolean> {
+  return step.then(
+    () => true,
+    () => false,
+  )
+}
