@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { translate } from '../../shared/texts/translate'
+import { tellOfSaving } from '../content/media/save-file'
 import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { DownIcon, SaveIcon } from '../kit/icons'
 import { ConversationMenu } from '../sidebar'
-import { conversationToMarkdown, currentConversation, getStoreState, ipcClient, showToast, useStore } from '../state'
+import { conversationToMarkdown, currentConversation, getStoreState, ipcClient, useStore } from '../state'
 
 /** The name of the open conversation, with all that can be done with it. */
 export function ConversationTitle({ id }: { id: string }) {
@@ -62,8 +63,8 @@ export function ConversationTitle({ id }: { id: string }) {
 async function exportMarkdown(): Promise<void> {
   const conversation = currentConversation(getStoreState())
   if (!conversation) return
-  const saved = await ipcClient.saveFile(markdownFileName(conversation.title), conversationToMarkdown(conversation))
-  if (saved) showToast(translate('已导出为 Markdown'), 'success')
+  const saving = ipcClient.saveFile(markdownFileName(conversation.title), conversationToMarkdown(conversation))
+  await tellOfSaving(saving, translate('已导出为 Markdown'))
 }
 
 /** The title as far as file systems take it. */

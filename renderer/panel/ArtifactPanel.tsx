@@ -5,13 +5,14 @@ import { type Artifact, type ArtifactKind, artifactFileExtensions } from '../con
 import { useArtifact } from '../content/artifacts/registry'
 import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 import { useCopyFlag } from '../content/copy-text'
+import { tellOfSaving } from '../content/media/save-file'
 import { PanelHead } from '../content/PanelHead'
 import { IconButton } from '../kit/IconButton'
 import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon, DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { LogoIcon } from '../kit/SparkLogo'
-import { ipcClient, showToast, useStore } from '../state'
+import { ipcClient, useStore } from '../state'
 import { standalonePage } from './standalone-page'
 import './ArtifactPanel.css'
 
@@ -75,9 +76,7 @@ export function ArtifactPanel({ id }: { id: string }) {
 function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean }) {
   const { code, title, complete } = artifact
   const [copied, copy] = useCopyFlag()
-  const save = async () => {
-    if (await ipcClient.saveFile(downloadName(artifact), code)) showToast(translate('已保存'), 'success')
-  }
+  const save = () => tellOfSaving(ipcClient.saveFile(downloadName(artifact), code))
   return (
     <>
       <IconButton tip={translate(copied ? '已复制' : '复制代码')} size="sm" onClick={() => copy(code)}>

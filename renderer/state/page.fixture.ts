@@ -10,6 +10,7 @@ export type Page = typeof import('.')
 /** A page with its whole state, and a main process that keeps conversations while pages come and go. */
 export const practice = {
   disk: new Map<string, Conversation>(),
+  diskFull: false,
   live: [] as LiveReply[],
   settings: settingsDefaults,
   main: fakeBridge(),
@@ -33,7 +34,7 @@ export function startPractice(settings: Partial<Settings> = {}): void {
   beforeAll(async () => void (await loadPage()), 60_000)
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-    Object.assign(practice, { disk: new Map(), live: [], whileReading() {} })
+    Object.assign(practice, { disk: new Map(), diskFull: false, live: [], whileReading() {} })
     practice.settings = { ...settingsDefaults, autoTitle: false, providers: [provider], ...settings }
   })
   afterEach(() => void vi.useRealTimers())
@@ -50,7 +51,8 @@ export async function loadPage(): Promise<Page> {
       practice.whileReading()
       return structuredClone(disk.get(id) ?? null)
     },
-    saveConv: (conversation: Conversation) => disk.set(conversation.id, structuredClone(conversation)),
+    saveConv: (conversation: Conversation) => write(() => disk.set(conversation.id, structuredClone(conversation))),
+    setSettings: (settings: Settings) => write(() => (practice.settings = settings)),
     deleteConv: (id: string) => disk.delete(id),
     chatStart: () => true,
     chatLive: () => practice.live,
@@ -58,6 +60,12 @@ export async function loadPage(): Promise<Page> {
   const page = await import('.')
   await (await import('./boot')).bootRenderer()
   return page
+}
+
+function write(step: () => unknown): boolean {
+  if (practice.diskFull) throw new Error('ENOSPC: no space left on device')
+  step()
+  return true
 }
 
 /** Lets everything happen that is due within this time. */

@@ -1,4 +1,5 @@
 import type { Settings } from '../../shared/settings'
+import { saveOrKeep } from './failed-saves'
 import { ipcClient } from './ipc'
 import { getStoreState, setStoreState } from './renderer-store'
 
@@ -17,8 +18,10 @@ export function updateSettings(change: (settings: Settings) => Settings): void {
 export async function flushSettings(): Promise<void> {
   clearTimeout(settingsSaveTimer)
   settingsSaveTimer = undefined
-  const { settings } = getStoreState()
-  if (settings) await ipcClient.setSettings(settings)
+  await saveOrKeep('settings', async () => {
+    const { settings } = getStoreState()
+    if (settings) await ipcClient.setSettings(settings)
+  })
 }
 
 /** For the page's last moment: writes only what still waits. */

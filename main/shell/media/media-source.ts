@@ -36,10 +36,10 @@ export class MediaSources {
     return new FileBytes(media.path)
   }
 
-  /** Answers whether a file was written. */
+  /** False when the user chose no place. */
   async saveAs(source: string, name?: string): Promise<boolean> {
     const media = await this.find(source)
-    if (!media) return false
+    if (!media) throw new Error(translate('文件已经不在了，或者下载不下来'))
     const extension = media.extension || 'bin'
     const path = await this.services.platform.dialogs.save(this.services.mainWindow(), {
       title: translate('另存为'),

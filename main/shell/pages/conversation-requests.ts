@@ -14,6 +14,7 @@ const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
 
 export function answerConversations(program: Program, trouble: SaveTrouble): void {
   const { platform, conversations, attachments, mainWindow } = program
+  conversations.onDelete(id => trouble.forget(id))
   answerRequests(platform.channels, conversationRequests, {
     listConvs: () => conversations.listConversations(),
     getConv(_from, id) {
@@ -23,7 +24,7 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       return conversation
     },
     saveConv(_from, conversation) {
-      trouble.watch(() => conversations.saveConversation(conversation))
+      trouble.watch(conversation.id, () => conversations.saveConversation(conversation))
       return true
     },
     deleteConv(_from, id) {

@@ -4,24 +4,29 @@ import { type Teller, tellUser } from './tell-user'
 
 /** Tells the user when nothing can be saved: pages save by themselves, all the time, so nobody else would notice. */
 export class SaveTrouble {
-  /** Once is enough, until saving works again. */
-  private told = false
+  /** What could not be saved. Telling once is enough, until all of it is. */
+  private readonly unsaved = new Set<string>()
 
   constructor(private readonly user: Teller) {}
 
-  watch<Result>(save: () => Result): Result {
+  /** `what`: the id of a conversation, or another name. */
+  watch(what: string, save: () => void): void {
     try {
-      const result = save()
-      this.told = false
-      return result
+      save()
+      this.forget(what)
     } catch (error) {
-      if (isDiskError(error) && !this.told) this.tell(error)
+      if (!isDiskError(error)) throw error
+      if (this.unsaved.size === 0) this.tell(error)
+      this.unsaved.add(what)
       throw error
     }
   }
 
+  forget(what: string): void {
+    this.unsaved.delete(what)
+  }
+
   private tell(error: NodeJS.ErrnoException): void {
-    this.told = true
     log('save failed:', error)
     const reason =
       error.code === 'ENOSPC'

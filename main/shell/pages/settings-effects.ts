@@ -20,7 +20,7 @@ export function answerSettings({ platform, settings }: Program, trouble: SaveTro
   answerRequests(platform.channels, settingsRequests, {
     getSettings: () => settings.current,
     setSettings(_from, next) {
-      trouble.watch(() => settings.replace(next))
+      trouble.watch('the settings', () => settings.replace(next))
       return true
     },
   })

@@ -3,12 +3,13 @@ import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../log'
 import type { MediaSources } from '../media/media-source'
+import { tellUser } from '../pages/tell-user'
 
-type Services = { platform: Pick<Platform, 'clipboard' | 'shell'>; media: MediaSources }
+type Services = { platform: Pick<Platform, 'clipboard' | 'dialogs' | 'shell'>; media: MediaSources }
 
 /** The menu for the place that the user clicked with the right button; empty where nothing can be done. */
-export function pageMenu(page: Page, place: MenuPlace, { platform, media }: Services): MenuItem[] {
-  const groups = [linkItems(place, platform), mediaItems(page, place, media), textItems(page, place)]
+export function pageMenu(page: Page, place: MenuPlace, services: Services): MenuItem[] {
+  const groups = [linkItems(place, services.platform), mediaItems(page, place, services), textItems(page, place)]
   return groups
     .filter(group => group.length > 0)
     .flatMap((group, i) => (i === 0 ? group : [{ separator: true }, ...group]))
@@ -22,10 +23,14 @@ function linkItems({ link }: MenuPlace, { shell, clipboard }: Services['platform
   ]
 }
 
-function mediaItems(page: Page, { x, y, media }: MenuPlace, sources: MediaSources): MenuItem[] {
+function mediaItems(page: Page, { x, y, media }: MenuPlace, { platform, media: sources }: Services): MenuItem[] {
   if (!media) return []
   const { kind, src } = media
-  const save = () => sources.saveAs(src).catch(error => log('save media failed:', error))
+  const save = () =>
+    sources.saveAs(src).catch((error: Error) => {
+      log('save media failed:', error)
+      return tellUser({ platform, mainWindow: () => page.window }, translate('保存失败：{0}', error.message), '')
+    })
   return [
     ...(kind === 'image' ? [{ label: translate('复制图片'), click: () => void page.copyPictureAt(x, y) }] : []),
     { label: translate('另存为…'), click: () => void save() },

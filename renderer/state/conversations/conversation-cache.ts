@@ -5,6 +5,7 @@ import {
   type Message,
   type MessageVariant,
 } from '../../../shared/conversation'
+import { retryFailedSaves, saveOrKeep } from '../failed-saves'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { without } from '../without'
@@ -91,7 +92,7 @@ function scheduleConversationSave(id: string): void {
   )
 }
 
-/** Writes without waiting for the outcome. A failed save is made good by the next one. */
+/** Writes without waiting for the outcome. A failed save stays pending. */
 export function flushConversation(id: string): void {
   saveConversationNow(id).catch(error => console.error('save failed', error))
 }
@@ -99,13 +100,15 @@ export function flushConversation(id: string): void {
 /** For callers whose next step needs the file. */
 export async function saveConversationNow(id: string): Promise<void> {
   dropPendingSave(id)
-  const conversation = getStoreState().cache[id]
-  if (conversation) await ipcClient.saveConv(conversation)
+  await saveOrKeep(`conversation ${id}`, async () => {
+    const conversation = getStoreState().cache[id]
+    if (conversation) await ipcClient.saveConv(conversation)
+  })
 }
 
 /** Resolves once everything unwritten is written, or has failed. */
 export async function flushConversationSaves(): Promise<void> {
-  await Promise.allSettled([...pendingSaves.keys()].map(saveConversationNow))
+  await Promise.allSettled([retryFailedSaves(), ...[...pendingSaves.keys()].map(saveConversationNow)])
 }
 
 /** Deleted conversations. From now on events of their answers find nothing to change. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { Attachment, Conversation } from '../../../shared/conversation'
 import { done, loadPage, type Page, pass, practice, requests, startPractice, stored, tell, text } from '../page.fixture'
@@ -131,4 +131,23 @@ test('a conversation that was slow to read does not come in front of a later cho
   practice.whileReading = () => page.newChat()
   await page.openConversation(id)
   expect(page.getStoreState().currentId).toBeNull()
+})
+
+test.each<[string, (page: Page) => unknown]>([
+  ['with the next save', page => talk(page, 1)],
+  ['before quitting', () => dispatchEvent(new Event('pagehide'))],
+])('what a full disk refused is written %s', async (_, next) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const page = await loadPage()
+  practice.diskFull = true
+  const [kept, deleted] = [await talk(page, 1), await talk(page, 1)]
+  page.updateSettings(settings => ({ ...settings, userName: 'Ada' }))
+  const deleting = page.deleteConversation(deleted.id)
+  page.getStoreState().confirm?.resolve(true)
+  await deleting
+  await pass(5000)
+  practice.diskFull = false
+  await next(page)
+  await pass()
+  expect([questions(kept.id), stored(deleted.id), practice.settings.userName]).toEqual([['q1'], undefined, 'Ada'])
 })
