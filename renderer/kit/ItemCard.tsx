@@ -1,0 +1,123 @@
+/** The pieces of a settings page that lists things and edits them in place. They stand in a `SettingsSection`. */
+import type { ReactNode } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { Collapse } from './Collapse'
+import { classNames } from './class-names'
+import { IconButton } from './IconButton'
+import { CloseIcon, RightIcon } from './icons'
+import { useLinger } from './use-linger'
+import { useScrollIntoView } from './use-scroll-into-view'
+import './ItemCard.css'
+
+interface ItemCardProps {
+  icon: ReactNode
+  name: ReactNode
+  /** Beside the name: tags, and a `<small>` with facts. */
+  marks?: ReactNode
+  description?: ReactNode
+  /** Why it can't be used. */
+  problem?: ReactNode
+  /** At the right, outside of what opens the card: a switch, icon buttons. */
+  controls?: ReactNode
+  className?: string
+  open?: boolean
+  /** Without it the card doesn't open. */
+  onToggle?(): void
+  /** Drawn only while the card is open, so a form in it starts afresh each time. */
+  children?: ReactNode
+}
+
+/** So long what folds away stays drawn. */
+const foldMs = 480
+
+export function ItemCard(props: ItemCardProps) {
+  const { icon, name, marks, description, problem, controls, className, open = false, onToggle, children } = props
+  const drawn = useLinger(open, foldMs)
+  const head = (
+    <>
+      {icon}
+      <span className="item-text">
+        <span className="item-name">
+          <b className="ell">{name}</b>
+          {marks}
+        </span>
+        {description && <span className="item-about">{description}</span>}
+        {problem && <span className="item-problem">{problem}</span>}
+      </span>
+    </>
+  )
+  return (
+    <div className={classNames('item-card', open && 'open', Boolean(problem) && 'broken', className)}>
+      <div className="item-line">
+        {onToggle ? (
+          <button type="button" className="item-head" aria-expanded={open} onClick={onToggle}>
+            {head}
+            <RightIcon className="item-caret" weight="bold" />
+          </button>
+        ) : (
+          <div className="item-head">{head}</div>
+        )}
+        {controls}
+      </div>
+      {onToggle && <Collapse open={open}>{drawn && <div className="item-body">{children}</div>}</Collapse>}
+    </div>
+  )
+}
+
+interface NewItemProps {
+  open: boolean
+  title: string
+  onClose(): void
+  children: ReactNode
+}
+
+/** The form for one more of them. It unfolds below the list and comes into view. */
+export function NewItem({ open, ...form }: NewItemProps) {
+  const drawn = useLinger(open, foldMs)
+  return <Collapse open={open}>{drawn && <NewItemBlock {...form} />}</Collapse>
+}
+
+function NewItemBlock({ title, onClose, children }: Omit<NewItemProps, 'open'>) {
+  return (
+    <div ref={useScrollIntoView()} className="item-new">
+      <header>
+        <b>{title}</b>
+        <IconButton size="sm" tip={translate('取消')} onClick={onClose}>
+          <CloseIcon />
+        </IconButton>
+      </header>
+      {children}
+    </div>
+  )
+}
+
+/** Stands in for the list: a spinner while it loads, or the words given. */
+export function ItemNote({ children }: { children?: ReactNode }) {
+  return <p className="item-note">{children ?? <span className="spin" />}</p>
+}
+
+/** The buttons under the list. */
+export function ItemBar({ children }: { children: ReactNode }) {
+  return <div className="item-bar">{children}</div>
+}
+
+interface ItemFormProps {
+  /** At the left of the last row: what is done to the thing, such as deleting it. */
+  aside?: ReactNode
+  /** At its right: what ends the form. */
+  actions: ReactNode
+  children: ReactNode
+}
+
+/** Fields under each other, then their buttons. Fields inside a `.item-fields` share a row. */
+export function ItemForm({ aside, actions, children }: ItemFormProps) {
+  return (
+    <div className="item-form">
+      {children}
+      <footer>
+        {aside}
+        <span>{actions}</span>
+      </footer>
+    </div>
+  )
+}
