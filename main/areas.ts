@@ -2,6 +2,7 @@ import * as account from './account'
 import * as agents from './agents'
 import * as chat from './chat'
 import * as local from './local'
+import * as schedule from './schedule'
 import type { Program } from './shell'
 import * as web from './web'
 import * as workspace from './workspace'
@@ -13,6 +14,7 @@ export function setUpAreas(program: Program): void {
   workspace.setup(program)
   const pages = web.setup(program)
   const models = local.setup(program)
+  const schedules = schedule.setup(program)
 
   /** In the order in which the model reads them. */
   const families = [
@@ -21,7 +23,15 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     workspace.monitorTools(program, registry),
     agents.taskTools(registry),
+    schedule.scheduleTools(schedules),
   ]
 
-  chat.setup(program, { families, watchers: [watcher], notes, local: models, keepPage: pages.keepPage })
+  chat.setup(program, {
+    families,
+    watchers: [watcher, schedules.watcher],
+    tasks: schedules.tasks,
+    notes,
+    local: models,
+    keepPage: pages.keepPage,
+  })
 }

@@ -43,9 +43,23 @@ export interface ConversationCrons {
 
 /** What became of "/loop": rounds at an interval, rounds at the model's own pace, or neither. */
 export type LoopStart =
-  | { prompt: string; cron: string; label: string; rounded: boolean; id: string; nextAt: number }
-  | { prompt: string; dynamic: true }
+  | (LoopPrompt & { cron: string; label: string; rounded: boolean; id: string; nextAt: number })
+  | (LoopPrompt & { dynamic: true })
   | { error: string }
+
+interface LoopPrompt {
+  prompt: string
+  source: 'asked' | 'file' | 'builtin'
+}
+
+/** When a task runs. A `time` is "HH:MM", a `day` counts from 0 for Sunday. */
+export type TaskSchedule =
+  | { kind: 'manual' }
+  | { kind: 'hourly'; minute: number }
+  | { kind: 'daily' | 'weekdays'; time: string }
+  | { kind: 'weekly'; time: string; day: number }
+  | { kind: 'cron'; cron: string }
+  | { kind: 'once'; at: number }
 
 /** A prompt that starts a conversation of its own at set times. */
 export interface ScheduledTask {
@@ -53,20 +67,21 @@ export interface ScheduledTask {
   /** Unique among the tasks, whatever the case of its letters. */
   name: string
   prompt: string
-  description?: string
+  description?: string | null
   /** Opened by each run. */
-  folder?: string
+  folder?: string | null
   /** Null or absent: the default model. */
   model?: ModelRef | null
   /** Absent: the mode of the settings. */
-  mode?: ApprovalMode
-  power?: PowerMode
+  mode?: ApprovalMode | null
+  power?: PowerMode | null
   enabled: boolean
-  schedule: unknown
+  schedule: TaskSchedule
   createdAt: number
   updatedAt: number
   /** Newest first. */
   history: TaskRunEntry[]
+  /** Nothing up to this time is made up. */
   lastDue?: number
   /** Kinds of steps that its runs take without asking. */
   allow?: string[]
@@ -74,6 +89,14 @@ export interface ScheduledTask {
   /** A run is going on. Only in lists. */
   running?: boolean
 }
+
+/** Without an `id` they make a new task. Null takes a choice away. */
+export type TaskChanges = Partial<
+  Pick<
+    ScheduledTask,
+    'id' | 'name' | 'prompt' | 'description' | 'folder' | 'model' | 'mode' | 'power' | 'enabled' | 'schedule'
+  >
+>
 
 /** One run of a scheduled task, or a time it was skipped. */
 export interface TaskRunEntry {
@@ -105,4 +128,21 @@ export interface ScheduleRunReport {
   at: number
   convId?: string
   status: TaskRunStatus
+}
+
+/** The card of a schedule tool. */
+export interface ScheduleToolMeta {
+  kind: 'schedule'
+  op: 'cron' | 'list' | 'delete' | 'wakeup' | 'stop' | 'task' | 'task-update' | 'tasks'
+  id?: string
+  /** Of a task. */
+  name?: string
+  /** Its schedule in words. */
+  label?: string
+  nextAt?: number
+  prompt?: string
+  recurring?: boolean
+  reason?: string
+  count?: number
+  error?: string
 }

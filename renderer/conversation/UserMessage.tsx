@@ -9,6 +9,7 @@ import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon, EditIcon, UndoIcon } from '../kit/icons'
+import { ScheduleTag } from '../schedule'
 import { openRewind } from '../state'
 import { AttachmentTile } from './AttachmentTile'
 import { MessageEditor } from './MessageEditor'
@@ -36,6 +37,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       )}
       data-msg={msg.id}
     >
+      {msg.scheduled && <ScheduleTag {...msg.scheduled} />}
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
         <MessageEditor msg={msg} canSend={canEdit} onClose={() => setEditing(false)} />

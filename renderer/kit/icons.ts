@@ -4,6 +4,7 @@
  * states, folders and stop.
  */
 
+export { AlarmIcon } from '@phosphor-icons/react/dist/csr/Alarm' // a prompt on a timer
 export { AppWindowIcon as PageIcon } from '@phosphor-icons/react/dist/csr/AppWindow' // a web page made by the model
 export { ArrowBendDownRightIcon as MoveIcon } from '@phosphor-icons/react/dist/csr/ArrowBendDownRight' // to another place
 export { ArrowClockwiseIcon as RetryIcon } from '@phosphor-icons/react/dist/csr/ArrowClockwise' // again, reload
@@ -18,6 +19,7 @@ export { ArrowsOutSimpleIcon as EnlargeIcon } from '@phosphor-icons/react/dist/c
 export { ArrowUpIcon as SendIcon } from '@phosphor-icons/react/dist/csr/ArrowUp'
 export { ArrowUpRightIcon as TakeOverIcon } from '@phosphor-icons/react/dist/csr/ArrowUpRight' // a suggestion goes into the message box
 export { ArticleIcon as SummaryIcon } from '@phosphor-icons/react/dist/csr/Article'
+export { BellIcon as ReminderIcon } from '@phosphor-icons/react/dist/csr/Bell'
 export { BinocularsIcon as ResearchIcon } from '@phosphor-icons/react/dist/csr/Binoculars'
 export { BookBookmarkIcon as SkillsIcon } from '@phosphor-icons/react/dist/csr/BookBookmark'
 export { BookOpenIcon as ReadIcon } from '@phosphor-icons/react/dist/csr/BookOpen' // web pages
@@ -125,6 +127,7 @@ export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/Pu
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
 export { QuestionMarkIcon as UnsureIcon } from '@phosphor-icons/react/dist/csr/QuestionMark' // a check could not tell
+export { RepeatIcon as LoopIcon } from '@phosphor-icons/react/dist/csr/Repeat'
 export { ScissorsIcon as CutIcon } from '@phosphor-icons/react/dist/csr/Scissors' // videos
 export { SelectionIcon as BoxIcon } from '@phosphor-icons/react/dist/csr/Selection' // an area of a picture
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'

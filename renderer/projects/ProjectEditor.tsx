@@ -1,15 +1,13 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { type Project, projectColors } from '../../shared/conversation'
-import { enabledModels } from '../../shared/models/model-choice'
-import type { ModelRef } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
+import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon } from '../kit/icons'
 import { Modal } from '../kit/Modal'
-import { Select } from '../kit/Select'
 import { TextInput } from '../kit/TextInput'
 import { useLingerValue } from '../kit/use-linger'
 import {
@@ -119,12 +117,18 @@ function ProjectEditor({ id }: { id?: string }) {
           )}
         </Field>
         <Field label={translate('默认模型')}>
-          {() => <ModelSelect value={modelRef} onChange={chosen => change({ modelRef: chosen })} />}
+          {() => (
+            <ModelSelect
+              value={modelRef}
+              usual={translate('跟随全局默认模型')}
+              onChange={chosen => change({ modelRef: chosen })}
+            />
+          )}
         </Field>
       </div>
-      <footer className="modal-foot">
+      <footer className="modal-foot ruled">
         {id && (
-          <Button variant="ghost" className="project-delete" onClick={() => void deleteProject(id)}>
+          <Button variant="ghost" className="modal-delete" onClick={() => void deleteProject(id)}>
             {translate('删除项目')}
           </Button>
         )}
@@ -199,26 +203,3 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
     </>
   )
 }
-
-const followDefault = ''
-
-function ModelSelect({ value, onChange }: { value: ModelRef | null; onChange(ref: ModelRef | null): void }) {
-  const settings = useStore(state => state.settings)
-  const options = enabledModels(settings ?? { providers: [] }).map(({ provider, model }) => ({
-    value: keyOf({ providerId: provider.id, model: model.id }),
-    label: model.id,
-    desc: provider.name,
-  }))
-  return (
-    <Select
-      value={value ? keyOf(value) : followDefault}
-      options={[{ value: followDefault, label: translate('跟随全局默认模型') }, ...options]}
-      onChange={chosen => {
-        const [providerId = '', model = ''] = chosen.split('\n')
-        onChange(chosen === followDefault ? null : { providerId, model })
-      }}
-    />
-  )
-}
-
-const keyOf = ({ providerId, model }: ModelRef) => `${providerId}\n${model}`

@@ -5,6 +5,7 @@ import type {
   ScheduledTask,
   ScheduleRun,
   ScheduleRunReport,
+  TaskChanges,
 } from '../schedule'
 import { ask, tell } from './row'
 
@@ -12,16 +13,16 @@ import { ask, tell } from './row'
 export const scheduleRequests = {
   /** The page takes schedule news from now on; none is sent before. */
   scheduleReady: ask<[], boolean>('schedule:ready'),
-  scheduleList: ask<[], ScheduledTask[]>('schedule:list', []),
-  scheduleSave: ask('schedule:save'),
+  scheduleList: ask<[], ScheduledTask[]>('schedule:list'),
+  scheduleSave: ask<[changes: TaskChanges], { task: ScheduledTask } | { error: string }>('schedule:save'),
   scheduleDelete: ask<[id: string], boolean>('schedule:delete'),
   scheduleRunNow: ask<[id: string], { ok: true } | { error: string }>('schedule:run-now'),
   scheduleRan: ask<[run: ScheduleRunReport], void>('schedule:ran'),
   scheduleRevoke: ask<[grant: { id: string; scope: string }], void>('schedule:revoke'),
-  cronList: ask<[convId: string], ConversationCrons | null>('cron:list', null),
+  cronList: ask<[convId: string], ConversationCrons>('cron:list'),
   cronDelete: ask<[cron: { convId: string; id: string }], boolean>('cron:delete'),
   cronStopLoop: ask<[convId: string], boolean>('cron:stop-loop'),
-  cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop', { error: '' }),
+  cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop'),
 }
 
 export const scheduleNews = {

@@ -1,3 +1,4 @@
+import { describeCron } from '../../../shared/cron/describe'
 import type { ConversationCron } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
@@ -18,9 +19,7 @@ export async function loadSchedules(): Promise<void> {
 /** The list of scheduled tasks, the editor of one ("new" for another one), or null to close both. */
 export function openSchedules(view: { edit?: string } | null = {}): void {
   setStoreState(() => ({ schedulesOpen: view }))
-  if (!view) return
-  void loadSchedules()
-  showToast(translate('Tavrin 现在还没有这项功能。')) // nothing shows the list yet
+  if (view) void loadSchedules()
 }
 
 /** The conversation will go on by itself. */
@@ -39,7 +38,8 @@ export async function deleteCron(convId: string, cronId: string): Promise<void> 
   await loadCrons(convId)
 }
 
-export function cronLabel({ kind, recurring }: ConversationCron): string {
+export function cronLabel({ kind, recurring, cron }: ConversationCron): string {
   if (kind === 'wakeup') return translate('循环 · 下一轮')
-  return recurring ? translate('定时') : translate('提醒')
+  if (!recurring) return translate('提醒')
+  return cron ? describeCron(cron) : translate('定时')
 }

@@ -60,7 +60,8 @@ function close(target: ReplyTarget, change: Partial<MessageVariant>): void {
   updateVariant(target, variant => ({ ...variant, ...change, finishedAt: Date.now() }), 'now')
 }
 
-function faultOf(choice: ModelChoice | undefined): string | undefined {
+/** Why nothing can be asked of this model. */
+export function faultOf(choice: ModelChoice | undefined): string | undefined {
   if (!choice) return translate('还没有可用的模型，请先在设置中添加模型服务。')
   const { provider } = choice
   if (!needsApiKey(provider)) return undefined

@@ -121,6 +121,21 @@ test('prompts on timers wait for the conversation, and run one after the other',
   expect(stored(convId)).toEqual(['hi', 'done: ok', 'run a', 'done: ok', 'run b', 'done: ok'])
 })
 
+test('prompts on timers that find no model say so, each of them', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  tell(request, text('ok'), done)
+  await pass(2000)
+  practice.settings = { ...practice.settings, providers: [] }
+  const page = await loadPage()
+  for (const id of ['a', 'b'])
+    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'reminder' })
+  await pass(100)
+  expect(page.getStoreState().toasts).toMatchObject([
+    { kind: 'error', text: expect.stringMatching(/water a.*No models/) },
+    { kind: 'error', text: expect.stringContaining('water b') },
+  ])
+})
+
 test('a sub-agent goes on in the background: its card, and the questions on it', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'research')

@@ -1,11 +1,11 @@
 /** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
 import type { Conversation, SentMessage } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
-import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { ConversationCron, ScheduledTask, ScheduleRun, ScheduleRunReport } from '../../../shared/schedule'
 import { localeTag, translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
 import { appendExchange } from '../conversations/append-exchange'
 import { putConversation } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
@@ -13,9 +13,10 @@ import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
 import { notifyUser } from '../notify'
 import { getStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 import { forgetResumableOf } from './resume'
 import { cronLabel, loadCrons } from './schedules'
-import { startTurn } from './start-turn'
+import { faultOf, startTurn } from './start-turn'
 
 /** Prompts whose time has come, by the conversation that has to be free for them. */
 const firedCrons = new Map<string, ConversationCron[]>()
@@ -38,7 +39,15 @@ export async function runQueuedCron(convId: string): Promise<void> {
   if (waiting.length) firedCrons.set(convId, waiting)
   else firedCrons.delete(convId)
   const choice = usableModel(conversation.modelRef)
-  if (!cron || !choice) return
+  if (!cron) return
+  if (!choice) {
+    const words = ellipsize(cron.prompt.replace(/\s+/g, ' '), 24)
+    showToast(
+      translate('定时的「{0}」没有运行：{1}', words, faultOf(modelChoice(conversation.modelRef)) ?? ''),
+      'error',
+    )
+    return runQueuedCron(convId) // no turn will end and come back to the others
+  }
   deleteUnusedAttachments(convId)
   const { id, kind, prompt } = cron
   sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron) } }, choice)
@@ -63,9 +72,6 @@ function sendUnasked(convId: string, content: Pick<SentMessage, 'text' | 'schedu
   void startTurn(appendExchange(convId, content, choice))
 }
 
-/** The run that each conversation was opened for, until it ends. */
-export const scheduledRuns = new Map<string, Pick<ScheduleRunReport, 'taskId' | 'at'> & { variantId: string }>()
-
 /** Carries out a scheduled task in a conversation of its own, which stays in the background. */
 export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const { task, at } = run
@@ -76,13 +82,24 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   putConversation(conversation)
   const scheduled = { kind: 'task' as const, id: task.id, label: task.name }
   const target = appendExchange(convId, { text: task.prompt, scheduled }, choice)
-  scheduledRuns.set(convId, { taskId: task.id, at, variantId: target.variantId })
   reportRun({ taskId: task.id, at, convId, status: 'running' })
   if (!run.manual) notifyUser(startNotice(run, convId))
-  await startTurn(target, { wsMode: task.mode, taskId: task.id })
+  await startTurn(target, { wsMode: task.mode ?? undefined, taskId: task.id })
 }
 
-export function reportRun(report: ScheduleRunReport): void {
+const runStatus = { done: 'done', aborted: 'stopped', error: 'failed' } as const
+
+/** The task's history knows which run a conversation stands for. This page may have been loaded since it began. */
+export async function reportScheduledRun(convId: string, end: keyof typeof runStatus): Promise<void> {
+  const taskId = getStoreState().convs.find(({ id }) => id === convId)?.scheduled?.taskId
+  if (!taskId) return
+  const tasks = await ipcClient.scheduleList().catch(() => []) // its history then shows the run as unfinished
+  const history = tasks.find(({ id }) => id === taskId)?.history
+  const run = history?.find(entry => entry.convId === convId && entry.status === 'running')
+  if (run) reportRun({ taskId, at: run.at, convId, status: runStatus[end] })
+}
+
+function reportRun(report: ScheduleRunReport): void {
   ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as unfinished
 }
 
@@ -129,7 +146,11 @@ async function existingConversation(convId: string): Promise<Conversation | unde
 }
 
 function usableModel(ref: ModelRef | null | undefined): ModelChoice | undefined {
+  const choice = modelChoice(ref)
+  return faultOf(choice) ? undefined : choice
+}
+
+function modelChoice(ref: ModelRef | null | undefined): ModelChoice | undefined {
   const { settings } = getStoreState()
-  const choice = settings ? resolveModelChoice(settings, ref ?? settings.defaultModel) : undefined
-  return choice && !needsApiKey(choice.provider) ? choice : undefined
+  return settings ? resolveModelChoice(settings, ref ?? settings.defaultModel) : undefined
 }

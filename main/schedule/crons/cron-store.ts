@@ -1,0 +1,205 @@
+import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
+import type { ConversationCron, ConversationLoop } from '../../../shared/schedule'
+import { translate } from '../../../shared/texts/translate'
+import { numberBetween } from '../../../shared/values'
+import { log } from '../../shell'
+import { ScheduleFile } from '../schedule-file'
+import { jitterCronTime, randomScheduleId } from '../spread'
+
+/** In one conversation, of all kinds. */
+export const cronLimit = 50
+const recurringCronLifetime = 7 * 86_400_000
+const fallbackDelayMs = 20 * 60_000
+
+export interface CronHooks {
+  now(): number
+  /** False when no page can take it: it then stays due. */
+  fireCron(cron: ConversationCron): boolean
+  changed(convId: string): void
+}
+
+/** What is asked for: a prompt, with an expression or with one moment. */
+interface CronWish extends Pick<ConversationCron, 'prompt' | 'kind' | 'cron' | 'reason' | 'fallback'> {
+  at?: number
+  recurring?: boolean
+}
+
+interface RunningLoop {
+  loop: ConversationLoop
+  /** A round has begun and has not asked for the next one yet. */
+  awaiting: boolean
+  /** The program began that round, because the one before asked for none. */
+  lastFallback: boolean
+}
+
+/** The prompts that come back into their conversations, and the loops that set their own pace. Refusals are texts. */
+export class CronStore {
+  readonly file: ScheduleFile
+  private crons: ConversationCron[]
+  private readonly loops = new Map<string, RunningLoop>()
+
+  constructor(
+    path: string,
+    private readonly hooks: CronHooks,
+  ) {
+    this.file = new ScheduleFile(path, { crons: [], loops: [] })
+    this.crons = this.file.records('crons').flatMap(record => afterRestart(record, hooks.now()) ?? [])
+    this.save()
+  }
+
+  /** Earliest first. Without a conversation, those of all. */
+  list(convId?: string): ConversationCron[] {
+    return this.crons.filter(cron => convId === undefined || cron.convId === convId).sort((a, b) => a.nextAt - b.nextAt)
+  }
+
+  create(convId: string, wish: CronWish): ConversationCron | string {
+    const prompt = wish.prompt.trim().slice(0, 4000)
+    if (!prompt) return 'Error: give the prompt to run.'
+    if (this.list(convId).length >= cronLimit) {
+      return `Error: this conversation already has ${cronLimit} scheduled tasks (the most). Delete some first.`
+    }
+    const now = this.hooks.now()
+    const id = randomScheduleId(8)
+    const expression = wish.cron?.trim()
+    const recurring = Boolean(expression) && wish.recurring !== false
+    const nextAt = expression ? firstTime({ id, cron: expression, recurring }, now) : fixedTime(wish.at, now)
+    if (typeof nextAt === 'string') return nextAt
+    const cron: ConversationCron = {
+      ...{ id, convId, prompt, recurring, kind: wish.kind, nextAt, createdAt: now },
+      ...(expression && { cron: expression }),
+      ...(recurring && { expiresAt: now + recurringCronLifetime }),
+      ...(wish.reason && { reason: wish.reason.slice(0, 200) }),
+      ...(wish.fallback && { fallback: true }),
+    }
+    this.crons.push(cron)
+    this.changed(convId)
+    const what = expression ? `${cron.kind}, ${expression}` : cron.kind
+    log(`cron: ${id} in ${convId} (${what}), next ${new Date(nextAt).toISOString()}`)
+    return cron
+  }
+
+  /** A loop ends with its wake-up. */
+  remove(convId: string, id: string): ConversationCron | undefined {
+    const cron = this.crons.find(one => one.id === id && one.convId === convId)
+    if (!cron) return undefined
+    this.crons = this.crons.filter(one => one !== cron)
+    if (cron.kind === 'wakeup') this.loops.delete(convId)
+    this.changed(convId)
+    return cron
+  }
+
+  removeConv(convId: string): void {
+    if (!this.loops.delete(convId) && this.list(convId).length === 0) return
+    this.crons = this.crons.filter(cron => cron.convId !== convId)
+    this.changed(convId)
+  }
+
+  fireDueCrons(): void {
+    const now = this.hooks.now()
+    const fired = this.crons.filter(cron => cron.nextAt <= now && this.hooks.fireCron({ ...cron }))
+    if (fired.length === 0) return
+    for (const cron of fired) {
+      cron.fired = (cron.fired ?? 0) + 1
+      cron.lastFired = now
+      const running = cron.kind === 'wakeup' && this.loops.get(cron.convId)
+      if (running) Object.assign(running, { awaiting: true, lastFallback: cron.fallback === true })
+      const next = nextRound(cron, now)
+      if (next === null) this.crons = this.crons.filter(one => one !== cron)
+      else cron.nextAt = next
+    }
+    this.save()
+    for (const convId of new Set(fired.map(cron => cron.convId))) this.hooks.changed(convId)
+  }
+
+  loopOf(convId: string): ConversationLoop | null {
+    return this.loops.get(convId)?.loop ?? null
+  }
+
+  /** Takes the place of the conversation's loop. Its first round is the message that started it. */
+  startLoop(convId: string, prompt: string, asked: string): void {
+    this.dropWakeUp(convId)
+    const loop = { convId, prompt, asked, startedAt: this.hooks.now() }
+    this.loops.set(convId, { loop, awaiting: true, lastFallback: false })
+    this.changed(convId)
+  }
+
+  /** Answers whether there was one. */
+  stopLoop(convId: string): boolean {
+    const existed = this.loops.delete(convId)
+    this.dropWakeUp(convId)
+    this.changed(convId)
+    return existed
+  }
+
+  /** The model says when the next round comes. */
+  wakeup(convId: string, delaySeconds: unknown, reason: string): ConversationCron | string {
+    const running = this.loops.get(convId)
+    if (!running) return 'Error: there is no self-paced loop in this conversation (start one with /loop).'
+    return this.nextWakeUp(running, numberBetween(delaySeconds, 0, 60, 3600) * 1000, { reason })
+  }
+
+  /** A round that asked for no next one gets one more; when that asks for none either, the loop is over. */
+  turnEnded(convId: string): void {
+    const running = this.loops.get(convId)
+    if (!running?.awaiting) return
+    if (running.lastFallback) {
+      this.stopLoop(convId)
+      log(`cron: loop in ${convId} ended (no next iteration asked for)`)
+      return
+    }
+    const reason = translate('上一轮没说什么时候继续：20 分钟后再看一次')
+    this.nextWakeUp(running, fallbackDelayMs, { reason, fallback: true })
+  }
+
+  private nextWakeUp(running: RunningLoop, delayMs: number, why: Pick<CronWish, 'reason' | 'fallback'>) {
+    const { convId, prompt } = running.loop
+    this.dropWakeUp(convId)
+    running.awaiting = false
+    return this.create(convId, { at: this.hooks.now() + delayMs, prompt, kind: 'wakeup', ...why })
+  }
+
+  private dropWakeUp(convId: string): void {
+    this.crons = this.crons.filter(cron => cron.convId !== convId || cron.kind !== 'wakeup')
+  }
+
+  private changed(convId: string): void {
+    this.save()
+    this.hooks.changed(convId)
+  }
+
+  private save(): void {
+    this.file.write({ crons: this.crons, loops: [...this.loops.values()].map(({ loop }) => loop) })
+  }
+}
+
+function firstTime(timer: { id: string; cron: string; recurring: boolean }, now: number): number | string {
+  if (!parseCron(timer.cron)) {
+    return `Error: "${timer.cron}" isn't a cron expression this understands — five fields (minute hour day-of-month month day-of-week), with *, numbers, ranges (1-5), steps (*/15) and lists (1,15,30); no names or L/W/?.`
+  }
+  const match = nextCronMatch(timer.cron, now)
+  return match === null ? `Error: "${timer.cron}" never matches.` : jitterCronTime(timer, match, now)
+}
+
+function fixedTime(at: number | undefined, now: number): number | string {
+  if (at === undefined) return 'Error: give a cron expression or a time.'
+  return at > now ? at : 'Error: that time has already passed.'
+}
+
+/** Null when it does not come again. */
+function nextRound({ id, cron, recurring, expiresAt = Number.POSITIVE_INFINITY }: ConversationCron, now: number) {
+  if (!recurring || !cron || now > expiresAt) return null
+  const next = firstTime({ id, cron, recurring }, now)
+  return typeof next === 'number' ? next : null
+}
+
+/** What was missed while the program was closed is not made up, and a loop that sets its own pace has ended. */
+function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null {
+  const isWhole =
+    [record.id, record.convId, record.prompt, record.kind, record.cron ?? ''].every(text => typeof text === 'string') &&
+    [record.nextAt, record.expiresAt ?? 0].every(Number.isFinite)
+  if (!isWhole || record.kind === 'wakeup') return null
+  const cron = record as unknown as ConversationCron
+  if (cron.recurring && now > (cron.expiresAt ?? now)) return null
+  const nextAt = cron.nextAt > now ? cron.nextAt : nextRound(cron, now)
+  return nextAt === null ? null : { ...cron, nextAt }
+}

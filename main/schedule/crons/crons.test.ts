@@ -1,0 +1,108 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { at, made, practiceSchedules } from '../schedule.fixture'
+import { startLoopCommand } from './loop-command'
+import { parseLoopInterval, splitLoopText } from './loop-interval'
+
+const quarterly = { cron: '*/15 * * * *', prompt: 'look', kind: 'cron' } as const
+
+test('what repeats keeps its offset, waits for the page, and fires one last time after seven days', () => {
+  const s = practiceSchedules()
+  const offset = made(s.crons.create('c', quarterly)).nextAt - at('2025-06-02 08:15')
+  expect(offset).toSatisfy(late => late >= 0 && late < 450_000)
+  s.pageReady = false
+  s.goTo('2025-06-02 08:40')
+  s.pageReady = true
+  s.goTo('2025-06-02 08:41')
+  s.goTo('2025-06-02 08:42')
+  expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt: at('2025-06-02 08:45') + offset }])
+  s.goTo('2025-06-09 08:01')
+  expect([s.fired.length, s.crons.list()]).toEqual([2, []])
+})
+
+test('a new start makes nothing up, ends loops, and passes over what is no cron', () => {
+  const s = practiceSchedules()
+  s.crons.create('c', quarterly)
+  for (const cron of ['31 9 * * *', '31 12 * * *'])
+    s.crons.create('c', { cron, prompt: cron, kind: 'reminder', recurring: false })
+  s.crons.startLoop('c', 'go on', '')
+  s.crons.wakeup('c', 3600, '')
+  writeFileSync(s.crons.file.path, JSON.stringify({ crons: [null, { id: 'x', convId: 'c' }, ...s.crons.list()] }))
+  s.restart('2025-06-02 10:01')
+  expect([s.fired, s.crons.loopOf('c')]).toEqual([[], null])
+  expect(s.crons.list().map(({ prompt }) => prompt)).toEqual(['look', '31 12 * * *'])
+  expect(s.crons.list()[1]?.nextAt).toBe(at('2025-06-02 12:31'))
+})
+
+test('a conversation holds fifty, and takes them with it', () => {
+  const s = practiceSchedules()
+  for (let i = 0; i < 50; i++) s.crons.create('c', quarterly)
+  expect(s.crons.create('c', quarterly)).toMatch(/already has 50/)
+  const other = made(s.crons.create('other', quarterly))
+  expect(s.crons.remove('c', other.id)).toBeUndefined()
+  s.crons.removeConv('c')
+  expect(s.crons.list()).toEqual([other])
+})
+
+test('a loop goes on while its rounds ask for the next; one that forgets gets one more look', () => {
+  const s = practiceSchedules()
+  const wait = () => s.crons.list('c').map(({ nextAt }) => (nextAt - s.time) / 1000)
+  s.crons.startLoop('c', 'watch the build', '')
+  s.crons.wakeup('c', 7200, '')
+  s.crons.wakeup('c', 5, 'nearly there')
+  s.crons.turnEnded('c')
+  expect(wait()).toEqual([60])
+  s.goTo(s.time + 60_000)
+  s.crons.turnEnded('c')
+  s.crons.turnEnded('c') // the user's own turn in between
+  expect(wait()).toEqual([1200])
+  s.goTo(s.time + 1_200_000)
+  s.crons.turnEnded('c')
+  expect([wait(), s.crons.loopOf('c')]).toEqual([[], null])
+  expect(s.fired.map(({ prompt }) => prompt)).toEqual(['watch the build', 'watch the build'])
+})
+
+test.each([
+  ['90s', '*/2 * * * *', false],
+  ['0.2m', '* * * * *', false],
+  ['8m', '*/6 * * * *', true],
+  ['every 45 Minutes', '*/30 * * * *', true],
+  ['1.5h', '7 */2 * * *', true],
+  ['每 5 个小时', '7 */4 * * *', true],
+  ['36h', '7 10 */2 * *', true],
+  ['每1天', '7 10 * * *', false],
+  ['每 5 min', undefined, undefined],
+  ['5m later', undefined, undefined],
+])('the interval "%s" is kept as %s', (text, cron, rounded) => {
+  const interval = parseLoopInterval(text, new Date('2025-06-02 10:07'))
+  expect([interval?.cron, interval?.rounded]).toEqual([cron, rounded])
+})
+
+test.each([
+  ['5m check the build', 5, 'check the build'],
+  ['check the build , every 2 hours ', 120, 'check the build'],
+  ['看看部署，每 10 分钟', 10, '看看部署'],
+  ['look every hour', 60, 'look'],
+  ['10分钟', 10, ''],
+  ['5mins check', undefined, '5mins check'],
+  ['fix every 3 files', undefined, 'fix every 3 files'],
+])('"/loop %s" repeats every %s minutes', (text, minutes, prompt) => {
+  const split = splitLoopText(text)
+  expect([split.interval?.minutes, split.prompt]).toEqual([minutes, prompt])
+})
+
+test('"/loop" alone takes the first loop file that says something', async () => {
+  const s = practiceSchedules()
+  const folders = [' \n', 'tidy up\n'].map((text, i) => {
+    mkdirSync(join(s.dir, `${i}/.claude`), { recursive: true })
+    writeFileSync(join(s.dir, `${i}/.claude/loop.md`), text)
+    return join(s.dir, `${i}`)
+  })
+  expect(await startLoopCommand(s.crons, 'c', '', [s.dir, ...folders])).toEqual({
+    prompt: 'tidy up',
+    dynamic: true,
+    source: 'file',
+  })
+  expect(await startLoopCommand(s.crons, 'c', '5m', [s.dir])).toMatchObject({ source: 'builtin', label: '每 5 分钟' })
+})

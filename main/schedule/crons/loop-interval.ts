@@ -1,0 +1,62 @@
+/** An interval of "/loop" as the nearest one that a cron expression can keep. */
+export interface LoopInterval {
+  cron: string
+  minutes: number
+  /** It is not the interval that was asked for. */
+  rounded: boolean
+}
+
+const units = [
+  { minutes: 1 / 60, english: /^(s|secs?|seconds?)$/, chinese: /^秒钟?$/ },
+  { minutes: 1, english: /^(m|mins?|minutes?)$/, chinese: /^分钟?$/ },
+  { minutes: 60, english: /^(h|hrs?|hours?)$/, chinese: /^个?小时$/ },
+  { minutes: 1440, english: /^(d|days?)$/, chinese: /^天$/ },
+]
+
+/** Reads "5m", "every 2 hours" or "每 3 天". Hours and days count from the clock's present minute. */
+export function parseLoopInterval(text: string, now = new Date()): LoopInterval | null {
+  const [, every, count, word = ''] = /^(every\s+|每\s*)?(\d+(?:\.\d+)?)\s*(\D+)$/.exec(text.trim().toLowerCase()) ?? []
+  const unit = units.find(
+    ({ english, chinese }) => chinese.test(word) || (english.test(word) && !every?.includes('每')),
+  )
+  if (!unit) return null
+  const asked = Math.max(1, unit.minutes < 1 ? Math.ceil(Number(count) / 60) : Math.round(Number(count) * unit.minutes))
+  const { cron, minutes } = nearestInterval(asked, now)
+  return { cron, minutes, rounded: minutes !== asked }
+}
+
+function nearestInterval(asked: number, now: Date): { cron: string; minutes: number } {
+  if (asked < 60) {
+    const minutes = nearest(asked, [1, 2, 3, 4, 5, 6, 10, 12, 15, 20, 30])
+    return { cron: `${each(minutes)} * * * *`, minutes }
+  }
+  if (asked < 1440) {
+    const hours = nearest(Math.round(asked / 60), [1, 2, 3, 4, 6, 8, 12])
+    return { cron: `${now.getMinutes()} ${each(hours)} * * *`, minutes: hours * 60 }
+  }
+  const days = Math.round(asked / 1440)
+  return { cron: `${now.getMinutes()} ${now.getHours()} ${each(days)} * *`, minutes: days * 1440 }
+}
+
+const each = (step: number) => (step === 1 ? '*' : `*/${step}`)
+
+/** Of two that are as near, the smaller. */
+function nearest(wanted: number, choices: number[]): number {
+  return choices.reduce((best, choice) => (Math.abs(choice - wanted) < Math.abs(best - wanted) ? choice : best))
+}
+
+const leading = /^(\d+\s*(?:s|sec|m|min|h|hr|d|秒|分钟|分|小时|天))(?:$|\s+)/i
+const trailing = /[\s,，](every\s+\d+\s*[a-z]+|every\s+(?:minute|hour|day)|每\s*\d+\s*(?:秒钟?|分钟?|个?小时|天))$/i
+
+/** What was typed after "/loop": the interval at its start or its end, and the prompt that is left. */
+export function splitLoopText(typed: string): { interval: LoopInterval | null; prompt: string } {
+  const text = typed.trim()
+  const first = leading.exec(text)
+  if (first?.[1]) return { interval: parseLoopInterval(first[1]), prompt: text.slice(first[0].length) }
+  const last = trailing.exec(text)
+  const interval = last?.[1] ? parseLoopInterval(last[1].replace(/^every\s+(?=[a-z])/i, 'every 1 ')) : null
+  if (!last || !interval) return { interval: null, prompt: text }
+  let end = last.index
+  while (/[\s,，]/.test(text.charAt(end - 1))) end--
+  return { interval, prompt: text.slice(0, end) }
+}

@@ -1,0 +1,40 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { isRecord } from '../../shared/values'
+import { JsonFile, log } from '../shell'
+
+/** A file of lists. When it can't be written the schedules go on all the same, until the program ends. */
+export class ScheduleFile {
+  private readonly file: JsonFile
+  /** What the file holds, so that a start which changes nothing writes nothing. */
+  private text: string
+
+  constructor(
+    readonly path: string,
+    empty: Record<string, []>,
+  ) {
+    this.file = new JsonFile(path)
+    this.text = JSON.stringify(this.file.content ?? { v: 1, ...empty })
+  }
+
+  get found(): JsonFile['found'] {
+    return this.file.found
+  }
+
+  records(list: string): Record<string, unknown>[] {
+    const entries = this.file.content?.[list]
+    return Array.isArray(entries) ? entries.filter(isRecord) : []
+  }
+
+  write(lists: Record<string, unknown[]>): void {
+    const text = JSON.stringify({ v: 1, ...lists })
+    if (text === this.text) return
+    try {
+      mkdirSync(dirname(this.path), { recursive: true })
+      this.file.write(text)
+      this.text = text
+    } catch (error) {
+      log('schedule: write failed', error)
+    }
+  }
+}

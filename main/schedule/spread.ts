@@ -1,0 +1,30 @@
+/** Things that are set for the same minute do not all start in the same second. Each keeps its own offset. */
+import { cronIntervalMinutes } from '../../shared/cron/cron'
+import { randomId } from '../../shared/random-id'
+
+export function randomScheduleId(length: number): string {
+  return randomId(length).toLowerCase()
+}
+
+/** A fraction from 0 up to 1, the same for the same id (FNV-1a). */
+export function idHash(id: string): number {
+  let hash = 2_166_136_261
+  for (let i = 0; i < id.length; i++) hash = Math.imul(hash ^ id.charCodeAt(i), 16_777_619)
+  return (hash >>> 0) / 2 ** 32
+}
+
+/** What repeats comes up to half its interval late, at most 30 minutes; a reminder at :00 or :30 up to 90 s early. */
+export function jitterCronTime(
+  cron: { id: string; cron: string; recurring: boolean },
+  match: number,
+  now: number,
+): number {
+  const share = idHash(cron.id)
+  if (!cron.recurring) return new Date(match).getMinutes() % 30 === 0 ? match - Math.floor(share * 90_000) : match
+  const interval = Math.min(60, cronIntervalMinutes(cron.cron, now) ?? 60)
+  return match + Math.floor(share * interval * 30_000)
+}
+
+export function taskFireDelay(taskId: string): number {
+  return Math.floor(idHash(taskId) * 180_000)
+}

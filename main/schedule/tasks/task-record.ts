@@ -1,0 +1,86 @@
+/** Tasks as they come from outside: from their file, from the editor, from the model. */
+import { parseCron } from '../../../shared/cron/cron'
+import { parseScheduleArg } from '../../../shared/cron/task-schedule'
+import type { ScheduledTask, TaskRunEntry } from '../../../shared/schedule'
+import { asText, isRecord } from '../../../shared/values'
+import { randomScheduleId } from '../spread'
+
+const oneOf =
+  (...values: string[]) =>
+  (value: unknown) =>
+    values.includes(value as string)
+
+/** What a task may have or lack, and what each field must be. Anything else takes the field away. */
+const optionalFields = {
+  description: (value: unknown) => typeof value === 'string',
+  folder: (value: unknown) => typeof value === 'string',
+  model: (value: unknown) => isRecord(value) && typeof value.providerId === 'string' && typeof value.model === 'string',
+  mode: oneOf('ask', 'auto', 'full'),
+  power: oneOf('save', 'full'),
+}
+
+function optionsIn(fields: Record<string, unknown>): Partial<ScheduledTask> {
+  const given = Object.entries(optionalFields).filter(([name]) => fields[name] !== undefined)
+  return Object.fromEntries(given.map(([name, fits]) => [name, fits(fields[name]) ? fields[name] : null]))
+}
+
+/** A stored task as a new start finds it: a run that was going on has been cut short. */
+export function storedTask(record: Record<string, unknown>, now: number): ScheduledTask | null {
+  const { id, name, createdAt, lastDue } = record
+  const schedule = parseScheduleArg(record.schedule)
+  if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string') return null
+  const history = listIn(record.history).filter(entry => isRecord(entry) && Number.isFinite(entry.at)) as TaskRunEntry[]
+  return {
+    ...(record as unknown as ScheduledTask),
+    ...optionsIn(record),
+    schedule,
+    prompt: asText(record.prompt),
+    enabled: record.enabled === true,
+    createdAt: typeof createdAt === 'number' ? createdAt : now,
+    lastDue: typeof lastDue === 'number' ? lastDue : undefined,
+    history: history.map(entry => (entry.status === 'running' ? { ...entry, status: 'stopped' } : entry)),
+    ...(record.allow !== undefined && { allow: listIn(record.allow).filter(scope => typeof scope === 'string') }),
+  }
+}
+
+const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+/** The task with these changes, or a new one when they name none; or why not. */
+export function changedTask(
+  tasks: readonly ScheduledTask[],
+  changes: Record<string, unknown>,
+  now: number,
+): ScheduledTask | string {
+  const old = tasks.find(task => task.id === changes.id)
+  if (changes.id !== undefined && !old) return noSuchTask
+  const name = asText(changes.name ?? old?.name)
+    .trim()
+    .slice(0, 60)
+  const prompt = asText(changes.prompt ?? old?.prompt)
+    .trim()
+    .slice(0, 8000)
+  if (!name) return 'Error: give it a name.'
+  if (!prompt) return 'Error: say what it should do (the prompt).'
+  if (tasks.some(task => task !== old && task.name.toLowerCase() === name.toLowerCase())) {
+    return `Error: there is already a scheduled task named "${name}".`
+  }
+  const schedule = parseScheduleArg(changes.schedule ?? old?.schedule ?? { kind: 'manual' })
+  if (typeof schedule === 'string') return schedule
+  if (schedule.kind === 'cron' && !parseCron(schedule.cron)) {
+    return `Error: "${schedule.cron}" isn't a cron expression this understands.`
+  }
+  if (!old && schedule.kind === 'once' && schedule.at <= now) return 'Error: that time has already passed.'
+
+  const task = old ?? { id: randomScheduleId(10), createdAt: now, enabled: true, history: [], nextAt: null }
+  const switched = typeof changes.enabled === 'boolean'
+  return {
+    ...task,
+    ...optionsIn(changes),
+    ...{ name, prompt, schedule, updatedAt: now },
+    ...(switched && { enabled: changes.enabled === true }),
+    // Times before the change are never made up.
+    ...((switched || changes.schedule != null) && { lastDue: Math.max(old?.lastDue ?? 0, now) }),
+  }
+}
+
+export const noSuchTask = 'Error: there is no such scheduled task.'

@@ -1,0 +1,109 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { at, made, practiceSchedules } from '../schedule.fixture'
+
+function withTask(schedule: unknown = { kind: 'daily', time: '09:00' }) {
+  const s = practiceSchedules('2025-06-02 08:00')
+  const { id } = made(s.tasks.save({ name: 'Briefing', prompt: 'Sum it up', schedule }))
+  return Object.assign(s, {
+    id,
+    history: () => s.tasks.list()[0]?.history.map(({ status, why }) => why ?? status),
+    finish: () => s.tasks.ran({ taskId: id, at: s.runs.at(-1)?.at ?? 0, status: 'done' }),
+  })
+}
+
+test('a task runs once for its time, also when the program is killed right after', () => {
+  const s = withTask()
+  s.goTo('2025-06-02 08:59:59')
+  s.goTo(s.tasks.list()[0]?.nextAt ?? 0)
+  s.restart('2025-06-02 09:03')
+  expect(s.runs).toMatchObject([{ due: at('2025-06-02 09:00'), catchUp: false }])
+  expect(s.history()).toEqual(['stopped'])
+})
+
+test.each(['goTo', 'restart'] as const)('four missed days are made up once, for the last of them (%s)', how => {
+  const s = withTask()
+  s[how]('2025-06-05 12:00')
+  s.goTo('2025-06-05 12:01')
+  expect(s.runs).toMatchObject([{ due: at('2025-06-05 09:00'), catchUp: true }])
+})
+
+test('what is due waits for the page, and a new name meanwhile does not cost the run', () => {
+  const s = withTask()
+  s.pageReady = false
+  s.goTo('2025-06-02 09:05')
+  expect(s.tasks.runNow(s.id)).toBe('现在没有窗口可以运行它')
+  s.tasks.save({ id: s.id, name: 'News' })
+  s.pageReady = true
+  s.goTo('2025-06-02 09:06')
+  expect(s.history()).toEqual(['running'])
+})
+
+test('a task for one time is paused after it, and says so when it was missed for over a week', () => {
+  const s = withTask({ kind: 'once', at: '2025-06-03 10:00' })
+  s.restart('2025-06-11 11:00')
+  expect([s.runs, s.history()]).toEqual([[], ['错过的时间超过一周']])
+  expect(s.tasks.list()).toMatchObject([{ enabled: false, nextAt: null }])
+})
+
+test('a run that never ends has the next ones skipped for twelve hours, however many they are', () => {
+  const s = withTask({ kind: 'cron', cron: '*/5 * * * *' })
+  s.tasks.runNow(s.id)
+  for (let minutes = 5; minutes < 720; minutes += 5) s.goTo(at('2025-06-02 08:03') + minutes * 60_000)
+  expect([s.runs.length, s.history()?.length, s.history()?.[0]]).toEqual([1, 40, '上一次还没跑完'])
+  s.goTo('2025-06-02 20:03')
+  s.finish()
+  expect([s.history()?.[0], s.tasks.list()[0]?.running]).toEqual(['done', false])
+})
+
+test('a time that passed during a pause is not made up', () => {
+  const s = withTask()
+  s.tasks.save({ id: s.id, enabled: false })
+  s.goTo('2025-06-02 10:00')
+  s.tasks.save({ id: s.id, enabled: true })
+  s.restart('2025-06-02 11:00')
+  expect(s.runs).toEqual([])
+})
+
+test.each([
+  [{ name: 'BRIEFING' }, /already a scheduled task named "BRIEFING"/],
+  [{ name: ' ' }, /give it a name/],
+  [{ prompt: null }, /say what it should do/],
+  [{ id: 'none' }, /no such scheduled task/],
+  [{ schedule: { kind: 'cron', cron: '0 9 * *' } }, /isn't a cron expression/],
+  [{ schedule: { kind: 'once', at: '2025-06-02 07:00' } }, /already passed/],
+])('%j is refused', (changes, refusal) => {
+  const s = withTask()
+  expect(s.tasks.save({ name: 'Other', prompt: 'Do', ...changes })).toMatch(refusal)
+  expect(s.tasks.list()).toHaveLength(1)
+})
+
+test('what is allowed outlives the program until it is taken back; a payment is never among it', () => {
+  const s = withTask()
+  for (const scope of ['write', 'command', 'browser:pay:shop.example']) s.tasks.allow(s.id, scope)
+  s.tasks.revoke(s.id, 'command')
+  s.restart('2025-06-02 08:30')
+  expect(s.tasks.list()[0]?.allow).toEqual(['write'])
+})
+
+test('a damaged file is kept, and of a sound one only the entries that are no tasks go', () => {
+  const s = withTask()
+  const { path } = s.tasks.file
+  const sound = readFileSync(path, 'utf8')
+  writeFileSync(
+    path,
+    sound
+      .replace('[', '[null,{"id":"a","name":"b","schedule":7},')
+      .replace('"history":[]', '"history":[null],"later":1'),
+  )
+  s.restart('2025-06-02 08:10')
+  expect(s.tasks.list()).toMatchObject([{ name: 'Briefing', history: [], later: 1 }])
+
+  writeFileSync(path, sound.slice(0, -9))
+  s.restart('2025-06-02 08:20')
+  expect([s.tasks.file.found, readFileSync(path, 'utf8')]).toEqual(['damaged', sound.slice(0, -9)])
+  s.tasks.save({ name: 'New', prompt: 'Do' })
+  const copy = readdirSync(s.dir).find(name => name.includes('damaged')) ?? ''
+  expect(readFileSync(join(s.dir, copy), 'utf8')).toBe(sound.slice(0, -9))
+})

@@ -1,0 +1,187 @@
+import { lastCronMatch, nextCronMatch } from '../../../shared/cron/cron'
+import { scheduleToCron } from '../../../shared/cron/task-schedule'
+import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from '../../../shared/schedule'
+import { translate } from '../../../shared/texts/translate'
+import type { TaskConsents } from '../../chat'
+import { log } from '../../shell'
+import { ScheduleFile } from '../schedule-file'
+import { taskFireDelay } from '../spread'
+import { changedTask, noSuchTask, storedTask } from './task-record'
+
+const taskHistoryLimit = 40
+/** A run that starts later than this stands in for one that was missed. */
+const lateAfterMs = 90_000
+const catchUpHorizonMs = 7 * 86_400_000
+/** A run that never tells its end holds up the next ones only so long. */
+const runBlocksMs = 12 * 3_600_000
+
+export interface TaskHooks {
+  now(): number
+  /** False when no page can take it: the task then stays due. */
+  runTask(run: ScheduleRun): boolean
+  changed(): void
+}
+
+/** Prompts that run by themselves, each time in a conversation of their own. Refusals are texts. */
+export class ScheduledTaskStore implements TaskConsents {
+  readonly file: ScheduleFile
+  private tasks: ScheduledTask[]
+  /** The time that each task's next run stands for. It starts a little later, at the task's `nextAt`. */
+  private readonly dues = new Map<string, number>()
+
+  constructor(
+    path: string,
+    private readonly hooks: TaskHooks,
+  ) {
+    const now = hooks.now()
+    this.file = new ScheduleFile(path, { tasks: [] })
+    this.tasks = this.file.records('tasks').flatMap(record => storedTask(record, now) ?? [])
+    for (const task of this.tasks) this.plan(task, Math.max(task.lastDue ?? task.createdAt, now - catchUpHorizonMs))
+    this.file.write({ tasks: this.tasks })
+  }
+
+  list(): ScheduledTask[] {
+    return this.tasks.map(task => ({ ...task, running: this.isRunning(task) }))
+  }
+
+  /** Those that will start by themselves. */
+  get waiting(): number {
+    return this.tasks.filter(task => task.enabled && task.schedule.kind !== 'manual').length
+  }
+
+  /** Changes the task that `id` names, or makes a new one. */
+  save(changes: Record<string, unknown>): ScheduledTask | string {
+    const now = this.hooks.now()
+    const task = changedTask(this.tasks, changes, now)
+    if (typeof task === 'string') return task
+    const old = this.get(task.id)
+    this.tasks = old ? this.tasks.map(one => (one === old ? task : one)) : [...this.tasks, task]
+    // A new name or prompt in the minutes between a task's time and its start does not cost that run.
+    if (!old || changes.schedule != null || typeof changes.enabled === 'boolean') this.plan(task, now)
+    this.changed()
+    return task
+  }
+
+  remove(id: string): boolean {
+    if (!this.get(id)) return false
+    this.tasks = this.tasks.filter(task => task.id !== id)
+    this.dues.delete(id)
+    this.changed()
+    return true
+  }
+
+  /** By hand, also when paused. The next time stays. */
+  runNow(id: string): true | string {
+    const task = this.get(id)
+    if (!task) return noSuchTask
+    if (!this.startRun(task, { due: this.hooks.now(), manual: true })) return translate('现在没有窗口可以运行它')
+    this.changed()
+    return true
+  }
+
+  runDueScheduledTasks(): void {
+    const now = this.hooks.now()
+    const handled = this.tasks.filter(task => task.nextAt !== null && task.nextAt <= now && this.runDue(task, now))
+    for (const task of handled) {
+      if (task.schedule.kind === 'once') task.enabled = false
+      this.plan(task, now)
+    }
+    if (handled.length > 0) this.changed()
+  }
+
+  /** The page tells how a run goes. */
+  ran({ taskId, at, convId, status }: ScheduleRunReport): void {
+    const runs = this.get(taskId)?.history.filter(entry => entry.status !== 'skipped') ?? []
+    const entry = runs.find(run => run.at === at) ?? runs.find(run => run.status === 'running')
+    if (!entry) return
+    Object.assign(entry, { status }, convId && { convId })
+    this.changed()
+  }
+
+  nameOf(id: string): string | undefined {
+    return this.get(id)?.name
+  }
+
+  allowed(id: string, scope: string): boolean {
+    return this.get(id)?.allow?.includes(scope) === true
+  }
+
+  /** A payment is asked about every time. */
+  allow(id: string, scope: string): void {
+    const task = this.get(id)
+    if (!task || scope.includes('pay:') || this.allowed(id, scope)) return
+    task.allow = [...(task.allow ?? []), scope]
+    this.changed()
+  }
+
+  revoke(id: string, scope: string): void {
+    const task = this.get(id)
+    if (!task?.allow) return
+    task.allow = task.allow.filter(other => other !== scope)
+    this.changed()
+  }
+
+  private get(id: string): ScheduledTask | undefined {
+    return this.tasks.find(task => task.id === id)
+  }
+
+  /** Sets the task's first run after that time. */
+  private plan(task: ScheduledTask, from: number): void {
+    const due = nextTaskDue(task, from)
+    if (due === null) this.dues.delete(task.id)
+    else this.dues.set(task.id, due)
+    task.nextAt = due === null ? null : due + (task.schedule.kind === 'once' ? 0 : taskFireDelay(task.id))
+  }
+
+  /** However many times were missed, it runs once, for the last of them. */
+  private runDue(task: ScheduledTask, now: number): boolean {
+    const planned = this.dues.get(task.id) ?? now
+    const catchUp = now - (task.nextAt ?? now) > lateAfterMs
+    const cron = scheduleToCron(task.schedule)
+    const from = Math.max(planned - 60_000, now - catchUpHorizonMs)
+    const due = (catchUp && cron ? lastCronMatch(cron, from, now) : null) ?? planned
+    if (now - due <= catchUpHorizonMs) return this.startRun(task, { due, catchUp })
+    note(task, { at: now, due, status: 'skipped', why: translate('错过的时间超过一周') })
+    return true
+  }
+
+  /** True also when it was skipped; false when nobody could take it. */
+  private startRun(task: ScheduledTask, run: Pick<TaskRunEntry, 'due' | 'manual' | 'catchUp'>): boolean {
+    const at = this.hooks.now()
+    const { due, manual, catchUp } = run
+    if (this.isRunning(task)) {
+      note(task, { at, due, status: 'skipped', why: translate('上一次还没跑完'), manual })
+      return true
+    }
+    if (!this.hooks.runTask({ task, at, ...run })) return false
+    note(task, { at, status: 'running', ...run })
+    if (!manual) task.lastDue = due
+    const how = manual ? ' (by hand)' : catchUp ? ` (catch-up for ${new Date(due).toISOString()})` : ''
+    log(`schedule: "${task.name}" runs${how}`)
+    return true
+  }
+
+  private isRunning({ history }: ScheduledTask): boolean {
+    return history.some(({ status, at }) => status === 'running' && this.hooks.now() - at < runBlocksMs)
+  }
+
+  private changed(): void {
+    this.file.write({ tasks: this.tasks })
+    this.hooks.changed()
+  }
+}
+
+function nextTaskDue({ enabled, schedule, lastDue = 0 }: ScheduledTask, from: number): number | null {
+  if (!enabled) return null
+  if (schedule.kind === 'once') return schedule.at > lastDue ? schedule.at : null
+  const cron = scheduleToCron(schedule)
+  return cron === null ? null : nextCronMatch(cron, from)
+}
+
+/** The oldest entry makes room. The newest run that still goes on stays, however often it had others skipped. */
+function note(task: ScheduledTask, entry: TaskRunEntry): void {
+  const history = [entry, ...task.history]
+  const running = history.find(({ status }) => status === 'running')
+  const oldest = history.findLast(one => one !== running)
+  task.history = history.length > taskHistoryLimit ? history.filter(one => one !== oldest) : history
+}

@@ -1,0 +1,52 @@
+import { describeCron, describeSchedule } from '../../../shared/cron/describe'
+import { formatClock } from '../../../shared/format'
+import type { ConversationCron } from '../../../shared/schedule'
+import { asText } from '../../../shared/values'
+import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+
+export function createCron({ crons, convId, args, now }: ScheduleCall): ScheduleAnswer {
+  const recurring = args.recurring !== false
+  const kind = recurring ? 'cron' : 'reminder'
+  const made = crons.create(convId, { cron: asText(args.cron), prompt: asText(args.prompt), recurring, kind })
+  if (typeof made === 'string') return made
+  const { id, cron = '', nextAt, prompt } = made
+  const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
+  const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
+  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time). It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
+  return { text, id, label, nextAt, prompt, recurring }
+}
+
+export function listCrons({ crons, convId }: ScheduleCall): ScheduleAnswer {
+  const list = crons.list(convId)
+  const loop = crons.loopOf(convId)
+  const lines = list.length > 0 ? list.map(cronLine) : ['Nothing is scheduled in this conversation.']
+  if (loop) lines.push(`A self-paced loop is going on: "${loop.prompt.slice(0, 200)}".`)
+  return { text: lines.join('\n'), count: list.length }
+}
+
+function cronLine({ id, kind, cron, recurring, reason = '', nextAt, expiresAt, prompt }: ConversationCron): string {
+  const rhythm = cron ? `"${cron}" ${recurring ? 'recurring' : 'once'}` : 'once'
+  const what = kind === 'wakeup' ? `the loop's next iteration (${reason})` : rhythm
+  const end = expiresAt ? `, ends ${localTime(expiresAt)}` : ''
+  return `${id} — ${what}, next ${localTime(nextAt)}${end}: ${prompt.slice(0, 200)}`
+}
+
+export function deleteCron({ crons, convId, args }: ScheduleCall): ScheduleAnswer {
+  const id = asText(args.id).trim()
+  const gone = crons.remove(convId, id)
+  if (!gone) return `Error: there is no scheduled prompt "${id}" in this conversation.`
+  return { text: `Cancelled ${id}.`, id, prompt: gone.prompt, ...(gone.cron && { label: describeCron(gone.cron) }) }
+}
+
+export function scheduleWakeup({ crons, convId, args, now }: ScheduleCall): ScheduleAnswer {
+  const reason = asText(args.reason).slice(0, 200)
+  if (args.stop === true) {
+    crons.stopLoop(convId)
+    return { text: 'The loop has ended.', op: 'stop', reason }
+  }
+  const made = crons.wakeup(convId, args.delaySeconds, reason)
+  if (typeof made === 'string') return made
+  const { id, nextAt } = made
+  const text = `Next iteration at ${formatClock(nextAt)} (in ${Math.round((nextAt - now()) / 1000)} s).`
+  return { text, id, nextAt, reason }
+}

@@ -1,0 +1,69 @@
+import { describeSchedule } from '../../../shared/cron/describe'
+import { parseScheduleArg } from '../../../shared/cron/task-schedule'
+import type { ScheduledTask } from '../../../shared/schedule'
+import { asText } from '../../../shared/values'
+import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+
+export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true })
+
+export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id: asText(call.args.id) })
+
+/** A task's model and approval mode are the user's to choose: no call reaches them. */
+function saveTask({ tasks, args, roots }: ScheduleCall, verb: string, base: object): ScheduleAnswer {
+  const schedule = args.schedule == null ? undefined : parseScheduleArg(args.schedule)
+  if (typeof schedule === 'string') return schedule
+  const folderName = asText(args.folder).trim()
+  const folder = folderName ? folderNamed(folderName, roots) : undefined
+  if (folderName && !folder) {
+    return `Error: "${folderName}" isn't one of this conversation's folders (${roots.join(', ') || 'none'}).`
+  }
+  const task = tasks.save({
+    ...base,
+    ...{ name: args.name, prompt: args.prompt, schedule, folder },
+    ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
+    ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),
+  })
+  if (typeof task === 'string') return task
+  const { id, name, enabled, nextAt, prompt } = task
+  const label = describeSchedule(task.schedule)
+  const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}` : ''}`
+  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the 定时任务 page.`
+  return { text, id, name, label, prompt, ...(nextAt && { nextAt }) }
+}
+
+/** The closest fit first: "proj" means /w/proj, also when /w/my-proj comes before it. */
+function folderNamed(name: string, roots: readonly string[]): string | undefined {
+  const plain = (path: string) => path.toLowerCase().replaceAll('\\', '/')
+  const endingIn = (end: string) => roots.find(root => plain(root).endsWith(plain(end)))
+  return roots.find(root => root === name) ?? endingIn(`/${name}`) ?? endingIn(name)
+}
+
+export function listTasks({ tasks }: ScheduleCall): ScheduleAnswer {
+  const list = tasks.list()
+  return { text: list.map(taskSummaryLine).join('\n') || 'There are no scheduled tasks.', count: list.length }
+}
+
+function taskSummaryLine({
+  id,
+  name,
+  schedule,
+  enabled,
+  nextAt,
+  running,
+  folder,
+  history,
+  prompt,
+}: ScheduledTask): string {
+  const runs = history.slice(0, 3).map(({ at, status }) => `${localTime(at)} ${status}`)
+  return [
+    `${id} "${name}" — ${describeSchedule(schedule)}`,
+    !enabled && ' (paused)',
+    nextAt && `, next ${localTime(nextAt)}`,
+    running && ', running now',
+    folder && `, folder ${folder}`,
+    runs.length > 0 && `; last runs: ${runs.join(', ')}`,
+    `\n  prompt: ${prompt.slice(0, 300)}`,
+  ]
+    .filter(Boolean)
+    .join('')
+}

@@ -1,0 +1,101 @@
+import { functionTool } from '../../../shared/tool'
+import { cronLimit } from '../crons/cron-store'
+
+const text = (description?: string) => ({ type: 'string', description })
+
+export const cronToolDefs = [
+  functionTool(
+    'cron_create',
+    [
+      'Schedule a prompt to come back into THIS conversation later — repeatedly on a cron schedule, or once (a reminder).',
+      "It fires between turns (one coming due while you're working waits until the turn ends), in the user's local time, while Tavrin is open.",
+      'Use it when the user asks you to check on something periodically, keep polling, or remind them later.',
+      `Recurring ones end by themselves after 7 days (firing one last time); at most ${cronLimit} per conversation.`,
+      'When it fires you are given `prompt` as a new message — write it as a complete instruction.',
+      'For work that should run on its own every day or week in a fresh conversation, use scheduled_task_create instead.',
+    ].join(' '),
+    {
+      cron: text(
+        [
+          'Standard 5-field cron, local time: minute hour day-of-month month day-of-week (0 or 7 = Sunday). *, numbers, ranges (1-5), steps (*/15), lists (1,15,30); no names or L/W/?.',
+          'Examples: "*/5 * * * *" every 5 minutes; "0 9 * * 1-5" weekdays at 9; for a one-time reminder pin minute, hour, day and month ("30 14 15 3 *") and set recurring to false.',
+          'Recurring tasks fire a little after their time (up to half the interval, at most 30 minutes); one-shots at :00 or :30 up to 90 s early — pick another minute when timing matters.',
+        ].join(' '),
+      ),
+      prompt: text('What you will be told when it fires (a complete instruction).'),
+      recurring: {
+        type: 'boolean',
+        description:
+          'true (default): every time the expression matches; false: once, the next time it matches, then it is deleted.',
+      },
+    },
+    ['cron', 'prompt'],
+  ),
+  functionTool('cron_list', "List this conversation's scheduled prompts: id, schedule, when each next fires, prompt."),
+  functionTool(
+    'cron_delete',
+    "Cancel one of this conversation's scheduled prompts by its id.",
+    { id: text('Its 8-character id (cron_list).') },
+    ['id'],
+  ),
+]
+
+export const scheduleWakeupToolDef = functionTool(
+  'schedule_wakeup',
+  [
+    'You are in a self-paced loop (the user started /loop without an interval): at the end of each iteration, say when the next one should start — delaySeconds between 60 and 3600, chosen from what you saw (short while something is about to change, longer when nothing is pending) — with a short reason the user sees.',
+    "When the task is complete (or can't go on), call it with stop: true instead.",
+    "If an iteration calls neither, one more runs about 20 minutes later, and the loop ends if that one doesn't either.",
+  ].join(' '),
+  {
+    delaySeconds: { type: 'number', description: '60–3600.' },
+    reason: text('Why that delay, in a few words (shown to the user).'),
+    stop: { type: 'boolean', description: 'true: the loop is done — no more iterations.' },
+  },
+)
+
+const schedule = {
+  type: 'object',
+  description:
+    'When it runs. kind "manual": only when the user clicks 现在运行; "hourly" with minute; "daily" or "weekdays" with time "HH:MM"; "weekly" with time and day (0 = Sunday to 6); "cron" with cron (a 5-field expression, local time); "once" with at (a local date-time, "YYYY-MM-DD HH:MM").',
+  properties: {
+    kind: { type: 'string', enum: ['manual', 'hourly', 'daily', 'weekdays', 'weekly', 'cron', 'once'] },
+    time: text(),
+    day: { type: 'number' },
+    minute: { type: 'number' },
+    cron: text(),
+    at: text(),
+  },
+  required: ['kind'],
+}
+
+export const scheduledTaskToolDefs = [
+  functionTool(
+    'scheduled_task_create',
+    [
+      'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (in the tray too; a run missed while it was closed or asleep is made up once).',
+      'For recurring work like a morning briefing or a weekly check.',
+      'Each run starts fresh, with no memory of this conversation: the prompt must say everything.',
+      'The user can edit, pause, run or delete it on the 定时任务 page.',
+      '(To check back within this conversation, use cron_create.)',
+    ].join(' '),
+    {
+      name: text('A short name (unique).'),
+      prompt: text('The complete standalone instruction each run is given.'),
+      schedule,
+      folder: text("Optional: one of this conversation's folders, for runs that work on files."),
+      description: text('Optional: a one-line summary for the list.'),
+    },
+    ['name', 'prompt', 'schedule'],
+  ),
+  functionTool(
+    'scheduled_task_list',
+    "List the user's Tavrin scheduled tasks: id, name, schedule, next run, paused or not, the last runs.",
+  ),
+  functionTool(
+    'scheduled_task_update',
+    'Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule or folder. (Deleting is for the user, on the 定时任务 page.)',
+    { id: text(), enabled: { type: 'boolean' }, name: text(), prompt: text(), schedule, folder: text() },
+    ['id'],
+  ),
+]

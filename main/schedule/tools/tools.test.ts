@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { ToolRun, Turn } from '../../chat'
+import { practiceSchedules } from '../schedule.fixture'
+import { scheduleTools } from './tools'
+
+function withTools() {
+  const s = practiceSchedules('2025-06-02 08:00')
+  const offer = async (turn: Partial<Turn> = {}) =>
+    scheduleTools(s).offer({
+      request: { convId: 'c' },
+      question: 'remind me',
+      roots: ['/w/my-proj', '/w/Proj'],
+      ...turn,
+    } as Turn)
+  const call = async (name: string, args: unknown) => (await offer())?.run({ name, args } as ToolRun)
+  return Object.assign(s, { offer, call })
+}
+
+test('the tools come with words about times or with a timer, and the wake-up only with a loop', async () => {
+  const s = withTools()
+  const count = async (turn: Partial<Turn>) => (await s.offer(turn))?.tools.length ?? 0
+  for (const question of ['每天早上 9 点提醒我喝水', '过 5 分钟看看', 'check In 10 minutes', 'every morning, please']) {
+    expect(await count({ question }), question).toBe(6)
+  }
+  expect([await count({ question: 'What is pollen?' }), await count({ isOllama: true })]).toEqual([0, 0])
+  s.crons.startLoop('c', 'watch', '')
+  expect(await count({ question: 'watch' })).toBe(7)
+  expect((await s.offer())?.guidance?.loop).toContain('"watch"')
+})
+
+test('a reminder is set, listed and cancelled', async () => {
+  const s = withTools()
+  const set = await s.call('cron_create', { cron: '31 14 2 6 *', prompt: 'Drink', recurring: false })
+  expect(set?.meta).toMatchObject({ op: 'cron', label: '一次：今天 14:31', recurring: false })
+  const id = s.crons.list()[0]?.id
+  expect((await s.call('cron_list', null))?.text).toBe(`${id} — "31 14 2 6 *" once, next 2025-06-02 14:31:00: Drink`)
+  expect((await s.call('cron_delete', { id: ` ${id} ` }))?.text).toBe(`Cancelled ${id}.`)
+})
+
+test('a task takes the folder that fits best, and no call gives it an approval mode', async () => {
+  const s = withTools()
+  const task = {
+    name: 'Log',
+    prompt: 'Read',
+    schedule: { kind: 'weekdays', time: '18:00' },
+    folder: 'proj',
+    mode: 'full',
+  }
+  await s.call('scheduled_task_create', task)
+  const [{ id = '', folder = '', mode = undefined } = {}] = s.tasks.list()
+  expect([folder, mode]).toEqual(['/w/Proj', undefined])
+  expect((await s.call('scheduled_task_update', { id, enabled: false }))?.text).toContain(
+    '"Log": 工作日 18:00 (paused). Each',
+  )
+  expect((await s.call('scheduled_task_list', {}))?.text).toBe(
+    `${id} "Log" — 工作日 18:00 (paused), folder /w/Proj\n  prompt: Read`,
+  )
+})
+
+test.each([
+  ['cron_create', null, 'give the prompt to run.'],
+  ['cron_create', { prompt: 'x' }, 'give a cron expression or a time.'],
+  ['cron_create', { prompt: 'x', cron: '0 0 30 2 *' }, '"0 0 30 2 *" never matches.'],
+  ['cron_delete', { id: 'gone' }, 'there is no scheduled prompt "gone" in this conversation.'],
+  ['schedule_wakeup', {}, 'there is no self-paced loop in this conversation (start one with /loop).'],
+  ['scheduled_task_update', { name: 'x', prompt: 'y' }, 'there is no such scheduled task.'],
+  [
+    'scheduled_task_create',
+    { folder: '/etc' },
+    `"/etc" isn't one of this conversation's folders (/w/my-proj, /w/Proj).`,
+  ],
+])('%s %j is refused', async (name, args, error) => {
+  expect(await withTools().call(name, args)).toMatchObject({ ok: false, text: `Error: ${error}`, meta: { error } })
+})

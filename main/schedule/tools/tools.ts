@@ -1,0 +1,59 @@
+import { anyOf } from '../../../shared/any-of'
+import type { ScheduleToolMeta } from '../../../shared/schedule'
+import type { ToolResult } from '../../../shared/tool'
+import type { ToolFamily } from '../../chat'
+import { loopIterationPrompt } from '../crons/loop-command'
+import type { Schedules } from '../setup'
+import { createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
+import type { ScheduleAnswer, ScheduleCall } from './schedule-call'
+import { createTask, listTasks, updateTask } from './task-calls'
+import { cronToolDefs, scheduledTaskToolDefs, scheduleWakeupToolDef } from './tool-defs'
+
+const calls: Record<string, { op: ScheduleToolMeta['op']; run(call: ScheduleCall): ScheduleAnswer }> = {
+  cron_create: { op: 'cron', run: createCron },
+  cron_list: { op: 'list', run: listCrons },
+  cron_delete: { op: 'delete', run: deleteCron },
+  schedule_wakeup: { op: 'wakeup', run: scheduleWakeup },
+  scheduled_task_create: { op: 'task', run: createTask },
+  scheduled_task_list: { op: 'tasks', run: listTasks },
+  scheduled_task_update: { op: 'task-update', run: updateTask },
+}
+
+const scheduleIntentPattern = anyOf(
+  /定时|每天|每周|每月|每隔|每小时|提醒我|提醒一下|叫我|分钟后|小时后|点钟|循环|轮询|定期|周期|计划任务/,
+  /每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}(点|提醒)/,
+  /\/loop\b|\b(reminds?|reminders?|scheduled?|scheduling|cron|poll|polling|daily|weekly|hourly)\b/,
+  /\bevery\s+(\d|day|week|hour|morning|minute)|\bin\s+\d+\s*(min|minutes?|hours?)\b/,
+)
+
+/** Offered where the user speaks of times, or the conversation has something on a timer already. */
+export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily {
+  const { crons } = schedules
+  return {
+    owns: name => Object.hasOwn(calls, name),
+    offer({ request: { convId }, sub, isOllama, question, roots }) {
+      if (!convId || sub || isOllama) return null
+      const loop = crons.loopOf(convId)
+      if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question)) return null
+      return {
+        tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs],
+        guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},
+        run: async ({ name, args }) => runScheduleTool(name, { ...schedules, args: args ?? {}, convId, roots }),
+      }
+    },
+  }
+}
+
+function runScheduleTool(name: string, call: ScheduleCall): ToolResult {
+  const { op = 'list', run } = calls[name] ?? {}
+  const answer = run?.(call) ?? `Error: unknown tool ${name}`
+  if (typeof answer === 'string') {
+    return {
+      ok: false,
+      text: answer,
+      meta: { kind: 'schedule', op, error: answer.replace(/^Error: /, '').slice(0, 160) },
+    }
+  }
+  const { text, ...card } = answer
+  return { ok: true, text, meta: { kind: 'schedule', op, ...card } }
+}

@@ -1,0 +1,35 @@
+import type { MessageTimer } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { AlarmIcon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
+import { openSchedules } from '../state'
+import './ScheduleTag.css'
+
+const tags = {
+  task: { Icon: ScheduleIcon, text: (label: string) => translate('定时任务「{0}」', label) },
+  reminder: { Icon: ReminderIcon, text: () => translate('提醒') },
+  wakeup: { Icon: LoopIcon, text: () => translate('循环 · 下一轮') },
+  loop: { Icon: LoopIcon, text: (label: string) => translate('循环 · {0}', label) },
+  cron: { Icon: AlarmIcon, text: (label: string) => translate('定时 · {0}', label) },
+}
+
+/** Above a message that a timer sent in the user's place. */
+export function ScheduleTag({ kind, id, label }: MessageTimer) {
+  const { Icon, text } = tags[kind] ?? tags.cron
+  const content = (
+    <>
+      <Icon />
+      <span className="ell">{text(label)}</span>
+    </>
+  )
+  if (kind !== 'task') return <p className="schedule-tag">{content}</p>
+  return (
+    <button
+      type="button"
+      className="schedule-tag"
+      data-tip={translate('打开这个定时任务')}
+      onClick={() => openSchedules({ edit: id })}
+    >
+      {content}
+    </button>
+  )
+}

@@ -1,0 +1,67 @@
+import { memo } from 'react'
+import { type ToolPart, toolMeta } from '../../shared/conversation'
+import { describeFireTime } from '../../shared/cron/describe'
+import type { ScheduleToolMeta } from '../../shared/schedule'
+import { translate } from '../../shared/texts/translate'
+import { ToolStep } from '../content/steps/ToolStep'
+import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
+import { openSchedules } from '../state'
+
+type Op = ScheduleToolMeta['op']
+
+/** What a call is before its result says so. */
+const opOfTool: Record<string, Op> = {
+  cron_list: 'list',
+  cron_delete: 'delete',
+  schedule_wakeup: 'wakeup',
+  scheduled_task_create: 'task',
+  scheduled_task_list: 'tasks',
+  scheduled_task_update: 'task-update',
+}
+
+export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part: ToolPart }) {
+  const meta = toolMeta<ScheduleToolMeta>(part, 'schedule') ?? { kind: 'schedule', op: opOfTool[part.name] ?? 'cron' }
+  const [HeadIcon, verb, detail] = headOf(meta)
+  const error = part.status === 'error' && (meta.error || translate('失败'))
+  const taskId = meta.op.startsWith('task') && !error && meta.id
+  return (
+    <ToolStep part={part} className="schedule" icon={<HeadIcon />} verb={verb} detail={detail}>
+      {(meta.prompt || error || taskId) && (
+        <>
+          <p className="tool-text">{error || meta.prompt}</p>
+          {taskId && (
+            <button type="button" className="step-link" onClick={() => openSchedules({ edit: taskId })}>
+              {translate('在定时任务里看')}
+            </button>
+          )}
+        </>
+      )}
+    </ToolStep>
+  )
+})
+
+function headOf({ op, id, name, label, nextAt, recurring, reason, count }: ScheduleToolMeta): [Icon, string, string?] {
+  const next = nextAt ? describeFireTime(nextAt) : undefined
+  const counted = count === undefined ? undefined : translate('{0} 个', count)
+  const task = name && `${translate('「{0}」', name)} ${label}`
+  const both = (first?: string, second?: string) => [first, second].filter(Boolean).join(' · ')
+  switch (op) {
+    case 'cron':
+      if (recurring === false) return [ReminderIcon, translate('设了提醒'), next]
+      return [LoopIcon, translate('定时'), both(label, next && translate('下次 {0}', next))]
+    case 'list':
+      return [AlarmIcon, translate('看了这个对话的定时'), counted]
+    case 'delete':
+      return [AlarmIcon, translate('取消了定时'), label ?? id]
+    case 'wakeup':
+      return [LoopIcon, translate('下一轮'), both(next, reason)]
+    case 'stop':
+      return [LoopIcon, translate('循环结束了'), reason]
+    case 'tasks':
+      return [ScheduleIcon, translate('看了定时任务'), counted]
+    case 'task':
+      return [ScheduleIcon, translate('新建定时任务'), task]
+    case 'task-update':
+      return [ScheduleIcon, translate('改了定时任务'), task]
+  }
+}

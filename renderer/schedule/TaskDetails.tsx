@@ -1,0 +1,64 @@
+import type { ScheduledTask, TaskRunEntry } from '../../shared/schedule'
+import { localeTag, translate } from '../../shared/texts/translate'
+import { CloseIcon } from '../kit/icons'
+import { ipcClient, openConversation, openSchedules } from '../state'
+import { changeTask } from './change-task'
+import { allowScopeLabel, runLabel } from './labels'
+
+/** What a task does, what it may do unasked, and how its last runs went. */
+export function TaskDetails({ task: { id, description, prompt, allow = [], history } }: { task: ScheduledTask }) {
+  return (
+    <div className="task-details">
+      {description && <p>{description}</p>}
+      <p className="task-prompt">{prompt}</p>
+      {allow.length > 0 && (
+        <>
+          <h3>{translate('总是允许')}</h3>
+          <ul className="task-scopes">
+            {allow.map(scope => (
+              <li key={scope}>
+                <span className="ell">{allowScopeLabel(scope)}</span>
+                <button
+                  type="button"
+                  aria-label={translate('不再总是允许')}
+                  data-tip={translate('不再总是允许')}
+                  onClick={() => void changeTask(ipcClient.scheduleRevoke(id, scope))}
+                >
+                  <CloseIcon />
+                </button>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+      <h3>{translate('运行记录')}</h3>
+      {history.length === 0 && <p className="task-no-runs">{translate('还没有运行过')}</p>}
+      <ul>
+        {history.slice(0, 12).map((entry, index) => (
+          <Run key={index} entry={entry} />
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+const runTime = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+
+function Run({ entry }: { entry: TaskRunEntry }) {
+  const { at, status, convId } = entry
+  const show = (id: string) => {
+    openSchedules(null)
+    void openConversation(id)
+  }
+  return (
+    <li className="task-run" data-status={status}>
+      <time className="num">{new Date(at).toLocaleString(localeTag(), runTime)}</time>
+      <span className="ell">{runLabel(entry)}</span>
+      {convId && (
+        <button type="button" className="link-button" onClick={() => show(convId)}>
+          {translate('打开对话')}
+        </button>
+      )}
+    </li>
+  )
+}

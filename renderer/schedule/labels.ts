@@ -1,0 +1,32 @@
+import type { TaskRunEntry } from '../../shared/schedule'
+import { translate } from '../../shared/texts/translate'
+
+const runStatusLabels = new Map([
+  ['running', '进行中'],
+  ['done', '完成'],
+  ['failed', '出错'],
+  ['stopped', '停下了'],
+])
+
+/** "完成 · 补跑", "跳过 · 上一次还没跑完" */
+export function runLabel({ status, manual, catchUp, why }: TaskRunEntry): string {
+  const how = manual ? translate('手动') : catchUp && translate('补跑')
+  return [translate(runStatusLabels.get(status) ?? '跳过@@run'), how, why].filter(Boolean).join(' · ')
+}
+
+const scopeLabels = new Map([
+  ['write', '改文件'],
+  ['delete', '删除文件'],
+  ['command', '运行命令'],
+  ['budget', '超出单次任务上限'],
+  ['media', '一次生成很多'],
+  ['mcp', 'MCP：{0}'],
+  ['browser', '在 {0} 上提交'],
+])
+
+/** A scope is a kind of step, then after a colon what it is taken on. */
+export function allowScopeLabel(scope: string): string {
+  const [kind = '', ...target] = scope.split(':')
+  const label = kind.startsWith('computer') ? '操作电脑：{0}' : scopeLabels.get(kind)
+  return label ? translate(label, target.join(':')) : scope
+}

@@ -1,0 +1,79 @@
+import { afterAll, expect, test } from 'vitest'
+import { lastCronMatch, nextCronMatch, parseCron } from './cron'
+import { describeCron, describeFireTime, describeSchedule } from './describe'
+import { parseScheduleArg } from './task-schedule'
+
+const zone = process.env.TZ
+process.env.TZ = 'America/New_York'
+afterAll(() => {
+  if (zone) process.env.TZ = zone
+  else delete process.env.TZ
+})
+
+const at = (text: string) => new Date(text).getTime()
+
+test.each([
+  '60 * * * *',
+  '* * 0 * *',
+  '5-3 * * * *',
+  '*/0 * * * *',
+  '* * * JAN *',
+  '1,,2 * * * *',
+  '* * * *',
+  '* * * * * *',
+  '* * L * *',
+])('%s is refused', expression => expect(parseCron(expression)).toBeNull())
+
+test.each([
+  ['0 9 * * 1-5', '2025-03-14 09:00', '2025-03-17 09:00'],
+  ['5/20 9-17 * * *', '2025-03-14 17:25:59', '2025-03-14 17:45'],
+  ['45,5 * * * *', '2025-03-14 17:00', '2025-03-14 17:05'],
+  ['0 9 * * 7', '2025-03-14 00:00', '2025-03-16 09:00'],
+  ['0 0 13 * 5', '2025-03-08 00:00', '2025-03-13 00:00'],
+  ['0 0 13 * 5', '2025-03-13 00:00', '2025-03-14 00:00'],
+  ['0 0 29 2 *', '2024-03-01 00:00', '2028-02-29 00:00'],
+  ['0 0 30 2 *', '2025-01-01 00:00', null],
+  // Summer time skips 02:30 and, at its end, repeats 01:30.
+  ['30 2 * * *', '2025-03-09 00:00', '2025-03-09 03:30'],
+  ['30 1 * * *', '2025-11-02T01:30-04:00', '2025-11-03 01:30'],
+  ['* * * * *', '2025-11-02T01:30-05:00', '2025-11-02T02:00-05:00'],
+])('%s after %s comes at %s', (expression, from, next) => {
+  expect(nextCronMatch(expression, at(from))).toBe(next && at(next))
+})
+
+test('the last match of a span may be its end, and is never its start', () => {
+  expect(lastCronMatch('0 9 * * *', at('2025-03-10 09:00'), at('2025-03-13 09:00'))).toBe(at('2025-03-13 09:00'))
+  expect(lastCronMatch('0 9 * * *', at('2025-03-10 09:00'), at('2025-03-11 08:59'))).toBeNull()
+})
+
+test.each([
+  ['*/15 * * * *', '每 15 分钟'],
+  ['7 */2 * * *', '每 2 小时'],
+  [' 0  9 * * 1-5', '工作日 09:00'],
+  ['0 9 * * 7', '每周日 09:00'],
+  ['5 8 */2 * *', '每 2 天 08:05'],
+  ['30 14 15 3 *', '3 月 15 日 14:30'],
+  ['0 9 1 * *', '每月 1 日 09:00'],
+  ['1,15,30 * * * *', '1,15,30 * * * *'],
+  ['constructor', 'constructor'],
+])('%s reads "%s"', (expression, words) => expect(describeCron(expression)).toBe(words))
+
+test('tomorrow is the next day of the calendar, also when the night is an hour short', () => {
+  const words = ['2025-03-08 23:59', '2025-03-09 09:00', '2025-03-10 00:05'].map(time =>
+    describeFireTime(at(time), at('2025-03-08 23:30')),
+  )
+  expect(words).toEqual(['今天 23:59', '明天 09:00', '3 月 10 日 00:05'])
+})
+
+test.each([
+  [{ kind: 'weekly', day: 9, time: '9am' }, '每周六 09:00'],
+  [{ kind: 'daily', time: '25:70' }, '每天 23:59'],
+  [{ kind: 'hourly', minute: 'soon' }, '每小时（第 0 分）'],
+  [{ kind: 'once', at: '2020-3-15T14:30:00Z' }, '一次：3 月 15 日 14:30'],
+  [{ kind: 'once', at: 'later' }, 'Error: a "once" schedule needs at ("YYYY-MM-DD HH:MM", local time).'],
+  [{ kind: 'once', at: 1e20 }, 'Error: a "once" schedule needs at ("YYYY-MM-DD HH:MM", local time).'],
+  ['daily', 'Error: schedule.kind must be manual, hourly, daily, weekdays, weekly, cron or once.'],
+])('the schedule %j comes to "%s"', (given, words) => {
+  const schedule = parseScheduleArg(given)
+  expect(typeof schedule === 'string' ? schedule : describeSchedule(schedule)).toBe(words)
+})

@@ -1,0 +1,59 @@
+/** Schedules in words, for the user and for the model. */
+import { formatClock } from '../format'
+import type { TaskSchedule } from '../schedule'
+import { translate } from '../texts/translate'
+import { cronFields } from './cron'
+import { scheduleToCron } from './task-schedule'
+
+/** Sunday first. */
+export function weekdayNames(): string[] {
+  return [
+    translate('周日'),
+    translate('周一'),
+    translate('周二'),
+    translate('周三'),
+    translate('周四'),
+    translate('周五'),
+    translate('周六'),
+  ]
+}
+
+const clock = (hour = '', minute = '') => `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
+const weekly = (day: number, time: string) => translate('每{0} {1}', weekdayNames()[day % 7] ?? '', time)
+
+/** The usual shapes of an expression, with N for a number, and their words from those numbers. */
+const shapes: Record<string, (...numbers: string[]) => string> = {
+  '* * * * *': () => translate('每分钟'),
+  '*/N * * * *': minutes => translate('每 {0} 分钟', minutes),
+  'N * * * *': minute => translate('每小时（第 {0} 分）', minute),
+  'N */N * * *': (_, hours) => translate('每 {0} 小时', hours),
+  'N N * * *': (minute, hour) => translate('每天 {0}', clock(hour, minute)),
+  'N N * * 1-5': (minute, hour) => translate('工作日 {0}', clock(hour, minute)),
+  'N N * * N': (minute, hour, day) => weekly(Number(day), clock(hour, minute)),
+  'N N */N * *': (minute, hour, days) => translate('每 {0} 天 {1}', days, clock(hour, minute)),
+  'N N N N *': (minute, hour, day, month) => translate('{0} 月 {1} 日 {2}', month, day, clock(hour, minute)),
+  'N N N * *': (minute, hour, day) => translate('每月 {0} 日 {1}', day, clock(hour, minute)),
+}
+
+/** An unusual expression stands for itself. */
+export function describeCron(expression: string): string {
+  const shape = cronFields(expression)?.map(field => field.replace(/^(\*\/)?\d+$/, '$1N'))
+  return shapes[shape?.join(' ') ?? '']?.(...(expression.match(/\d+/g) ?? [])) ?? expression
+}
+
+export function describeSchedule(schedule: TaskSchedule, now = Date.now()): string {
+  if (schedule.kind === 'manual') return translate('手动运行')
+  if (schedule.kind === 'once') return translate('一次：{0}', describeFireTime(schedule.at, now))
+  return describeCron(scheduleToCron(schedule) ?? '')
+}
+
+/** "今天 09:00", "明天 09:00", "3 月 15 日 09:00" */
+export function describeFireTime(time: number, now = Date.now()): string {
+  const date = new Date(time)
+  const at = formatClock(time).slice(0, 5)
+  const day = new Date(now)
+  if (date.toDateString() === day.toDateString()) return translate('今天 {0}', at)
+  day.setDate(day.getDate() + 1)
+  if (date.toDateString() === day.toDateString()) return translate('明天 {0}', at)
+  return translate('{0} 月 {1} 日 {2}', date.getMonth() + 1, date.getDate(), at)
+}

@@ -1,0 +1,91 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
+import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
+import { type ModelService, startModelService } from './services/model'
+
+const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+const folder = mkdtempSync(join(tmpdir(), 'notes-'))
+let service: ModelService
+let program: RunningProgram
+
+/** Runs in the main process before the program: the test's hand on the clock of the schedules. */
+const clockHand = `process.on('SIGUSR2', () => __tavrinMoveClock(Number(require('fs').readFileSync(__dirname + '/hours')) * 3600000))`
+
+function passHours(hours: number): void {
+  writeFileSync(join(root, 'hours'), String(hours))
+  program.process.kill('SIGUSR2')
+}
+
+beforeAll(async () => {
+  service = await startModelService()
+  writeFileSync(join(root, 'clock.cjs'), clockHand)
+  program = await startProgram({
+    root,
+    env: { TAVRIN_TEST_HOOKS: '1', NODE_OPTIONS: `--require ${join(root, 'clock.cjs')}` },
+    settings: {
+      ...service.settings,
+      ...{ onboarded: true, introSeen: true, language: 'en' },
+      workspace: { ...settingsDefaults.workspace, folders: [folder] },
+    },
+  })
+})
+
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  for (const path of [root, folder]) await removeFolder(path)
+})
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true }).first()
+
+test('a loop comes back into its chat, also over a reload, until Escape ends it', async () => {
+  const { page } = program
+  await page
+    .locator('textarea')
+    .first()
+    .fill('/loop #call schedule_wakeup {"delaySeconds":900,"reason":"still building"} #then #say Looked.')
+  await page.keyboard.press('Enter')
+  const rounds = () => page.locator('.thread').getByText('Looked.', { exact: true }).count()
+  await expect.poll(rounds).toBe(1)
+  await page.reload({ waitUntil: 'commit' })
+  passHours(0.3)
+  await page.locator('.sidebar .conv-open').first().click()
+  await page.locator('.schedule-tag', { hasText: 'Loop · next round' }).waitFor()
+  await expect.poll(rounds).toBe(2)
+  await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await page.locator('textarea').first().press('Escape')
+  await page.getByText('Loop stopped').waitFor()
+})
+
+test('a daily task asks once, tells its end after a reload, and then runs by itself', async () => {
+  const { page } = program
+  const write = JSON.stringify({ path: join(folder, 'log.md'), content: 'Done' })
+  await button('Scheduled tasks').click()
+  await button('New').click()
+  await page.keyboard.type('Log')
+  await page.getByRole('textbox', { name: 'What it does' }).fill(`#call write_file ${write} #then #say Written.`)
+  await button(/^Folder/).click()
+  await page.getByRole('menuitemradio', { name: /^notes-/ }).click()
+  await button('Create').click()
+  await page.locator('.task-name', { hasText: 'daily at 09:00' }).waitFor()
+
+  passHours(25)
+  await page.locator('.task-name', { hasText: 'Running' }).waitFor()
+  await page.locator('.sidebar .conv-open', { hasText: 'Log · ' }).waitFor()
+  await page.reload()
+  await page.locator('.sidebar .conv-open', { hasText: 'Log · ' }).click()
+  await button(/^Always allow for this scheduled task/).click()
+  await page.locator('.thread').getByText('Written.', { exact: true }).waitFor()
+
+  await button('Scheduled tasks').click()
+  await button('Runs').click()
+  const runs = () => page.locator('.task-run').evaluateAll(all => all.map(run => run.dataset.status))
+  await expect.poll(runs).toEqual(['done'])
+  passHours(24)
+  await expect.poll(runs).toEqual(['done', 'done'])
+  await page.locator('.task-scopes', { hasText: 'Edit files' }).waitFor()
+})
