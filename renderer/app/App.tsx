@@ -1,17 +1,14 @@
 import { useEffect, useState } from 'react'
-import { CitationCard, MessageFoldModal, SummaryModal } from '../conversation'
+import { Thread } from '../conversation'
 import { classNames } from '../kit/class-names'
+import { Guard } from '../kit/Guard'
+import { wholeWindowPainted } from '../kit/on-first-use'
 import { TooltipLayer } from '../kit/TooltipLayer'
 import { SidePanel } from '../panel'
-import { ImageMarkEditor, ImageViewer } from '../pictures'
-import { ProjectEditorModal } from '../projects'
-import { RewindDialog } from '../rewind'
-import { SettingsModal } from '../settings'
 import { Sidebar } from '../sidebar'
 import { getStoreState, isMac, isWindows, toggleSidebar, updateSettings, useStore, veiledStart } from '../state'
-import { ProfileModal } from '../usage'
-import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
+import { CommandPalette, Dialogs } from './Dialogs'
 import { DropZone } from './DropZone'
 import { Intro } from './Intro'
 import { useQuietSidebar } from './quiet-sidebar'
@@ -34,6 +31,7 @@ export function App() {
   const entering = useEntrance(!veiledStart && !intro)
   useShortcuts()
   useQuietSidebar()
+  useEffect(() => void fetchAhead(), [])
   useEffect(() => {
     if (intro) updateSettings(settings => ({ ...settings, introSeen: true })) // at once: a reload must not repeat it
   }, [intro])
@@ -50,31 +48,34 @@ export function App() {
         intro && 'app-intro',
       )}
     >
-      <Sidebar />
+      <Guard>
+        <Sidebar />
+      </Guard>
       <div className={classNames('sb-scrim', narrow && sidebarOpen && 'on')} onClick={hideSidebar} />
       <main className="main">
-        <TopBar />
-        <Stage />
+        <Guard>
+          <TopBar />
+          <Stage />
+        </Guard>
       </main>
-      <SidePanel />
-      <SettingsModal />
-      <ProfileModal />
-      <ProjectEditorModal />
-      <SummaryModal />
-      <MessageFoldModal />
-      <RewindDialog />
-      <CommandPalette />
+      <Guard>
+        <SidePanel />
+      </Guard>
+      <Dialogs />
       <ConfirmDialog />
-      <ImageViewer />
-      <ImageMarkEditor />
       <ToastList />
       {!intro && <UpdatePrompt />}
       <DropZone />
-      <CitationCard />
       <TooltipLayer />
       {intro && <Intro onDone={() => setIntro(false)} />}
     </div>
   )
+}
+
+/** A first message must find the thread there, and what is typed right after Ctrl+K the palette. */
+async function fetchAhead(): Promise<void> {
+  await wholeWindowPainted()
+  await Promise.all([Thread.preload(), CommandPalette.preload()])
 }
 
 const hideSidebar = () => toggleSidebar(false, false)

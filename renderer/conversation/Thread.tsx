@@ -10,11 +10,13 @@ import {
   useState,
 } from 'react'
 import type { Conversation } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
 import { isFresh } from '../content/clock'
+import { Guard } from '../kit/Guard'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
-import { MessageGuard } from './MessageGuard'
+import { CitationCard } from './citations/CitationCard'
 import { MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
@@ -61,6 +63,7 @@ export function Thread({ conv }: { conv: Conversation }) {
         <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
       )}
       <ScrollDownButton show={!nearEnd} live={busy} onClick={follow} />
+      <CitationCard />
     </div>
   )
 }
@@ -86,9 +89,9 @@ const ThreadMessage = memo(
   function ThreadMessage({ item }: { item: MessageItem }) {
     return (
       <MessageSlot message={item.message} last={item.last}>
-        <MessageGuard>
+        <Guard note={translate('这条消息显示不出来')}>
           <DrawnMessage item={item} />
-        </MessageGuard>
+        </Guard>
       </MessageSlot>
     )
   },

@@ -1,7 +1,10 @@
 import { render } from '@testing-library/react'
 import { newVariant, type ToolPart } from '../../shared/conversation'
+import { preloadAll } from '../kit/on-first-use'
 import { getStoreState, setStoreState } from '../state'
 import { drawTool } from './tool-cards'
+
+await preloadAll()
 
 export function call(name: string, args: object | string, more: Partial<ToolPart> = {}): ToolPart {
   const text = typeof args === 'string' ? args : JSON.stringify(args)

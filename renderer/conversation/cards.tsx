@@ -3,25 +3,28 @@ import type { ToolPart } from '../../shared/conversation'
 import type { ToolCard } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
+import { onFirstUse } from '../kit/on-first-use'
 import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
 import { CommandStep } from './commands/CommandStep'
-import { DiagramCard } from './figures/DiagramCard'
-import { PdfCard, pdfTools } from './figures/PdfCard'
 import { FileChangeStep } from './files/FileChangeStep'
 import { FileToolStep } from './files/FileToolStep'
 import { fileTools } from './files/file-tools'
 import { GenericToolCard } from './GenericToolCard'
 import { LoadToolsStep } from './mcp/LoadToolsStep'
-import { McpCallCard } from './mcp/McpCallCard'
-import { SkillCard, skillTools } from './mcp/SkillCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
-import { BrowserStepCard } from './screen/BrowserStepCard'
-import { ComputerStep } from './screen/ComputerStep'
 import { computerTools } from './screen/computer-action'
-import { SlidesCard } from './slides/SlidesCard'
-import { StudioCard, studioTools } from './studio/StudioCard'
 import { VerifyCard } from './VerifyCard'
+
+// What only some chats need comes with its first call.
+const McpCallCard = onFirstUse(() => import('./mcp/McpCallCard'), 'McpCallCard')
+const SkillCard = onFirstUse(() => import('./mcp/SkillCard'), 'SkillCard')
+const StudioCard = onFirstUse(() => import('./studio/StudioCard'), 'StudioCard')
+const SlidesCard = onFirstUse(() => import('./slides/SlidesCard'), 'SlidesCard')
+const PdfCard = onFirstUse(() => import('./figures/PdfCard'), 'PdfCard')
+const DiagramCard = onFirstUse(() => import('./figures/DiagramCard'), 'DiagramCard')
+const BrowserStepCard = onFirstUse(() => import('./screen/BrowserStepCard'), 'BrowserStepCard')
+const ComputerStep = onFirstUse(() => import('./screen/ComputerStep'), 'ComputerStep')
 
 /** Calls that this screen draws by itself. */
 export const conversationCards: ToolCard[] = [
@@ -46,10 +49,10 @@ export const conversationCards: ToolCard[] = [
   row(['run_command', 'monitor'], CommandStep),
   row(({ name }) => name.startsWith('mcp__'), McpCallCard),
   row(['load_tools'], LoadToolsStep),
-  row(skillTools, SkillCard),
-  row(Object.keys(studioTools), StudioCard),
+  row(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
+  row(['edit_video', 'make_subtitles', 'render_animation'], StudioCard),
   row(['make_slides'], SlidesCard),
-  row(pdfTools, PdfCard),
+  row(['pdf_figures', 'pdf_page'], PdfCard),
   row(['draw_figure'], DiagramCard),
   row(['browser'], BrowserStepCard),
   row(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),

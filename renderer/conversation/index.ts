@@ -1,3 +1,5 @@
-export { CitationCard } from './citations/CitationCard'
-export { MessageFoldModal, SummaryModal } from './SummaryModals'
-export { Thread } from './Thread'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const MessageFoldModal = onFirstUse(() => import('./SummaryModals'), 'MessageFoldModal')
+export const SummaryModal = onFirstUse(() => import('./SummaryModals'), 'SummaryModal')
+export const Thread = onFirstUse(() => import('./Thread'), 'Thread')

@@ -1,1 +1,3 @@
-export { Guide } from './Guide'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const Guide = onFirstUse(() => import('./Guide'), 'Guide')

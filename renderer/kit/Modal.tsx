@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from './class-names'
+import { Guard } from './Guard'
 import { useLayer } from './layers'
 import { useLinger } from './use-linger'
 import './Modal.css'
@@ -33,7 +34,7 @@ function Dialog({ open, onClose, className, top = false, children }: ModalProps)
   return (
     <div className={classNames('modal-root', open ? 'in' : 'out', top && 'top')}>
       <div ref={box} data-layer role="dialog" aria-modal tabIndex={-1} className={classNames('modal', className)}>
-        {children}
+        <Guard>{children}</Guard>
       </div>
     </div>
   )

@@ -1,16 +1,18 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useArtifact } from '../content/artifacts/registry'
 import { classNames } from '../kit/class-names'
+import { onFirstUse } from '../kit/on-first-use'
 import { useLingerValue } from '../kit/use-linger'
 import { FilePreviewPanel } from '../preview'
 import { closePanel, type PreviewTarget, useStore } from '../state'
-import { ArtifactPanel } from './ArtifactPanel'
-import { BrowserPanel } from './BrowserPanel'
 import { useCardMorph } from './card-morph'
 import { useFocusTravel } from './focus-travel'
 import { ResizeHandle, rememberedWidth } from './ResizeHandle'
 import { slideMs, useWindowLayout } from './window-layout'
 import './SidePanel.css'
+
+const ArtifactPanel = onFirstUse(() => import('./ArtifactPanel'), 'ArtifactPanel')
+const BrowserPanel = onFirstUse(() => import('./BrowserPanel'), 'BrowserPanel')
 
 /** Stands beside the chat and shows one thing at a time. */
 export function SidePanel() {

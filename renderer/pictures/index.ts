@@ -1,4 +1,6 @@
 /** Pictures over the window: to be looked at, and to be marked where a model shall change them. */
 
-export { ImageMarkEditor } from './ImageMarkEditor'
-export { ImageViewer } from './ImageViewer'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const ImageMarkEditor = onFirstUse(() => import('./ImageMarkEditor'), 'ImageMarkEditor')
+export const ImageViewer = onFirstUse(() => import('./ImageViewer'), 'ImageViewer')

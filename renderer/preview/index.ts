@@ -1,3 +1,5 @@
 /** Looks into files beside the chat. */
 
-export { FilePreviewPanel } from './FilePreviewPanel'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const FilePreviewPanel = onFirstUse(() => import('./FilePreviewPanel'), 'FilePreviewPanel')

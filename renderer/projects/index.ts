@@ -1,5 +1,8 @@
+import { onFirstUse } from '../kit/on-first-use'
+
 export { MoveToProjectMenu } from './MoveToProjectMenu'
-export { ProjectConversations } from './ProjectConversations'
-export { ProjectEditorModal } from './ProjectEditor'
-export { ProjectHome } from './ProjectHome'
 export { ProjectIcon } from './ProjectIcon'
+
+export const ProjectConversations = onFirstUse(() => import('./ProjectConversations'), 'ProjectConversations')
+export const ProjectEditorModal = onFirstUse(() => import('./ProjectEditor'), 'ProjectEditorModal')
+export const ProjectHome = onFirstUse(() => import('./ProjectHome'), 'ProjectHome')

@@ -1,1 +1,3 @@
-export { RewindDialog } from './RewindDialog'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const RewindDialog = onFirstUse(() => import('./RewindDialog'), 'RewindDialog')

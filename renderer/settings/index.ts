@@ -1,1 +1,3 @@
-export { SettingsModal } from './SettingsModal'
+import { onFirstUse } from '../kit/on-first-use'
+
+export const SettingsModal = onFirstUse(() => import('./SettingsModal'), 'SettingsModal')

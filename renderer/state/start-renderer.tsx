@@ -3,6 +3,8 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { HardwareInfo } from '../../shared/models/local-models'
 import { translate } from '../../shared/texts/translate'
+import { Guard } from '../kit/Guard'
+import { wholeWindowPainted } from '../kit/on-first-use'
 import { watchPointer } from '../kit/view-transition'
 import { bootRenderer } from './boot'
 import { cleanIpcError } from './clean-ipc-error'
@@ -22,7 +24,7 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
     followTheme()
     watchPointer()
     const root = createRoot(box)
-    flushSync(() => root.render(render()))
+    flushSync(() => root.render(<Guard>{render()}</Guard>))
     startTitleBarTracker()
     if (veiledStart) document.body.classList.add('veiled')
   } catch (error) {
@@ -30,7 +32,7 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
     box.textContent = translate('启动失败：{0}', cleanIpcError(error))
   }
   document.body.classList.add('ready')
-  requestAnimationFrame(() => requestAnimationFrame(() => ipcClient.painted()))
+  void wholeWindowPainted().then(() => ipcClient.painted())
 }
 
 /** The stylesheet leaves blur out on slow computers. */

@@ -1,3 +1,6 @@
+import { onFirstUse } from '../kit/on-first-use'
+
 export { CountUp } from './CountUp'
-export { ProfileModal } from './profile/ProfileModal'
-export { UsagePane } from './UsagePane'
+
+export const ProfileModal = onFirstUse(() => import('./profile/ProfileModal'), 'ProfileModal')
+export const UsagePane = onFirstUse(() => import('./UsagePane'), 'UsagePane')

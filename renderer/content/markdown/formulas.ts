@@ -1,6 +1,6 @@
 import type katex from 'katex'
+import { LateLibrary } from '../../kit/late-library'
 import { escapeHtml } from '../escape-html'
-import { LateLibrary } from '../late-library'
 
 export const typesetter = new LateLibrary<typeof katex>(async () => {
   const [{ default: library }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])

@@ -8,8 +8,6 @@ import { ResultStep } from '../results/ResultStep'
 import { FigurePreview, sizeText } from './FigurePreview'
 import { PdfFigureStrip, pageLabel } from './PdfFigureStrip'
 
-export const pdfTools = ['pdf_figures', 'pdf_page']
-
 const operations = {
   figures: { Icon: CropIcon, words: { done: '从 PDF 截图', doing: '正在从 PDF 截图' } },
   cut: { Icon: CropIcon, words: { done: '从 PDF 截取', doing: '正在从 PDF 截取' } },

@@ -8,8 +8,6 @@ import { SkillsIcon, TextFileIcon } from '../../kit/icons'
 import { openSettings } from '../../state'
 
 /** The calls with which the model uses, reads and keeps its skills. */
-export const skillTools = ['use_skill', 'read_skill_file', 'save_skill']
-
 export const SkillCard = memo(function SkillCard({ part }: { part: ToolPart }) {
   const { name: tool, status } = part
   const meta = toolMeta<SkillToolMeta>(part, 'skill')

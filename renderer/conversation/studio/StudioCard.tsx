@@ -16,7 +16,7 @@ const operations = {
 }
 
 /** The tools of the video studio, and what they do. */
-export const studioTools: Record<string, keyof typeof operations> = {
+const studioTools: Record<string, keyof typeof operations> = {
   edit_video: 'edit',
   make_subtitles: 'subs',
   render_animation: 'animate',

@@ -128,7 +128,7 @@ test('prompts on timers that find no model say so, each of them', async () => {
   practice.settings = { ...practice.settings, providers: [] }
   const page = await loadPage()
   for (const id of ['a', 'b'])
-    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'reminder' })
+    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'reminder' } as ConversationCron)
   await pass(100)
   expect(page.getStoreState().toasts).toMatchObject([
     { kind: 'error', text: expect.stringMatching(/water a.*No models/) },
