@@ -10,6 +10,7 @@ import { startRelay } from './net/relay'
 import { Routes } from './net/routes'
 import { plainDisplay } from './system/display'
 import { facts } from './system/facts'
+import { fileFieldDialogs, oneAtATime } from './system/file-dialogs'
 import { missing } from './system/missing'
 import { pictures } from './system/pictures'
 import { type DesktopCaps, startServices } from './system/services'
@@ -24,11 +25,12 @@ import { LocalServer } from './wire/server'
 
 export * from './api'
 export { facts } from './system/facts'
+export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'
 
 const system = { linux, darwin, win32 }[facts.platform]
 /** The same as the platform's, for a program that could not start it. */
-export const { dialogs } = system
+export const dialogs = oneAtATime(system.dialogs)
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
@@ -70,7 +72,8 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
   }
   const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)
-  const pageServices = { key: server.key, channels, exchange: new ByteExchange(server), pictures, log }
+  const fileDialogs = system.hasDialogs?.() === false ? null : fileFieldDialogs(dialogs, options.name)
+  const pageServices = { key: server.key, channels, exchange: new ByteExchange(server), pictures, fileDialogs, log }
   const appWindows = new BrowserWindows({
     ...pageServices,
     mainBrowser: browser,
@@ -119,6 +122,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     ...services,
     caps: { ...caps, ...services.caps },
     app,
+    dialogs,
     windows: appWindows,
     hidden,
     channels,

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
 import type { AppWindow, MenuItem, MenuPlace, Page, PageEvents, Picture, Pictures, Point } from './api'
 import type { Session } from './browser/devtools'
+import type { ChooseFiles } from './browser/file-chooser'
 import { Emitter } from './emitter'
 import { fromBrowser, toBrowser } from './wire/addresses'
 import { bridgeScript } from './wire/bridge-script'
@@ -19,6 +20,8 @@ export interface PageServices {
   channels: PageChannels
   exchange: ByteExchange
   pictures: Pictures
+  /** What file fields open over a window. Null where the desktop has no dialogs. */
+  fileDialogs: ((over: AppWindow | null) => ChooseFiles) | null
   /** The last lines that the browser complained in. */
   lastErrors(): string
   /** Why a host could not be reached, when the browser only knows that its proxy did not get there. */

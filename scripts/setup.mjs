@@ -16,6 +16,7 @@ const testPackages = [
   { package: 'xvfb', missing: () => !onPath('Xvfb') },
   { package: 'openbox', missing: () => !onPath('openbox') },
   { package: 'xdotool', missing: () => !onPath('xdotool') },
+  { package: 'x11-utils', missing: () => !onPath('xprop') },
   { package: 'dbus', missing: () => !onPath('dbus-daemon') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },

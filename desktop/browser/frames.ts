@@ -1,6 +1,7 @@
 import guard from '../page/frame?bundle'
 import type { FrameReport } from '../windows/frame-report'
 import type { Session } from './devtools'
+import { answerFileFields, type ChooseFiles } from './file-chooser'
 import { holdTargets } from './targets'
 
 const world = 'runtime'
@@ -11,9 +12,9 @@ type Hear = (report: FrameReport, frame: Session) => void
 
 /**
  * Guards every frame of a page, and the frames in those. Frames of other sites run in processes of their own, so each is
- * a target of its own.
+ * a target of its own. Without `choose`, file fields keep the browser's own chooser.
  */
-export async function guardFrames(session: Session, hear: Hear): Promise<void> {
+export async function guardFrames(session: Session, hear: Hear, choose?: ChooseFiles): Promise<void> {
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === binding) hear(JSON.parse(payload), session)
   })
@@ -22,6 +23,7 @@ export async function guardFrames(session: Session, hear: Hear): Promise<void> {
     session.send('Runtime.enable'),
     session.send('Runtime.addBinding', { name: binding, executionContextName: world }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: world }),
-    holdTargets(session, ({ session: frame }) => guardFrames(frame, hear), 'iframe'),
+    choose && answerFileFields(session, choose),
+    holdTargets(session, ({ session: frame }) => guardFrames(frame, hear, choose), 'iframe'),
   ])
 }

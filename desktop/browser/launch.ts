@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
-import { accessSync, constants, readlinkSync } from 'node:fs'
+import { readlinkSync } from 'node:fs'
 import { connect } from 'node:net'
-import { delimiter, isAbsolute, join } from 'node:path'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { findProgram } from '../system/programs'
 import { hostRules } from '../wire/addresses'
 import { DevTools } from './devtools'
 import names from './names.json'
@@ -41,12 +42,9 @@ export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | nu
   const folders =
     process.platform === 'win32'
       ? ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(name => process.env[name] ?? '')
-      : (process.env.PATH ?? '').split(delimiter)
+      : undefined
   const known: Partial<Record<NodeJS.Platform, string[]>> = names
-  const candidates = (known[process.platform] ?? []).flatMap(name =>
-    isAbsolute(name) ? [name] : folders.filter(Boolean).map(folder => join(folder, name)),
-  )
-  return candidates.find(runnable) ?? null
+  return findProgram(known[process.platform] ?? [], folders)
 }
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
@@ -138,13 +136,4 @@ function switchesFor(options: LaunchOptions): string[] {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.switches ?? []),
   ]
-}
-
-function runnable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
 }

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import type { HiddenOptions, HiddenPage, Page, Size } from '../api'
 import type { Session } from '../browser/devtools'
+import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
 import { keyNamed, sendKey, sendMouse } from '../browser/input'
 import { BrowserPage, type PageServices } from '../page'
 import { toBrowser } from '../wire/addresses'
@@ -38,7 +39,11 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     if (this.hidden.transparent) {
       session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
     }
-    await Promise.all([this.refuseRequests(session), super.attach(session, info)])
+    await Promise.all([
+      this.refuseRequests(session),
+      super.attach(session, info),
+      answerFileFields(session, this.chooseFiles),
+    ])
   }
 
   override load(address: string): Promise<void> {
@@ -58,10 +63,12 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   }
 
   mouse(event: MouseInput): Promise<void> {
+    this.live.takePress() // what follows is no longer the user's doing
     return sendMouse(this.devtools(), event)
   }
 
   async key(name: string): Promise<void> {
+    this.live.takePress()
     const key = keyNamed(name)
     await sendKey(this.devtools(), key, 'down')
     await sendKey(this.devtools(), key, 'up')
@@ -99,6 +106,12 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     if (this.destroyed) return
     this.end()
     this.emit('gone', { reason: this.services.browser.hasEnded ? 'crashed' : 'clean' })
+  }
+
+  /** Only the user hands files to a page: a field that the program pressed, or the page itself, opens nothing. */
+  private readonly chooseFiles: ChooseFiles = async wish => {
+    const window = this.live.takePress()
+    return (window && this.services.fileDialogs?.(window)(wish)) ?? []
   }
 
   private setSize(zoom: number): void {

@@ -140,6 +140,19 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     keys.dispatchEvent(new CompositionEvent('compositionend', { data: '你' }))
   }`)
   await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h你'), 20_000)
+
+  // A file field opens the dialog for the user's press, and none for the program's.
+  const dialog = vi.spyOn(desktop.platform.dialogs, 'openFiles').mockResolvedValue([import.meta.filename])
+  await page.run(`Object.assign(field, {
+    type: 'file', accept: 'image/jpeg, .TS', oncancel: () => { cancelled = true } }).tagName`)
+  for (const type of ['down', 'up'] as const) await page.mouse({ type, x, y })
+  await expect.poll(() => page.run('globalThis.cancelled')).toBe(true)
+  await window.page.run(`for (const type of ['mousedown', 'mouseup']) {
+    document.querySelector('canvas').dispatchEvent(new MouseEvent(type, { clientX: ${x / 2}, clientY: ${y / 2}, detail: 1 }))
+  }`)
+  await expect.poll(() => page.run('field.files[0]?.name')).toBe('hidden.browser.test.ts')
+  expect(dialog.mock.calls).toHaveLength(1)
+  expect(dialog.mock.calls[0]?.[1]).toMatchObject({ several: false, filters: [{ extensions: ['jpg', 'jpeg', 'ts'] }] })
   window.destroy()
   page.destroy()
 })

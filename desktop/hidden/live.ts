@@ -1,4 +1,4 @@
-import type { Off } from '../api'
+import type { AppWindow, Off } from '../api'
 import type { Session } from '../browser/devtools'
 import { sendKey, sendMouse } from '../browser/input'
 import type { BrowserPage } from '../page'
@@ -13,6 +13,8 @@ const showLists = `{
 }`
 const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFromPoint(${x}, ${y})).cursor`
 const cursorEvery = 100
+/** So long after a press, a page may still open a chooser in answer to it. */
+const pressLasts = 5000
 
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
@@ -20,6 +22,7 @@ export class LivePicture {
   private prepared = false
   private cursor = ''
   private cursorAsked = 0
+  private pressed: { window: AppWindow | null; at: number } | null = null
 
   constructor(private readonly page: BrowserHiddenPage) {}
 
@@ -53,7 +56,16 @@ export class LivePicture {
     }
   }
 
+  /** The window in which the user has just pressed something in the page. Each press is answered once. */
+  takePress(): AppWindow | null {
+    const { pressed } = this
+    this.pressed = null
+    return pressed && Date.now() - pressed.at < pressLasts ? pressed.window : null
+  }
+
   private async take(input: LiveInput, viewer: BrowserPage, session: Session): Promise<void> {
+    const presses = input.kind === 'key' || (input.kind === 'mouse' && input.event.type === 'down')
+    if (presses) this.pressed = { window: viewer.window, at: Date.now() }
     switch (input.kind) {
       case 'mouse': {
         const { width, height } = this.page.size

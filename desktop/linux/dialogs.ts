@@ -1,19 +1,36 @@
 import { existsSync } from 'node:fs'
-import { extname } from 'node:path'
+import { dirname, extname } from 'node:path'
 import type { AppWindow, Dialogs, Filter } from '../api'
+import { facts } from '../system/facts'
+import { findProgram, MissingProgram } from '../system/programs'
 import { run } from '../system/run'
+
+export const hasDialogs = () => findProgram(['zenity']) !== null
+
+/** Left to itself, a dialog opens on the list of recent files, where a typed path cannot be confirmed. */
+const startIn = (folder = facts.home) => `--filename=${folder}/`
+/** Where the user last chose files. The next ones often lie there too. */
+let lastFolder: string | undefined
 
 /** Dialogs of the desktop, drawn by zenity. */
 export const dialogs: Dialogs = {
-  openFiles: (over, o) =>
-    choosePaths(over, [`--title=${o.title}`, ...(o.several ? ['--multiple'] : []), ...filterArguments(o.filters)]),
+  async openFiles(over, o) {
+    const chosen = await choosePaths(over, [
+      `--title=${o.title}`,
+      ...(o.several ? ['--multiple'] : []),
+      startIn(lastFolder),
+      ...filterArguments(o.filters),
+    ])
+    if (chosen[0]) lastFolder = dirname(chosen[0])
+    return chosen
+  },
 
   openFolders: (over, o) =>
     choosePaths(over, [
       '--directory',
       `--title=${o.title}`,
       ...(o.several ? ['--multiple'] : []),
-      ...(o.start ? [`--filename=${o.start}/`] : []),
+      startIn(o.start || undefined),
     ]),
 
   async save(over, o) {
@@ -59,6 +76,7 @@ async function zenity(over: AppWindow | null, args: string[]) {
 
 async function choosePaths(over: AppWindow | null, args: string[]): Promise<string[]> {
   const { code, out } = await zenity(over, ['--file-selection', '--separator=\n', ...args])
+  if (code === 127) throw new MissingProgram('zenity')
   // A name may hold a line feed itself, but every path begins with a slash.
   return code === 0 ? out.replace(/\n$/, '').split(/\n(?=\/)/) : []
 }

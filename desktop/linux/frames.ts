@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Point, Rect } from '../api'
 import type { Frame, FrameOptions, Frames } from '../windows/frame'
 import type { X11 } from './x11'
@@ -33,7 +34,15 @@ export function createX11Frames(x11: X11, profile: string): Frames {
       frame.appear(window)
     } else if (name.includes(profile) && String(await x11.property(window, atom.WM_WINDOW_ROLE)) === 'browser') {
       hold(x11, window) // a pop-up: its address goes elsewhere, and the window closes at once
-    }
+    } else if (name.startsWith('zenity\0')) await keepInFront(window)
+  }
+
+  /** The dialogs for files ignore which window they were told to stand over, and fall behind it at the next click. */
+  async function keepInFront(dialog: number): Promise<void> {
+    const pid = await x11.property(dialog, atom._NET_WM_PID)
+    const command = pid.length < 4 ? '' : await readFile(`/proc/${pid.readUInt32LE()}/cmdline`, 'utf8').catch(() => '')
+    const over = Number(/\0--attach=(\d+)/.exec(command)?.[1])
+    if (frames.has(over)) client.ChangeProperty(0, dialog, atom.WM_TRANSIENT_FOR, client.atoms.WINDOW ?? 33, 32, [over])
   }
 
   client.on('event', event => {
@@ -43,7 +52,7 @@ export function createX11Frames(x11: X11, profile: string): Frames {
       void recognise(event.wid) // its class may have come before we could listen
     } else if (event.name === 'PropertyNotify') {
       if (frame && event.atom === atom._MOTIF_WM_HINTS) void frame.keepBare()
-      else if (!frame && event.atom === atom.WM_CLASS) void recognise(event.wid)
+      else if (!frame && (event.atom === atom.WM_CLASS || event.atom === atom._NET_WM_PID)) void recognise(event.wid)
     } else if (event.name === 'ConfigureNotify') {
       frame?.options.changed()
       frames.get(event.aboveSibling ?? 0)?.stayOnTop()

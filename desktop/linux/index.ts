@@ -1,5 +1,5 @@
 import type { System } from '../system/system'
-import { dialogs } from './dialogs'
+import { dialogs, hasDialogs } from './dialogs'
 import { isOwnPeer } from './peer'
 import { systemProxy } from './proxy'
 
@@ -7,6 +7,7 @@ export const linux: System = {
   readProxy: systemProxy,
   isOwnPeer,
   dialogs,
+  hasDialogs,
   openDisplay: async (profile, pictures) => (await import('./display')).openDisplay(profile, pictures),
   // The library for the message bus takes 40 ms to load: time that the browser's start leaves.
   openSession: async program => (await import('./session')).openSession(program),

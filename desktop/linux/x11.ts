@@ -6,6 +6,8 @@ const atomNames = [
   'WM_CLASS',
   'WM_WINDOW_ROLE',
   'WM_NORMAL_HINTS',
+  'WM_TRANSIENT_FOR',
+  '_NET_WM_PID',
   '_MOTIF_WM_HINTS',
   'RESOURCE_MANAGER',
   '_NET_WORKAREA',

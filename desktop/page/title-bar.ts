@@ -75,6 +75,8 @@ export function drawTitleBar(actions: TitleBarActions): (state: TitleBarState) =
 
   return ({ symbolColor, height, maximised }) => {
     host.classList.toggle('maximised', maximised)
+    // So wide a strip along the edges resizes the window. Pages keep their scroll bars out of it.
+    document.documentElement?.style.setProperty('--window-edge', maximised ? '0px' : '5px')
     host.style.setProperty('--symbol', symbolColor)
     host.style.setProperty('--height', `${height}px`)
     const middle = buttons.querySelector<HTMLElement>('.maximise')

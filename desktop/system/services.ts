@@ -15,7 +15,7 @@ export type DesktopCaps = Pick<Caps, 'tray' | 'notices' | 'secrets' | 'keepAwake
 
 type Services = Pick<
   Platform,
-  'net' | 'shell' | 'dialogs' | 'tray' | 'notices' | 'clipboard' | 'pictures' | 'power' | 'secrets'
+  'net' | 'shell' | 'tray' | 'notices' | 'clipboard' | 'pictures' | 'power' | 'secrets'
 > & { theme: PageTheme; caps: DesktopCaps }
 
 /** The desktop around the program. What this one does not have does nothing. */
@@ -39,7 +39,6 @@ export async function startServices(
   return {
     net: createLateNet(routes),
     shell: createShell(session.opener),
-    dialogs: system.dialogs,
     tray: tray ?? missing.tray,
     notices: notices ?? missing.notices,
     clipboard: createClipboard(() => pages()[0]),

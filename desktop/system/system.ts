@@ -18,6 +18,8 @@ export interface System {
   /** Whether the other end of a connection within this computer is a program of the same user. */
   isOwnPeer(socket: Socket): Promise<boolean>
   dialogs: Dialogs
+  /** Only where they are drawn by a program that may not be installed. */
+  hasDialogs?(): boolean
   /** Null where only the browser can speak to the screen. */
   openDisplay(profile: string, pictures: Pictures): Promise<DisplayServer | null>
   openSession(program: Program): Promise<SystemSession>

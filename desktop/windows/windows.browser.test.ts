@@ -186,6 +186,50 @@ test('inside a model-written page neither the menu nor the shortcuts are the bro
   expect([loads, desktop.platform.windows.all().length]).toEqual([0, 1])
 })
 
+test('the browser has no keys of its own, but for editing', async () => {
+  const asked = vi.fn()
+  window.on('close', asked)
+  window.page.on('loadStarted', asked)
+  window.show()
+  await eventually(() => window.focused).toBe(true)
+  await window.page.run('document.querySelector("textarea").focus()')
+  await window.page.run('document.body.onkeydown = event => { if (event.key === "Escape") event.stopPropagation() }')
+  const windows = () => act('search', '--onlyvisible', '--name', '.')
+  const before = await windows()
+  const keys = [
+    ...[...'bdefghjklmnopqrstuw19'].flatMap(key => [`ctrl+${key}`, `ctrl+shift+${key}`]),
+    ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'ctrl+F4', 'ctrl+F5', 'shift+Escape', 'ctrl+shift+Delete'],
+    ...['ctrl+shift+a', 'ctrl+shift+c', 'ctrl+Tab', 'alt+Home', 'alt+Left', 'alt+e', 'alt+f', 'alt+shift+i'],
+  ].filter(key => key !== 'ctrl+shift+u') // the desktop's, for letters by their number
+  await act('key', ...keys, 'o', 'k', 'ctrl+a', 'ctrl+c', 'ctrl+End', 'ctrl+v')
+  await eventually(() => window.page.run('document.activeElement.value')).toBe('okok')
+  expect([await windows(), window.bounds.width, asked.mock.calls.length]).toEqual([before, 800, 0])
+})
+
+test('a file field opens one dialog of the desktop, which stays in front and takes Enter', async () => {
+  const file = join(desktop.root, 'chosen.txt')
+  writeFileSync(file, 'chosen')
+  const press = `{
+    const field = Object.assign(document.createElement('input'), { type: 'file', accept: '.txt' })
+    field.onchange = async () => { chosen = await field.files[0].text() }
+    field.click()
+  }`
+  const dialogs = () => act('search', '--onlyvisible', '--class', 'zenity').catch(() => '')
+  window.show()
+  await window.page.run(press, { gesture: true })
+  await eventually(dialogs).not.toBe('')
+  expect(await desktop.platform.dialogs.openFolders(window, { title: 'Second' })).toEqual([])
+  const dialog = (await dialogs()).trim()
+  await eventually(async () => (await run('xprop', ['-id', dialog, 'WM_TRANSIENT_FOR'])).stdout).toContain(
+    window.nativeHandle?.toString(16),
+  )
+  await act('windowactivate', '--sync', dialog, 'key', 'ctrl+l', 'type', file)
+  await eventually(async () => {
+    await act('key', 'Return')
+    return window.page.run('globalThis.chosen')
+  }).toBe('chosen')
+})
+
 test('an overlay lies above and lets clicks through when told to', async () => {
   window.show()
   const overlay = await desktop.open({

@@ -89,7 +89,7 @@ export class BrowserWindows implements Windows {
   /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
   async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
-    const { headless, handOn } = this.services
+    const { headless, handOn, fileDialogs } = this.services
     const launch = this.launches.get(launchedId(info.url) ?? '')
     if (!launch) return turnAwayPopup(session, handOn)
     const { window, options } = launch
@@ -109,6 +109,7 @@ export class BrowserWindows implements Windows {
       mayClose: () => window.mayClose(),
       unattended: headless,
     })
-    await Promise.all([attached, guarded, guardFrames(session, hearFrame)])
+    const choose = headless ? undefined : fileDialogs?.(window)
+    await Promise.all([attached, guarded, guardFrames(session, hearFrame, choose)])
   }
 }

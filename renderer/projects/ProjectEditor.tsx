@@ -14,7 +14,7 @@ import {
   closeProjectEditor,
   deleteProject,
   getStoreState,
-  ipcClient,
+  pickFolders,
   saveProject,
   showToast,
   startChat,
@@ -166,7 +166,7 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
   const { name, folders } = draft
   const instructionFile = useInstructionFile(folders[0])
   const add = async () => {
-    const picked = await ipcClient.pickFolders()
+    const picked = await pickFolders()
     const first = picked[0]
     if (!first) return
     onChange({ folders: [...new Set([...folders, ...picked])], ...(!name.trim() && { name: baseName(first) }) })

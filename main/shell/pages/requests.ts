@@ -1,4 +1,4 @@
-import type { Channels, FileBytes, Page } from '../../../desktop'
+import { type Channels, type FileBytes, MissingProgram, type Page } from '../../../desktop'
 import { pageRequests } from '../../../shared/channels'
 import type { Ask, Tell } from '../../../shared/channels/row'
 import { translate } from '../../../shared/texts/translate'
@@ -50,7 +50,15 @@ export function tellPages<Payload>(channels: Channels, news: Tell<Payload>, payl
 }
 
 function answer(channels: Channels, channel: string, handler: Handler): void {
-  channels.handle(channel, handler)
+  channels.handle(channel, (from, ...args: never[]) => {
+    const reply = handler(from, ...args)
+    return reply instanceof Promise ? reply.catch(explain) : reply
+  })
   const taken = answered.get(channels) ?? new Set()
   answered.set(channels, taken.add(channel))
+}
+
+function explain(error: unknown): never {
+  if (!(error instanceof MissingProgram)) throw error
+  throw new Error(translate('这一步要用到 {0}，这台电脑上还没有。用系统的软件包管理器装上它再试。', error.program))
 }

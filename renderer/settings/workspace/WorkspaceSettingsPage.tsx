@@ -6,7 +6,15 @@ import { IconButton } from '../../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon, OpenOutsideIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { allowFolders, ipcClient, isWindows, removeWorkspaceFolder, showToast, updateSettings } from '../../state'
+import {
+  allowFolders,
+  ipcClient,
+  isWindows,
+  pickFolders,
+  removeWorkspaceFolder,
+  showToast,
+  updateSettings,
+} from '../../state'
 import { useSettings } from '../use-settings'
 import { ApprovalCards } from './ApprovalCards'
 import { BackupSection } from './BackupSection'
@@ -78,7 +86,7 @@ function FolderSection({ folders }: { folders: string[] }) {
       ))}
       <div className="s-row">
         {folders.length === 0 && <span className="s-row-text s-hint">{translate('还没有授权任何文件夹。')}</span>}
-        <Button size="sm" onClick={async () => allowFolders(await ipcClient.pickFolders())}>
+        <Button size="sm" onClick={async () => allowFolders(await pickFolders())}>
           <AddIcon />
           {translate('添加文件夹')}
         </Button>

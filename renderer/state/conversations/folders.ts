@@ -1,4 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
+import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { askConfirm } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -29,9 +30,17 @@ export function removeWorkspaceFolder(path: string): void {
   if (draftProject === null) storeDraftFolders(left)
 }
 
+/** Opens the desktop's dialog for folders. Where there is none, the user is told what is missing. */
+export function pickFolders(): Promise<string[]> {
+  return ipcClient.pickFolders().catch(error => {
+    showToast(cleanIpcError(error), 'error')
+    return []
+  })
+}
+
 /** Has the user pick folders, which are allowed and opened. Resolves with those picked. */
 export async function chooseFolders(): Promise<string[]> {
-  const picked = await ipcClient.pickFolders()
+  const picked = await pickFolders()
   if (picked.length) await allowAndOpen(picked)
   return picked
 }
