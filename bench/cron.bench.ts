@@ -20,7 +20,7 @@ function allTimes(next: (time: number) => number | null): number[] {
   return found
 }
 
-/** Five years of fire times in a zone with summer time. */
+/** Five years of fire times in a zone with summer time. Once a year 02:30 is skipped: we take 03:30, croner 03:00. */
 export async function main(): Promise<void> {
   const zone = process.env.TZ
   process.env.TZ = 'America/New_York'
@@ -32,7 +32,7 @@ export async function main(): Promise<void> {
     })
   const [mine, others] = [ourTimes(), theirTimes()]
   const same = mine.filter((time, i) => time === others[i]).length
-  row('cron times in five years', `${mine.length}`, `${same} of croner's ${others.length} are the same`, 'all')
+  row('cron times in five years', `${mine.length}`, `${same} of croner's ${others.length} are the same`, 'all but 5')
   const { ours, theirs } = await race(5, { ours: () => void ourTimes(), theirs: () => void theirTimes() })
   row('finding them', ms(ours), `${times(ours, theirs)} the package croner`, '1 times')
   if (zone) process.env.TZ = zone

@@ -1,6 +1,7 @@
 import { anyOf } from '../../../shared/any-of'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ToolResult } from '../../../shared/tool'
+import { ellipsize } from '../../../shared/values'
 import type { ToolFamily } from '../../chat'
 import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
@@ -51,7 +52,7 @@ function runScheduleTool(name: string, call: ScheduleCall): ToolResult {
     return {
       ok: false,
       text: answer,
-      meta: { kind: 'schedule', op, error: answer.replace(/^Error: /, '').slice(0, 160) },
+      meta: { kind: 'schedule', op, error: ellipsize(answer.replace(/^Error: /, ''), 160) },
     }
   }
   const { text, ...card } = answer
