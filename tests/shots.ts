@@ -1,10 +1,11 @@
 import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Settings } from '../shared/settings'
 import { settingsDefaults } from '../shared/settings'
 import { setLanguage, translate } from '../shared/texts/translate'
 import { demoAnswer } from './demo/topics'
+import { accessibilityFindings } from './program/accessibility'
 import { startProgram } from './program/program'
 import { startModelService } from './services/model'
 
@@ -37,7 +38,7 @@ const looks = {
 
 /**
  * Carries out the steps in the real program and writes pictures to out/shots: at every `shot NAME`, and at the end; each
- * in both sizes and themes, and once more for the other language.
+ * in both sizes and themes, and once more for the other language. What axe-core finds in a picture is printed.
  */
 export async function main(args: string[]): Promise<void> {
   const folder = join(import.meta.dirname, '../out/shots')
@@ -71,14 +72,17 @@ export async function main(args: string[]): Promise<void> {
 
 async function pictures(page: Page, path: string): Promise<void> {
   const before = page.viewportSize() ?? looks.sizes[0]
+  const findings = new Set<string>()
   for (const theme of looks.themes) {
     await page.emulateMedia({ colorScheme: theme })
     for (const size of looks.sizes) {
       await page.setViewportSize(size)
       await page.waitForTimeout(700) // until everything has settled
       await page.screenshot({ path: `${path}-${theme}-${size.width}.png` })
+      for (const finding of await accessibilityFindings(page)) findings.add(finding)
     }
   }
+  console.log([`${basename(path)}: axe-core finds ${findings.size || 'nothing'}`, ...findings].join('\n  '))
   await page.emulateMedia({ colorScheme: 'light' })
   if (before) await page.setViewportSize(before)
 }

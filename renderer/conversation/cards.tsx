@@ -10,7 +10,6 @@ import { FileChangeStep } from './files/FileChangeStep'
 import { FileToolStep } from './files/FileToolStep'
 import { fileTools } from './files/file-tools'
 import { GenericToolCard } from './GenericToolCard'
-import { LoadToolsStep } from './mcp/LoadToolsStep'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
 import { computerTools } from './screen/computer-action'
@@ -18,6 +17,7 @@ import { VerifyCard } from './VerifyCard'
 
 // What only some chats need comes with its first call.
 const McpCallCard = onFirstUse(() => import('./mcp/McpCallCard'), 'McpCallCard')
+const LoadToolsStep = onFirstUse(() => import('./mcp/LoadToolsStep'), 'LoadToolsStep')
 const SkillCard = onFirstUse(() => import('./mcp/SkillCard'), 'SkillCard')
 const StudioCard = onFirstUse(() => import('./studio/StudioCard'), 'StudioCard')
 const SlidesCard = onFirstUse(() => import('./slides/SlidesCard'), 'SlidesCard')
