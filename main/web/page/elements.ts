@@ -3,7 +3,7 @@
 /** With everything inside them. */
 export const hiddenElements = [
   'script, style, noscript, template, svg, canvas, iframe, object, embed, video, audio, map',
-  'nav, footer, aside, button, input, select, textarea, dialog, menu',
+  'nav, footer, aside:not([role=note], [role^=doc-], .footnote-list), button, input, select, textarea, dialog, menu',
   ...'navigation banner contentinfo complementary search dialog alertdialog menu menubar toolbar'
     .split(' ')
     .map(role => `[role=${role}]`),
@@ -14,17 +14,53 @@ const junkNames = new RegExp(
   `(^|[\\s_-])(${[
     'ads?|adv|advert|advertisement|banner|sponsor|sponsored|promo|outbrain|taboola',
     'cookies?|consent|gdpr|popup|modal|login|signup|newsletter|subscribe',
-    'share|sharing|social|related|recommend|recommended|comments?|actions?|votes?',
+    'share|sharing|social|related|recommend|recommended|comments?|actions?|votes?|author-(box|bio)',
     'breadcrumbs?|footer|sidebar|widget|toolbar|pagination|pager|menu|navbar|nav|masthead',
   ].join('|')})(?=$|[\\s_-])`,
   'i',
 )
 
-/** Told by its names. An article is never junk, whatever it is called. */
-export function isJunk(element: Element): boolean {
-  if (element.matches('article, main')) return false
-  return junkNames.test(`${element.id} ${element.getAttribute('class') ?? ''}`)
+export const headings = 'h1, h2, h3, h4, h5, h6'
+
+export function isSkipped(node: Node): boolean {
+  if (!(node instanceof Element)) return !(node instanceof Text)
+  return node.matches(hiddenElements) || isJunk(node) || !isShown(node)
 }
+
+/** Told by its names. An article is never junk, whatever it is called, and neither is a comment in a piece of code. */
+export function isJunk(element: Element): boolean {
+  const isNamed =
+    junkNames.test(element.getAttribute('class') ?? '') ||
+    (junkNames.test(element.id) && !isNamedAfterItsWords(element))
+  return isNamed && !element.matches('article, main') && !getComputedStyle(element).fontFamily.includes('monospace')
+}
+
+/**
+ * Manuals make ids from headings, so that links can lead there: a chapter on sharing is no row of buttons. But the
+ * comments under a post are headed "Comments" too, so a short id counts only among others of its kind.
+ */
+function isNamedAfterItsWords(element: Element): boolean {
+  if (element.matches(`${headings}, dt, a:not([href])`)) return true
+  if (!hasIdFromHeading(element)) return false
+  if (wordsIn(element.id).length > 2) return true
+  const { parentElement: parent } = element
+  const others = parent ? [parent, ...parent.children] : []
+  return others.some(other => areAlike(other, element) && !junkNames.test(other.id) && hasIdFromHeading(other))
+}
+
+/** Some makers put a letter or a number before the words, or behind them. */
+function hasIdFromHeading(element: Element): boolean {
+  const words = wordsIn(element.id).filter(word => word.length > 1)
+  const heading = element.querySelector(headings)?.textContent?.toLowerCase() ?? ''
+  return words.length > 0 && words.every(word => heading.includes(word))
+}
+
+const wordsIn = (id: string) => id.toLowerCase().match(/\p{L}+/gu) ?? []
+
+/** The same for elements of one kind. Further classes mostly tell the state of each. */
+export const patternOf = (element: Element) => `${element.localName}.${element.classList[0] ?? ''}`
+
+export const areAlike = (one: Element, other: Element) => patternOf(one) === patternOf(other)
 
 /**
  * Text that fades in while one scrolls is transparent in its place in the flow, and belongs to the page. Transparent
@@ -47,3 +83,15 @@ export function drawnText(element: Element): string {
 export const shownText = (element: Element) => drawnText(element).trim()
 
 export const lineOf = (element: Element) => shownText(element).replace(/\s+/g, ' ')
+
+/** To another page, not to a place on this one. */
+export function leadsAway(link: Element | null): boolean {
+  if (!(link instanceof HTMLAnchorElement) || !link.href) return false
+  return link.href.split('#', 1)[0] !== location.href.split('#', 1)[0]
+}
+
+/** The link that a heading stands in or consists of, when it leads to another page. */
+export function linkOfHeading(heading: Element): HTMLAnchorElement | null {
+  const link = heading.closest('a') ?? heading.querySelector('a')
+  return link && leadsAway(link) && lineOf(link).length >= lineOf(heading).length * 0.8 ? link : null
+}

@@ -1,89 +1,133 @@
-import { hiddenElements, isJunk, shownText } from './elements'
+import { areAlike, headings, isSkipped, leadsAway, lineOf, linkOfHeading } from './elements'
+import { findHeart } from './heart'
+import { Tiles } from './tiles'
 
-const blocks =
-  'p, div, section, article, table, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6, li, dl, figure, header, footer, nav, aside, form'
-/** Blocks with text written straight into them. */
-const plainBlocks = `:is(div, section):not(:has(${blocks}))`
-const paragraphs = `p, pre, li, td, blockquote, h2, h3, dd, ${plainBlocks}`
-
-/** Below this nothing on the page is an article. */
-const leastScore = 300
-
-/** The elements that hold the page's article, in their order; the whole body where there is none. */
-export function findArticle(body: HTMLElement): Element[] {
-  const roots = rootsOf(body)
-  const heading = headingBefore(roots[0] ?? body, body)
-  return heading ? [heading, ...roots] : roots
+/** Where a page's text stands. */
+export interface Article {
+  root: Element
+  /** What is inside the root and no part of the text. */
+  leavesOut(node: Node): boolean
 }
 
-function rootsOf(body: HTMLElement): Element[] {
-  const scores = scoreBlocks(body)
-  const ranked = [...scores]
-    .sort(([, a], [, b]) => b - a)
-    .map(([element]) => element)
-    .filter(element => !isJunk(element))
-  const [first] = ranked
-  const top = (first && scores.get(first)) ?? 0
-  if (!first || top <= leastScore) return [body.querySelector('article') ?? body.querySelector('main') ?? body]
-  const isHeavy = (element: Element, share: number) => (scores.get(element) ?? 0) > top * share
-  // A question and its answers, or an article in parts, are blocks of the same weight. They are read together.
-  const equals = ranked
-    .slice(1, 10)
-    .filter(element => isHeavy(element, 0.5) && !element.contains(first) && !first.contains(element))
-  const best = commonBlock(first, equals)
-  const { parentElement } = best
-  if (!parentElement || parentElement === document.documentElement) return [best]
-  const belongs = (element: Element) => isHeavy(element, 0.2) || equals.some(equal => element.contains(equal))
-  return [...parentElement.children].filter(element => element === best || (belongs(element) && !isJunk(element)))
+/**
+ * Pages cut their text into blocks in every way, and wrap each as they please. So the article grows from its heart, up
+ * the page and down, for as long as what it gains in prose outweighs the lists of links that it has to take along.
+ */
+export function findArticle(body: HTMLElement): Article {
+  const tiles = new Tiles()
+  const heart = findHeart(body, tiles)
+  if (!heart) return { root: body.querySelector('article') ?? body.querySelector('main') ?? body, leavesOut: isSkipped }
+  const growth = new Growth(heart, tiles)
+  const taken = new Set([...growth.towards('previousSibling'), ...growth.towards('nextSibling')])
+  const path = growth.path
+  const parents = new Set<Node | null>([...taken].map(node => node.parentNode))
+  const root = path.findLast(element => parents.has(element)) ?? heart
+  const onPath = new Set<Node | null>(path)
+  return {
+    root,
+    leavesOut(node) {
+      if (onPath.has(node)) return false // "has-sidebar" is a common name for what is around an article
+      const isNeighbour = node.parentNode !== heart && onPath.has(node.parentNode)
+      return isNeighbour ? !taken.has(node) : isSkipped(node)
+    },
+  }
 }
 
-/** Paragraphs speak for the blocks around them: long ones with sentences do, lists of links don't. */
-function scoreBlocks(body: HTMLElement): Map<Element, number> {
-  const scores = new Map<Element, number>()
-  for (const paragraph of body.querySelectorAll(paragraphs)) {
-    if (paragraph.closest(hiddenElements)) continue
-    const text = shownText(paragraph)
-    if (text.length < 25) continue
-    const links = [...paragraph.querySelectorAll('a')].reduce((sum, link) => sum + shownText(link).length, 0)
-    let score = Math.max(0, text.length - 1.5 * links) + 10 * (text.match(/[,.;，。、；]/g)?.length ?? 0)
-    let block = paragraph.matches(plainBlocks) ? paragraph : paragraph.parentElement
-    for (let level = 0; level < 3 && block && block !== document.documentElement; level++) {
-      if (score > 0) scores.set(block, (scores.get(block) ?? 0) + score)
-      score /= 2
-      block = block.parentElement
+// All weights are in letters of prose.
+/** For a letter in a link or a teaser. */
+const linkWeight = -0.5
+/** A line or two in a box of their own are mostly a credit, a date or a motto. */
+const priceOfBox = 150
+/** What a headline is worth, beside a share of the heart: tables of contents often stand between them. */
+const headlineWeight = 600
+/** Of the heart's weight: less than this is not worth leaving an article element for, or looking beside its column. */
+const heavyShare = 0.2
+
+class Growth {
+  /** From the heart outwards, as far as the article can reach. */
+  readonly path: Element[] = []
+  private readonly heavy: number
+
+  constructor(
+    private readonly heart: Element,
+    private readonly tiles: Tiles,
+  ) {
+    this.heavy = Math.max(0, this.weigh(heart)) * heavyShare
+    for (let element: Element | null = heart; element; element = element.parentElement) {
+      this.path.push(element)
+      if (element.matches('main, [role=main], body')) break
     }
   }
-  return scores
-}
 
-/** The closest block around an element that also holds most of its equals. */
-function commonBlock(element: Element, equals: Element[]): Element {
-  let block = equals.length > 0 ? element.parentElement : null
-  for (let level = 0; level < 6 && block && block !== document.body && !isJunk(block); level++) {
-    const held = equals.filter(equal => block?.contains(equal)).length
-    if (held >= Math.ceil(equals.length * 0.6)) return block
-    block = block.parentElement
-  }
-  return element
-}
-
-/** Many pages keep the headline outside the article's block. */
-function headingBefore(root: Element, body: HTMLElement): Element | null {
-  if (root === body || root.matches('h1') || root.querySelector('h1')) return null
-  let element: Element | null = root
-  for (let level = 0; level < 3 && element && element !== body; level++) {
-    let sibling = element.previousElementSibling
-    for (let step = 0; step < 3 && sibling; step++) {
-      const heading = headingIn(sibling)
-      if (heading) return heading
-      sibling = sibling.previousElementSibling
+  /** The neighbours on one side that belong to the article, nearest first. */
+  towards(side: 'previousSibling' | 'nextSibling'): Node[] {
+    const passed: Node[] = []
+    let wantsHeadline = side === 'previousSibling' && ![...this.heart.querySelectorAll('h1')].some(isInTitle)
+    let [sum, best, count] = [0, 0, 0]
+    for (const inner of this.path.slice(0, -1)) {
+      if (inner.matches('article')) sum -= this.heavy
+      let hasPaid = false
+      for (let node = inner[side]; node; node = node[side]) {
+        if (isSkipped(node) || !node.textContent?.trim()) {
+          if (node instanceof Text) passed.push(node) // the blank between two words
+          continue
+        }
+        const weight = this.weigh(node)
+        if (weight < this.heavy && this.standsBeside(node)) continue
+        passed.push(node)
+        if (wantsHeadline && holdsHeadline(node)) {
+          wantsHeadline = false
+          sum += Math.max(0, weight) + headlineWeight + this.heavy
+        } else if (isFellowPart(node, inner) && !this.tiles.kindOf(node)) sum = best + Math.max(1, weight)
+        else if (isBox(node) && !hasPaid) {
+          hasPaid = true
+          sum += weight - priceOfBox
+        } else sum += weight
+        if (sum > best) [best, count] = [sum, passed.length]
+      }
     }
-    element = element.parentElement
+    return passed.slice(0, count)
   }
-  return null
+
+  private weigh(node: Node, inLink = false): number {
+    if (node instanceof Text) return node.data.replace(/\s+/g, ' ').trim().length * (inLink ? linkWeight : 1)
+    if (!(node instanceof Element)) return 0
+    const isLink = inLink || leadsAway(node) || this.tiles.kindOf(node) === 'teaser'
+    let sum = 0
+    for (const child of node.childNodes) if (!isSkipped(child)) sum += this.weigh(child, isLink)
+    return sum
+  }
+
+  /** In another column of the page. */
+  private standsBeside(node: Node): boolean {
+    if (!isBox(node)) return false
+    const [own, other] = [this.heart.getBoundingClientRect(), node.getBoundingClientRect()]
+    return other.width > 0 && (other.right <= own.left || other.left >= own.right)
+  }
 }
 
-function headingIn(sibling: Element): Element | null {
-  if (sibling.matches('h1, h2, h3')) return sibling.closest(hiddenElements) ? null : sibling
-  return !isJunk(sibling) && shownText(sibling).length < 300 ? sibling.querySelector('h1') : null
+/** As against the paragraphs, lists and headings that a text is made of. */
+function isBox(node: Node): node is Element {
+  return node instanceof Element && node.matches('div, section, header, table, tr, td, center, form')
+}
+
+/** One more chapter belongs to the text even when it has nothing but links, as "See also" has. */
+function isFellowPart(node: Node, inner: Element): node is Element {
+  if (!(node instanceof Element) || !areAlike(node, inner)) return false
+  return (
+    (inner.className !== '' || inner.matches('section')) && [node, inner].every(part => part.querySelector(headings))
+  )
+}
+
+/** Not the name of the site, which leads to its start. */
+function holdsHeadline(node: Node): boolean {
+  if (!(node instanceof Element)) return false
+  return [node, ...node.querySelectorAll('h1, h2, h3')]
+    .filter(heading => heading.matches('h1, h2, h3') && lineOf(heading) && !linkOfHeading(heading))
+    .some(heading => heading.matches('h1') || isInTitle(heading))
+}
+
+function isInTitle(heading: Element): boolean {
+  const [title = '', words = ''] = [document.title, lineOf(heading)].map(text => text.replace(/[^\p{L}\p{N}]/gu, ''))
+  return words !== '' && title.includes(words)
 }

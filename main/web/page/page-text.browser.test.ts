@@ -88,3 +88,30 @@ test('a page without an article gives all that it shows', async () => {
   await page.run(`host.attachShadow({ mode: 'open' }).innerHTML = ${JSON.stringify(`<h1>Built</h1><p>${words}</p>`)}`)
   expect(((await page.run(pageTextScript, { isolated: true })) as PageText).text).toMatch(/^# Built\n\nThe lamp/)
 })
+
+const wrapped = (html: string) => `<div class="row"><div><div><div>${html}</div></div></div></div>`
+const links = `<ul>${'<li><a href="https://example.com/other">Other news from the coast and its lamps</a></li>'.repeat(8)}</ul>`
+const section = (id: string, heading: string, html: string) =>
+  `<section id="${id}"><h2>${heading}</h2>${html}</section>`
+
+test.each([
+  [
+    'a body in unequal blocks that are wrapped apart',
+    `<div>${links}</div>${wrapped(paragraph('Opening.'))}${wrapped(parts + parts + parts)}${wrapped(paragraph('Closing.'))}<div>${links}</div>`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'a section whose id comes from its heading',
+    `<div>${section('setup', 'Setup', parts)}${section('sharing-with-others', 'Sharing with others', paragraph('Closing.'))}
+      <div id="comments"><h2>Comments</h2>${paragraph('Other.')}</div></div>`,
+    ['Closing'],
+  ],
+  [
+    'an article beside a gallery that has more text',
+    `<article>${paragraph('Opening.')}${paragraph('Closing.')}</article>
+      <div>${`<div class="shot"><a href="/next"><img alt=""></a><p><a href="/next">Other</a> ${words}</p></div>`.repeat(12)}</div>`,
+    ['Opening', 'Closing'],
+  ],
+])('all of the text and nothing else: %s', async (_, html, found) => {
+  expect([...new Set((await textOf(html)).match(/Opening|Closing|Other/g))]).toEqual(found)
+})

@@ -15,9 +15,7 @@ export function pageText(): PageText | null {
   const { body, URL: url } = document
   const title = document.title.trim()
   if (!body) return { title, text: '', url }
-  const writer = new TextWriter()
-  for (const root of findArticle(body)) writer.write(root)
-  const { text } = writer
+  const { text } = new TextWriter(findArticle(body))
   const all = text.length < 200 ? wholeText(body) : ''
   return { title, text: all.length > text.length * 2 ? all : text, url }
 }

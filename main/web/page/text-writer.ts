@@ -1,5 +1,6 @@
 import { lookUp } from '../../../shared/look-up'
-import { drawnText, hiddenElements, isJunk, isShown, lineOf } from './elements'
+import { drawnText, lineOf } from './elements'
+import type { Article } from './find-article'
 
 /** A table with a cell longer than this is there for the layout. */
 const longestCell = 300
@@ -24,13 +25,17 @@ interface Place {
   inLayout: boolean
 }
 
-/** Writes elements as Markdown-like text. */
+/** Writes an article as Markdown-like text. */
 export class TextWriter {
   private readonly pieces: string[] = []
   /** The last two letters written: they tell what has to stand before the next. */
   private end = ''
   /** Code keeps its blanks and empty lines, so it joins the text when that has been tidied. */
   private readonly code: string[] = []
+
+  constructor(private readonly article: Article) {
+    this.element(article.root, { level: 0, next: null, inLayout: false })
+  }
 
   get text(): string {
     return this.pieces
@@ -42,15 +47,11 @@ export class TextWriter {
       .replace(/\uE000(\d+)\uE001/g, (_, index) => this.code[index] ?? '')
   }
 
-  write(root: Element): void {
-    this.element(root, { level: 0, next: null, inLayout: false })
-    this.break(2)
-  }
-
   private children(element: Element, place: Place): void {
     for (const node of childrenOf(element)) {
+      if (this.article.leavesOut(node)) continue
       if (node instanceof Text) this.words(node.data)
-      else if (node instanceof Element && !isSkipped(node)) this.element(node, place)
+      else if (node instanceof Element) this.element(node, place)
     }
   }
 
@@ -149,10 +150,6 @@ export class TextWriter {
     this.pieces.push(text)
     this.end = (this.end + text).slice(-2)
   }
-}
-
-function isSkipped(element: Element): boolean {
-  return element.matches(hiddenElements) || isJunk(element) || !isShown(element)
 }
 
 /** What is drawn inside an element, also when it has built itself apart from the page's own elements. */
