@@ -60,7 +60,7 @@ declare module 'rehype-katex'
 declare module '@mozilla/readability' {
   export class Readability {
     constructor(document: Document)
-    parse(): { textContent?: string | null } | null
+    parse(): { content?: string | null; textContent?: string | null } | null
   }
 }
 declare module 'jsdom' {

@@ -8,7 +8,7 @@ import { buildAll } from './build.mjs'
 import { run } from './run.mjs'
 import { setUp } from './setup.mjs'
 
-setUp({ tests: true })
+setUp({ tests: true, bench: true })
 const bench = join(import.meta.dirname, '../bench')
 const install = ['install', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
 if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.platform === 'win32' }).status !== 0) {

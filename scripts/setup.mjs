@@ -21,14 +21,24 @@ const testPackages = [
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
 ]
+const benchPackages = [
+  { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },
+  { package: 'mkdocs-doc', missing: () => !existsSync('/usr/share/doc/mkdocs-doc') },
+  { package: 'git-doc', missing: () => !existsSync('/usr/share/doc/git-doc') },
+  { package: 'debian-reference-zh-cn', missing: () => !existsSync('/usr/share/doc/debian-reference-zh-cn') },
+]
 
-/** `tests`: also what only the tests of the whole program need. Ends the process when something vital is missing. */
-export function setUp({ tests = false } = {}) {
+/**
+ * `tests`, `bench`: also what only the tests of the whole program or the measurements need. Ends the process when
+ * something vital is missing.
+ */
+export function setUp({ tests = false, bench = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
   installNpmPackages()
-  if (process.platform === 'linux') installSystemPackages(tests ? [...systemPackages, ...testPackages] : systemPackages)
+  if (process.platform !== 'linux') return
+  installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
 }
 
 export function fail(message) {
