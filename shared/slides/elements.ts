@@ -261,7 +261,15 @@ export function isPart(element: SlideElement): element is PartElement {
 }
 
 /** A picture or video that goes into the file. Its key is an element's `src` or `poster`. */
-export interface DeckMediaEntry {
+export type DeckMediaEntry = DeckPicture | DeckVideo
+
+export interface DeckPicture {
   data: Uint8Array
-  ext: 'png' | 'jpeg' | 'mp4' | 'mov'
+  ext: 'png' | 'jpeg'
+}
+
+/** Named by its file: it may have hundreds of megabytes. */
+export interface DeckVideo {
+  path: string
+  ext: 'mp4' | 'mov'
 }

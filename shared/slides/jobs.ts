@@ -21,6 +21,11 @@ export interface SlidesJobs {
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
 }
 
+export type JobType = keyof SlidesJobs
+export type JobPayload<Type extends JobType> = Parameters<SlidesJobs[Type]>[0]
+export type JobResult<Type extends JobType> = ReturnType<SlidesJobs[Type]>
+export type SlidesJob = { [Type in JobType]: { type: Type } & JobPayload<Type> }[JobType]
+
 export interface PageRect {
   x: number
   y: number

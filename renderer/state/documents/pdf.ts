@@ -30,7 +30,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   } catch (error) {
     await loading.destroy() // its worker would stay
     const reason = error instanceof Error && reasons[error.name]
-    throw reason ? new Error(translate(reason)) : error
+    throw reason ? new Error(translate(reason), { cause: error }) : error
   }
 }
 

@@ -1,0 +1,62 @@
+import type { Picture } from '../../../desktop'
+import type { DeckPicture, Size } from '../../../shared/slides/elements'
+import type { Drawing } from '../../../shared/slides/jobs'
+import { sniffMediaExtension } from '../../shell'
+import { pageScale, type SlidesWindow } from './slides-window'
+
+/** Of a picture in a deck, each way. */
+const mostPixels = 3200
+
+/** Any picture as one that PowerPoint shows. A PNG or JPEG that is fit for it keeps its bytes. */
+export async function convertPicture(window: SlidesWindow, bytes: Uint8Array, mime: string): Promise<DeckPicture> {
+  const format = sniffMediaExtension(bytes) // names lie: pictures from the web are often WebP under any ending
+  const picture = format === 'png' || format === 'jpg' ? await window.pictures.decode(bytes) : null
+  if (!picture || picture.empty) {
+    return { data: await window.queueSlidesJob('convert', { bytes, mime, max: mostPixels }), ext: 'png' }
+  }
+  const ext = format === 'png' ? 'png' : 'jpeg'
+  const bounded = await within(picture, mostPixels)
+  if (bounded === picture && !isStoredTurned(bytes)) return { data: bytes, ext }
+  return { data: await (ext === 'png' ? bounded.png() : bounded.jpeg(90)), ext }
+}
+
+/** Cameras note which side is up (in either byte order). The previews heed that; presentation programs may not. */
+function isStoredTurned(bytes: Uint8Array): boolean {
+  const start = Buffer.from(bytes.subarray(0, 65_536)).toString('latin1')
+  return /\x01\x12\0\x03\0\0\0\x01\0[\x02-\x08]|\x12\x01\x03\0\x01\0\0\0[\x02-\x08]\0/.test(start)
+}
+
+/** A JPEG for a model to look at. */
+export async function pictureForModel(
+  window: SlidesWindow,
+  bytes: Uint8Array,
+  mime: string,
+  longest = 1400,
+  quality = 85,
+): Promise<Uint8Array> {
+  let picture = await window.pictures.decode(bytes)
+  if (picture.empty) picture = await window.pictures.decode((await convertPicture(window, bytes, mime)).data)
+  if (picture.empty) throw new Error('the picture could not be read')
+  return (await within(picture, longest)).jpeg(quality)
+}
+
+/** SVG, Mermaid or HTML as a PNG of at most twice the size that was asked for. */
+export function drawFigure(
+  window: SlidesWindow,
+  drawing: Drawing,
+  signal?: AbortSignal,
+): Promise<{ png: Uint8Array } & Size> {
+  return window.use(async page => {
+    const { rect, size } = await page.send('draw', drawing)
+    const pixels = (points: number) => Math.max(1, Math.round(points * pageScale))
+    const cut = (await page.capture()).crop({ x: 0, y: 0, width: pixels(rect.width), height: pixels(rect.height) })
+    const figure = await within(cut, Math.min(2400, 2 * Math.max(size.w, size.h)))
+    return { png: await figure.png(), w: figure.width, h: figure.height }
+  }, signal)
+}
+
+/** The same picture when its longer side is short enough. */
+async function within(picture: Picture, longest: number): Promise<Picture> {
+  const scale = longest / Math.max(picture.width, picture.height)
+  return scale < 1 ? picture.resize({ width: picture.width * scale, height: picture.height * scale }) : picture
+}

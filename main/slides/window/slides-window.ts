@@ -1,0 +1,74 @@
+import type { Picture, Pictures } from '../../../desktop'
+import { slidesPage } from '../../../shared/helper-pages/slides'
+import { slideSize } from '../../../shared/slides/elements'
+import type { JobPayload, JobResult, JobType, SlidesJob } from '../../../shared/slides/jobs'
+import { answerHelperPage, JobPage, type OpenJobPage, type Program } from '../../shell'
+
+/** Pixels of a photograph to a point of the page: formulas and charts stay sharp on a large screen. */
+export const pageScale = 3
+
+const timeLimits: Record<JobType, number> = {
+  layout: 90_000,
+  show: 60_000,
+  draw: 60_000,
+  convert: 30_000,
+  sheet: 30_000,
+  figsheet: 30_000,
+  'pdf:find': 180_000,
+  'pdf:part': 90_000,
+  'pdf:page': 90_000,
+}
+
+/** The window, while one operation has it. */
+export interface SlidesPage {
+  send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
+  /** The page as the last job left it, transparent where nothing is drawn. */
+  capture(): Promise<Picture>
+}
+
+/** The hidden page that lays out and draws: slides, figures, pages of PDFs. Stopped work fails with its signal's reason. */
+export class SlidesWindow {
+  readonly pictures: Pictures
+  private readonly jobs: JobPage<SlidesJob, unknown>
+
+  constructor(program: Pick<Program, 'platform' | 'appDir' | 'onMainWindowClosed'>) {
+    this.pictures = program.platform.pictures
+    this.jobs = new JobPage(program, {
+      table: slidesPage,
+      name: 'the slides window',
+      look: { size: { width: slideSize.w, height: slideSize.h }, scale: pageScale, transparent: true },
+      idleMs: Number(process.env.TAVRIN_SLIDES_IDLE_MS) || 60_000,
+    })
+    answerHelperPage(program.platform.channels, slidesPage, this.jobs.handlers)
+  }
+
+  /** For jobs and photographs that belong together: nothing else is drawn between them. */
+  use<T>(operation: (page: SlidesPage) => Promise<T>, signal?: AbortSignal): Promise<T> {
+    return this.jobs.use(open => operation(slidesPageOf(open, signal)), signal)
+  }
+
+  queueSlidesJob<Type extends JobType>(
+    type: Type,
+    payload: JobPayload<Type>,
+    signal?: AbortSignal,
+  ): Promise<JobResult<Type>> {
+    return this.use(page => page.send(type, payload), signal)
+  }
+}
+
+function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?: AbortSignal): SlidesPage {
+  return {
+    async send(type, payload) {
+      signal?.throwIfAborted()
+      const { result, giveUp } = start({ ...payload, type } as SlidesJob, timeLimits[type])
+      const stop = () => giveUp(signal?.reason)
+      signal?.addEventListener('abort', stop)
+      return (await result.finally(() => signal?.removeEventListener('abort', stop))) as JobResult<typeof type>
+    },
+    async capture() {
+      const picture = await page.capture()
+      if (picture.empty) throw new Error('the slide could not be drawn')
+      return picture
+    },
+  }
+}

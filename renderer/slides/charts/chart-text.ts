@@ -1,0 +1,51 @@
+import { twoDecimals } from '../../../shared/slides/paths'
+import { escapeHtml } from '../../content/escape-html'
+import { tag } from '../markup'
+
+export const baseSize = 12
+
+export interface Words {
+  fill: string
+  /** Default: `baseSize`. */
+  size?: number
+  weight?: number
+  anchor?: 'middle' | 'end'
+}
+
+/** `y` is the baseline. */
+export function chartText(
+  text: string,
+  x: number,
+  y: number,
+  { fill, size = baseSize, weight, anchor }: Words,
+): string {
+  return tag('text', { x, y, fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }, escapeHtml(text))
+}
+
+let ruler: OffscreenCanvasRenderingContext2D | null | undefined
+
+export function chartTextWidth(text: string, fonts: string, size = baseSize, weight = 400): number {
+  ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
+  if (!ruler) return text.length * size * 0.6
+  ruler.font = `${weight} ${size}px ${fonts}`
+  return ruler.measureText(text).width
+}
+
+export function widestOf(texts: string[], fonts: string, size?: number, weight?: number): number {
+  return Math.max(0, ...texts.map(text => chartTextWidth(text, fonts, size, weight)))
+}
+
+export function fitWithEllipsis(text: string, room: number, fonts: string): string {
+  const fits = (candidate: string) => chartTextWidth(candidate, fonts) <= room + 0.01 // the room may be made for this very text
+  if (fits(text)) return text
+  const letters = [...text]
+  while (letters.length > 1 && !fits(`${letters.join('')}…`)) letters.pop()
+  return `${letters.join('')}…`
+}
+
+/** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
+export function formatChartNumber(value: number): string {
+  const size = Math.abs(value)
+  if (size >= 1000) return Math.round(value).toLocaleString('en-US')
+  return String(size < 0.1 ? Number(value.toPrecision(3)) : twoDecimals(value))
+}

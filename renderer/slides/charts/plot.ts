@@ -1,0 +1,141 @@
+import type { ChartSpec } from '../../../shared/slides/deck'
+import type { Box, Size } from '../../../shared/slides/elements'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { tag } from '../markup'
+import { labelWords, seriesColor } from './chart-colors'
+import { baseSize, chartText, chartTextWidth, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
+import { niceTicks, tidy } from './ticks'
+
+/** Where the values of a bar or line chart go. Its box is the area inside the axes. */
+export interface Plot extends Box {
+  chart: ChartSpec
+  theme: DeckTheme
+  /** Of the whole picture. */
+  width: number
+  ticks: number[]
+  /** The width that each label has. */
+  slot: number
+  yOf(value: number): number
+}
+
+export const smallSize = 0.92 * baseSize
+const titleSize = 0.95 * baseSize
+
+export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
+  const y = topOf(chart, theme, size.w)
+  const h = size.h - y - 30
+  const values = chart.series.flatMap(series => series.values)
+  const most = Math.max(...values)
+  const ticks = niceTicks(Math.min(...values), most, chart.type === 'bar')
+  const [first = 0, second = 1] = ticks
+  const last = () => ticks.at(-1) ?? 1
+  const yOf = (value: number) => y + h - ((value - first) / (last() - first || 1)) * h
+  // The number over the tallest bar needs room too.
+  if (showsValues(chart) && most > 0 && yOf(most) - 6 - baseSize < 2) ticks.push(tidy(last() + second - first))
+  const x =
+    Math.max(
+      widestOf(
+        ticks.map(tick => tickLabel(tick, chart)),
+        theme.body.css,
+        smallSize,
+      ),
+      16,
+    ) + 12
+  const w = size.w - x - 6
+  return { chart, theme, width: size.w, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }
+}
+
+export function showsValues({ type, labels, series }: ChartSpec): boolean {
+  return type === 'bar' && labels.length * series.length <= 16
+}
+
+/** A short unit stands behind every number of the axis, a long one once, in its title. */
+export function shortUnit({ unit = '' }: ChartSpec): string {
+  return unit.length <= 2 ? unit : ''
+}
+
+/** All but the values themselves. */
+export function axes(plot: Plot): string[] {
+  const { chart, theme, x, y } = plot
+  const title = axisTitle(chart)
+  return [
+    ...legend(plot),
+    title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.muted, size: titleSize }),
+    ...grid(plot),
+    ...categories(plot),
+  ]
+}
+
+/** Title and legend share a line when they can. */
+function topOf(chart: ChartSpec, theme: DeckTheme, width: number): number {
+  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
+  const legend = legendWidth(chart, theme)
+  if (!title || !legend) return title || legend ? 30 : 10
+  return title + legend + 30 < width ? 30 : 52
+}
+
+function axisTitle(chart: ChartSpec): string {
+  return [chart.axis, chart.unit && !shortUnit(chart) && `(${chart.unit})`].filter(Boolean).join(' ')
+}
+
+/** All digits: rounded, the ticks 0.125 and 1002.5 would stand on the wrong lines. */
+function tickLabel(tick: number, chart: ChartSpec): string {
+  return (
+    (Number.isInteger(tick)
+      ? formatChartNumber(tick)
+      : tick.toLocaleString('en-US', { maximumSignificantDigits: 12 })) + shortUnit(chart)
+  )
+}
+
+const entryWidth = (name: string, theme: DeckTheme) => 16 + chartTextWidth(name, theme.body.css)
+
+function legendWidth({ series }: ChartSpec, theme: DeckTheme): number {
+  return series.length > 1 ? series.reduce((sum, { name }) => sum + entryWidth(name, theme) + 16, -16) : 0
+}
+
+function legend({ chart, theme, width }: Plot): string[] {
+  if (chart.series.length < 2) return []
+  let next = width - legendWidth(chart, theme)
+  return chart.series.flatMap(({ name }, i) => {
+    const x = next
+    next += entryWidth(name, theme) + 16
+    const swatch = tag('rect', { x, y: 7, width: 10, height: 10, rx: 2.5, fill: seriesColor(chart, theme, i) })
+    return [swatch, chartText(name, x + 16, 16, { fill: theme.text })]
+  })
+}
+
+function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
+  return ticks.flatMap((tick, i) => {
+    const y = yOf(tick)
+    const isBase = tick === 0 || (chart.type === 'line' && i === 0)
+    return [
+      tag('line', {
+        x1: x,
+        y1: y,
+        x2: x + w,
+        y2: y,
+        stroke: isBase ? theme.muted : theme.line,
+        'stroke-width': isBase ? 1.2 : 1,
+      }),
+      chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, {
+        fill: theme.muted,
+        size: smallSize,
+        anchor: 'end',
+      }),
+    ]
+  })
+}
+
+/** Where they would touch, only every second or third is written. */
+function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
+  const fonts = theme.body.css
+  const every = Math.max(1, Math.ceil(widestOf(chart.labels, fonts) / (0.94 * slot)))
+  return chart.labels.flatMap((label, i) => {
+    if (i % every !== 0) return []
+    const words = labelWords(chart.series.length === 1 && label === chart.highlight, theme)
+    return chartText(fitWithEllipsis(label, 0.94 * every * slot, fonts), x + (i + 0.5) * slot, y + h + 20, {
+      ...words,
+      anchor: 'middle',
+    })
+  })
+}

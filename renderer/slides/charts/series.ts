@@ -1,0 +1,65 @@
+import { twoDecimals } from '../../../shared/slides/paths'
+import { tag } from '../markup'
+import { labelWords, seriesColor } from './chart-colors'
+import { baseSize, chartText, formatChartNumber } from './chart-text'
+import { type Plot, shortUnit, showsValues, smallSize } from './plot'
+
+export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
+  const group = slot * (chart.series.length > 1 ? 0.74 : 0.6)
+  const share = group / chart.series.length
+  const width = 0.88 * share
+  return chart.series.flatMap(({ values }, s) =>
+    values.flatMap((value, i) => {
+      const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
+      const y = Math.min(yOf(0), yOf(value))
+      const height = Math.max(1, Math.abs(yOf(value) - yOf(0)))
+      const fill = seriesColor(chart, theme, s, chart.labels[i])
+      const bar = tag('rect', { x, y, width, height, rx: Math.min(3, 0.18 * share), fill })
+      if (!showsValues(chart)) return bar
+      const words = labelWords(!!chart.highlight && fill === theme.accent, theme, 600)
+      const baseline = value >= 0 ? y - 6 : y + height + baseSize
+      return [
+        bar,
+        chartText(formatChartNumber(value), x + width / 2, baseline, { ...words, size: smallSize, anchor: 'middle' }),
+      ]
+    }),
+  )
+}
+
+/** The one that is picked out lies on top. */
+export function lines(plot: Plot): string[] {
+  const { series, highlight } = plot.chart
+  const drawn = series.map(({ name, values }, i) => ({
+    picked: name === highlight,
+    marks: line(plot, values, i, name === highlight),
+  }))
+  return drawn.toSorted((a, b) => Number(a.picked) - Number(b.picked)).flatMap(({ marks }) => marks)
+}
+
+function line({ chart, theme, x, slot, yOf }: Plot, values: number[], index: number, picked: boolean): string[] {
+  const stroke = picked ? theme.accent : seriesColor(chart, theme, index)
+  const strong = picked || !chart.highlight
+  const points = values.map((value, i) => ({
+    value,
+    cx: twoDecimals(x + (i + 0.5) * slot),
+    cy: twoDecimals(yOf(value)),
+  }))
+  const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
+  const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
+  const dots = points.length <= 24 ? points : []
+  const end = picked && points.at(-1)
+  const unit = shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : '')
+  return [
+    tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),
+    ...dots.map(({ cx, cy }) =>
+      tag('circle', { cx, cy, r: strong ? 4 : 3, fill: theme.bg, stroke, 'stroke-width': 2 }),
+    ),
+    end
+      ? chartText(formatChartNumber(end.value) + unit, end.cx, end.cy - 10, {
+          fill: stroke,
+          weight: 700,
+          anchor: 'middle',
+        })
+      : '',
+  ]
+}

@@ -1,0 +1,49 @@
+import type { Mermaid } from 'mermaid'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { bridge } from '../bridge'
+import { eventOf } from '../waiting'
+
+let loaded: Promise<Mermaid> | undefined
+let rendered = 0
+
+/** The diagram as SVG in the theme's colours. Fails with the renderer's own words on code that it doesn't understand. */
+export async function renderMermaid(source: string, theme: DeckTheme): Promise<string> {
+  loaded ??= loadMermaid()
+  const mermaid = await loaded
+  mermaid.initialize({
+    startOnLoad: false,
+    securityLevel: 'strict',
+    suppressErrorRendering: true,
+    theme: 'base',
+    fontFamily: theme.body.css,
+    flowchart: { curve: 'basis', padding: 14, nodeSpacing: 40, rankSpacing: 46 },
+    themeVariables: { ...variablesOf(theme), radius: 8, strokeWidth: 1.5 },
+  })
+  return (await mermaid.render(`tavrin-m${++rendered}`, source)).svg
+}
+
+/** The same file that previews of diagrams load. */
+async function loadMermaid(): Promise<Mermaid> {
+  const script = document.createElement('script')
+  script.src = bridge().loadable('zivel-preview://assets/mermaid.min.js')
+  document.head.append(script)
+  await eventOf(script, 'load', 'error')
+  const mermaid: Mermaid | undefined = Reflect.get(window, 'mermaid')
+  if (!mermaid) throw new Error('mermaid did not load')
+  return mermaid
+}
+
+function variablesOf(theme: DeckTheme): Record<string, string> {
+  const uses: [value: string, variables: string][] = [
+    [theme.body.css, 'fontFamily'],
+    ['16px', 'fontSize'],
+    ['transparent', 'background'],
+    [theme.surface, 'primaryColor mainBkg'],
+    [theme.accent, 'primaryBorderColor nodeBorder'],
+    [theme.text, 'primaryTextColor secondaryTextColor tertiaryTextColor textColor titleColor'],
+    [theme.bg, 'secondaryColor tertiaryColor clusterBkg edgeLabelBackground'],
+    [theme.line, 'secondaryBorderColor tertiaryBorderColor clusterBorder'],
+    [theme.muted, 'lineColor'],
+  ]
+  return Object.fromEntries(uses.flatMap(([value, names]) => names.split(' ').map(name => [name, value])))
+}

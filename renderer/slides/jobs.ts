@@ -1,0 +1,31 @@
+import { lookUp } from '../../shared/look-up'
+import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
+import { bridge } from './bridge'
+import { layOut, showSlide } from './deck/current-deck'
+import { showDrawing } from './drawings/show-drawing'
+import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
+import { figureSheet, slideSheet } from './pictures/contact-sheets'
+import { convertToPng } from './pictures/convert'
+
+const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
+  layout: layOut,
+  show: showSlide,
+  draw: showDrawing,
+  convert: convertToPng,
+  sheet: slideSheet,
+  figsheet: figureSheet,
+  'pdf:find': findFiguresInPdf,
+  'pdf:part': cutPdfPart,
+  'pdf:page': showPdfPage,
+}
+
+/** Answers every job, and once. A failure leaves the page fit for the next one. */
+export async function handleSlidesJob(job: SlidesJob & { id: string }): Promise<void> {
+  try {
+    const work = lookUp(workers, job.type) as ((job: SlidesJob) => Promise<unknown>) | undefined
+    if (!work) throw new Error(`unknown job ${job.type}`)
+    bridge().done(job.id, await work(job))
+  } catch (error) {
+    bridge().fail(job.id, (error instanceof Error && error.message) || String(error))
+  }
+}

@@ -1,0 +1,63 @@
+// Where a page has running text, it has no figure.
+import { type PageText, type PdfTextLine, type Span, sharedPart, widthOf } from './text-lines'
+
+const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
+
+/** A Chinese character takes the room of two letters. */
+const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
+
+/** From left to right; one across the page where there is too little text to tell. */
+export function findTextColumns({ w, lines }: PageText, bodySize: number): Span[] {
+  const long = lines.filter(line => hasSize(line, bodySize) && widthOf(line) > 0.18 * w && lengthOf(line) > 25)
+  const groups = long.length < 4 ? [] : byLeftEdge(long, 0.08 * w)
+  const columns: (Span & { weight: number })[] = []
+  for (const group of groups.filter(({ length }) => length >= Math.max(2, 0.08 * long.length))) {
+    const rights = group.map(({ x1 }) => x1).sort((a, b) => a - b)
+    const column = {
+      x0: group[0]?.x0 ?? 0,
+      x1: rights[Math.round((rights.length - 1) * 0.6)] ?? w,
+      weight: group.length,
+    }
+    const before = columns.at(-1)
+    if (!before || column.x0 >= before.x1 - 0.03 * w) columns.push(column)
+    else if (column.weight > before.weight) columns[columns.length - 1] = column
+  }
+  return columns.length > 0 ? columns : [{ x0: 0.06 * w, x1: 0.94 * w }]
+}
+
+function byLeftEdge(lines: PdfTextLine[], reach: number): PdfTextLine[][] {
+  const groups: PdfTextLine[][] = []
+  let edge = Number.NEGATIVE_INFINITY
+  for (const line of lines.toSorted((a, b) => a.x0 - b.x0)) {
+    if (line.x0 - edge >= reach) groups.push([])
+    groups.at(-1)?.push(line)
+    edge = line.x0
+  }
+  return groups
+}
+
+/** Lines of paragraphs: wide ones that touch another, and the short ones that end them. */
+export function findBodyTextLines(
+  lines: readonly PdfTextLine[],
+  columns: readonly Span[],
+  bodySize: number,
+): Set<PdfTextLine> {
+  const narrowest = Math.min(...columns.map(widthOf))
+  function roomOf(line: PdfTextLine): number {
+    const centre = (line.x0 + line.x1) / 2
+    const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
+    return column ? widthOf(column) : narrowest
+  }
+  const sized = lines.filter(line => hasSize(line, bodySize))
+  const wide = sized.filter(line => widthOf(line) >= 0.55 * roomOf(line) && lengthOf(line) > 15)
+  const full = wide.filter(line => wide.some(other => areNeighbours(line, other)))
+  const short = sized.filter(line =>
+    full.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
+  )
+  return new Set([...full, ...short])
+}
+
+function areNeighbours(a: PdfTextLine, b: PdfTextLine): boolean {
+  const gap = Math.min(Math.abs(a.y0 - b.y1), Math.abs(b.y0 - a.y1))
+  return a !== b && gap <= 0.9 * a.size && sharedPart(a, b) > 0.6
+}

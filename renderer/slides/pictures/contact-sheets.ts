@@ -1,0 +1,73 @@
+// Several pictures on one, so that a model sees many of them for the price of few.
+import type { Box, Size } from '../../../shared/slides/elements'
+import type { ContactSheet } from '../../../shared/slides/jobs'
+import { decodePicture, encoded, labelFont, newCanvas, type Pen } from './canvas'
+
+/** Two to a row, each numbered at its top right. */
+export function slideSheet(sheet: ContactSheet): Promise<Uint8Array> {
+  const columns = Math.min(2, sheet.images.length)
+  const w = 1568 / columns
+  const grid = { type: 'image/jpeg', columns, cell: { w, h: Math.round((w * 9) / 16) }, gap: 16, ground: '#5B6573' }
+  return compose(sheet, grid, (pen, picture, label, { x, y, h }) => {
+    pen.drawImage(picture, x, y, w, h)
+    pen.font = labelFont(22, 600)
+    const { width } = pen.measureText(label)
+    pen.fillStyle = 'rgba(17, 24, 39, 0.82)'
+    pen.beginPath()
+    pen.roundRect(x + w - width - 30, y + 10, width + 20, 32, 8)
+    pen.fill()
+    pen.fillStyle = '#FFFFFF'
+    pen.fillText(label, x + w - width - 20, y + 27)
+  })
+}
+
+/** Three to a row, each under its name. */
+export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
+  const band = 34
+  const grid = {
+    type: 'image/png',
+    columns: Math.min(3, sheet.images.length),
+    cell: { w: 520, h: 380 + band },
+    gap: 14,
+    ground: '#E5E7EB',
+  }
+  return compose(sheet, grid, (pen, picture, label, { x, y, w, h }) => {
+    pen.fillStyle = '#FFFFFF'
+    pen.fillRect(x, y, w, h)
+    const scale = Math.min(504 / picture.naturalWidth, 368 / picture.naturalHeight)
+    const [width, height] = [picture.naturalWidth * scale, picture.naturalHeight * scale]
+    pen.drawImage(picture, x + (w - width) / 2, y + band + (h - band - height) / 2, width, height)
+    pen.font = labelFont(18, 700)
+    pen.fillStyle = '#111827'
+    pen.fillText(label.slice(0, 48), x + 10, y + band / 2)
+  })
+}
+
+interface Grid {
+  /** Of the pictures that come in. */
+  type: string
+  columns: number
+  cell: Size
+  gap: number
+  ground: string
+}
+
+async function compose(
+  { images, labels }: ContactSheet,
+  { type, columns, cell, gap, ground }: Grid,
+  drawCell: (pen: Pen, picture: HTMLImageElement, label: string, box: Box) => void,
+): Promise<Uint8Array> {
+  const pictures = await Promise.all(images.map(bytes => decodePicture(bytes, type)))
+  const across = (cells: number) => gap + cells * (cell.w + gap)
+  const down = (cells: number) => gap + cells * (cell.h + gap)
+  const pen = newCanvas({ w: across(columns), h: down(Math.ceil(pictures.length / columns)) }, ground)
+  pen.textBaseline = 'middle'
+  for (const [i, picture] of pictures.entries()) {
+    drawCell(pen, picture, labels[i] ?? String(i + 1), {
+      x: across(i % columns),
+      y: down(Math.floor(i / columns)),
+      ...cell,
+    })
+  }
+  return encoded(pen, 'image/jpeg')
+}

@@ -1,0 +1,70 @@
+import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import { paragraphShape } from '../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { escapeHtml } from '../../content/escape-html'
+import { css, tag } from '../markup'
+
+export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'font' | 'bold' | 'letter' | 'face' | 'nowrap'>
+
+const alignments = { l: 'left', c: 'center', r: 'right' }
+
+export function fontList(role: FontRole | undefined, theme: DeckTheme): string {
+  return theme[role ?? 'body'].css
+}
+
+/** Words are measured and drawn by this one markup, so a box is as tall as what it shows. */
+export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme: DeckTheme): string {
+  const style = css({
+    'font-family': look.face?.css ?? fontList(look.font, theme),
+    'font-weight': look.bold ? '700' : '400',
+    color: look.color,
+    'letter-spacing': look.letter,
+    'white-space': look.nowrap ? 'pre' : 'pre-wrap',
+    'overflow-wrap': 'anywhere',
+    display: 'flow-root', // the space above the first paragraph counts
+  })
+  return tag('div', { style }, ...paras.map(para => paragraphHtml(para, look, theme)))
+}
+
+function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string {
+  const { size, line, indent, mark } = paragraphShape(para, look, theme)
+  const style = css({
+    position: 'relative',
+    'padding-left': indent,
+    'margin-top': para.before,
+    'text-align': alignments[para.align ?? 'l'],
+    'font-size': size,
+    'line-height': line,
+  })
+  const markStyle =
+    mark &&
+    css({
+      position: 'absolute',
+      left: mark.at,
+      top: 0,
+      color: mark.color,
+      'font-family': mark.font.css,
+      'font-size': size * mark.scale,
+      'white-space': 'pre',
+    })
+  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme) : '\u200b'
+  // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
+  const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
+  return tag('div', { style }, markHtml ?? '', words)
+}
+
+export function runsHtml(runs: readonly TextRun[], theme: DeckTheme): string {
+  return runs.map(run => tag('span', { style: runStyle(run, theme) }, escapeHtml(run.text))).join('')
+}
+
+function runStyle(run: TextRun, theme: DeckTheme): string {
+  return css({
+    'font-weight': run.bold && '700',
+    'font-style': run.italic && 'italic',
+    'text-decoration': run.underline && 'underline',
+    color: run.color,
+    'font-family': run.mono ? theme.mono.css : run.face?.css,
+    'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
+    ...(run.script && { 'vertical-align': run.script === 'sup' ? 'super' : 'sub', 'line-height': 0 }),
+  })
+}

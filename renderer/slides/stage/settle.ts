@@ -1,0 +1,47 @@
+import { atMost, eventOf } from '../waiting'
+
+/** Puts the markup in place of all that the page shows, and waits until it is drawn. It never fails, nor waits for ever. */
+export async function settleStage(markup: string): Promise<HTMLElement> {
+  const stage = document.body
+  for (const video of stage.querySelectorAll('video')) releaseVideo(video)
+  stage.innerHTML = markup
+  await Promise.allSettled([
+    document.fonts.ready,
+    ...[...stage.querySelectorAll('img')].map(picture => picture.decode().catch(() => hideBroken(picture))),
+    ...[...stage.querySelectorAll('iframe')].map(loadFrame),
+    ...[...stage.querySelectorAll('video')].map(showEarlyFrame),
+  ])
+  await new Promise(requestAnimationFrame)
+  return stage
+}
+
+export function isBroken(picture: HTMLImageElement): boolean {
+  return picture.complete && picture.naturalWidth === 0
+}
+
+/** Else the browser keeps its file open. */
+export function releaseVideo(video: HTMLVideoElement): void {
+  video.removeAttribute('src')
+  video.load()
+}
+
+/** Decoding is also refused for a picture that is only too large to be kept decoded. */
+function hideBroken(picture: HTMLImageElement): void {
+  if (isBroken(picture)) picture.style.visibility = 'hidden'
+}
+
+function loadFrame(frame: HTMLIFrameElement): Promise<void> {
+  return atMost(
+    4000,
+    eventOf(frame, 'load').then(() => frame.contentDocument?.fonts.ready),
+  )
+}
+
+/** Not the very first one: many videos begin in black. */
+async function showEarlyFrame(video: HTMLVideoElement): Promise<void> {
+  video.addEventListener('loadedmetadata', () => {
+    video.currentTime = Number.isFinite(video.duration) ? Math.min(1, video.duration / 10) : 0
+  })
+  await atMost(8000, eventOf(video, 'seeked', 'error'))
+  await atMost(250, new Promise(resolve => video.requestVideoFrameCallback(resolve)))
+}

@@ -1,0 +1,92 @@
+import {
+  type EllipseElement,
+  type LineElement,
+  type PathElement,
+  type RectElement,
+  slideSize,
+} from '../../../shared/slides/elements'
+import { pathData } from '../../../shared/slides/paths'
+import { css, placedAt, px, type Settings, tag } from '../markup'
+import { cssGradient, cssShadow, rgbaColor } from './paint'
+
+type Shape = RectElement | EllipseElement
+
+export function shapeHtml(shape: Shape): string {
+  const { stroke, strokeW = 1, shadow } = shape
+  const dashed = stroke && shape.dash
+  const shadows = [stroke && !dashed && `inset 0 0 0 ${px(strokeW)} ${stroke}`, shadow && cssShadow(shadow)]
+  const style = css({
+    ...placedAt(shape),
+    background: (!dashed || !!shape.grad) && backgroundOf(shape),
+    'border-radius': shape.t === 'ellipse' ? '50%' : shape.radius,
+    'box-shadow': shadows.filter(Boolean).join(', ') || undefined,
+  })
+  return tag('div', { style }, dashed ? dashedOutline(shape) : '')
+}
+
+function backgroundOf(shape: Shape): string {
+  const { fill, grad, alpha = 1 } = shape
+  if (grad) return cssGradient(grad, alpha)
+  if (!fill) return 'transparent'
+  if (shape.t === 'ellipse' || shape.fade !== 'up') return rgbaColor(fill, alpha)
+  const stop = (pos: number, share: number) => ({ pos, color: fill, alpha: share })
+  return cssGradient({ angle: 180, stops: [stop(0, 0), stop(0.55, 0.82), stop(1, 1)] }, alpha)
+}
+
+/** The dashes of a CSS border are as long as the browser likes; these are as long as PowerPoint's. */
+function dashedOutline(shape: Shape): string {
+  const { w, h, fill, strokeW = 1 } = shape
+  const paint = {
+    fill: fill && !shape.grad ? rgbaColor(fill, shape.alpha) : 'none',
+    stroke: shape.stroke,
+    'stroke-width': strokeW,
+    'stroke-dasharray': shape.dash === 'dot' ? `${strokeW} ${strokeW}` : `${4 * strokeW} ${3 * strokeW}`,
+  }
+  const outline =
+    shape.t === 'ellipse'
+      ? tag('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...paint })
+      : tag('rect', { width: w, height: h, rx: Math.min(shape.radius ?? 0, w / 2, h / 2), ...paint })
+  return tag('svg', { width: w, height: h, style: 'display:block;overflow:visible' }, outline)
+}
+
+export function lineHtml(line: LineElement, index: number): string {
+  const { x1, y1, x2, y2 } = line
+  return stroked('line', { x1, y1, x2, y2 }, { ...line, stroke: line.color, strokeW: line.w }, index)
+}
+
+export function pathHtml(path: PathElement, index: number): string {
+  const fill = path.fill ? rgbaColor(path.fill, path.alpha) : 'none'
+  return stroked('path', { d: pathData(path.segs), fill }, path, index)
+}
+
+type Pen = Pick<PathElement, 'stroke' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
+
+/** In a drawing that covers the slide, so that its points are the slide's. */
+function stroked(name: string, outline: Settings, pen: Pen, index: number): string {
+  const { stroke, strokeW = 1.5, dash, arrow, arrowStart } = pen
+  const head = `arrow-${index}`
+  const line = stroke && {
+    stroke,
+    'stroke-width': strokeW,
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+    'stroke-dasharray': dash && (dash === 'dot' ? `0.01 ${2 * strokeW}` : `${4 * strokeW} ${3 * strokeW}`),
+    'marker-end': arrow && `url(#${head})`,
+    'marker-start': arrowStart && `url(#${head})`,
+  }
+  const style = css({ ...placedAt({ x: 0, y: 0, ...slideSize }), overflow: 'visible' })
+  const marker = stroke && (arrow || arrowStart) ? arrowHead(head, stroke) : ''
+  return tag('svg', { style }, marker, tag(name, { ...outline, ...line }))
+}
+
+function arrowHead(id: string, fill: string): string {
+  const place = {
+    viewBox: '0 0 10 10',
+    refX: 8,
+    refY: 5,
+    markerWidth: 6,
+    markerHeight: 6,
+    orient: 'auto-start-reverse',
+  }
+  return tag('marker', { id, ...place }, tag('path', { d: 'M 0 0 L 10 5 L 0 10 Z', fill }))
+}

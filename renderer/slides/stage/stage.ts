@@ -1,0 +1,90 @@
+import { lookUp } from '../../../shared/look-up'
+import {
+  isPart,
+  type LaidSlide,
+  type MathElement,
+  type PartElement,
+  type SlideElement,
+  slideSize,
+  type TextElement,
+} from '../../../shared/slides/elements'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { bridge } from '../bridge'
+import { chartSvg } from '../charts/chart'
+import { drawingHtml } from '../drawings/drawing'
+import { css, filling, placedAt, tag } from '../markup'
+import { renderFormula } from './formulas'
+import { imageHtml, videoPoster } from './media'
+import { paragraphsHtml } from './paragraphs'
+import { lineHtml, pathHtml, shapeHtml } from './shapes'
+import { tableHtml } from './table'
+
+export interface StageOptions {
+  theme: DeckTheme
+  /** Data URLs of a template's pictures, by their paths in it. */
+  templateMedia: Record<string, string>
+  /** Only what goes into the file as a picture, on nothing. */
+  partsOnly: boolean
+}
+
+type Painters = {
+  [Kind in SlideElement['t']]: (
+    element: Extract<SlideElement, { t: Kind }>,
+    stage: StageOptions,
+    index: number,
+  ) => string
+}
+
+const painters: Painters = {
+  text: (text, { theme }) => textHtml(text, theme),
+  rect: shapeHtml,
+  ellipse: shapeHtml,
+  line: (line, _, index) => lineHtml(line, index),
+  path: (path, _, index) => pathHtml(path, index),
+  table: (table, { theme }) => tableHtml(table, theme),
+  image: (image, stage) => imageHtml(image, sourceOf(image.src, stage)),
+  video: (video, stage, index) => partBox(video, index, videoPoster(sourceOf(video.src, stage), !stage.partsOnly)),
+  math: (math, _, index) => partBox(math, index, mathHtml(math)),
+  chart: (chart, { theme }, index) => partBox(chart, index, chartSvg(chart.chart, theme, chart)),
+  draw: (draw, { theme }, index) => partBox(draw, index, drawingHtml(draw, theme)),
+}
+
+/** A laid slide as markup to be photographed. Its parts carry their place among the elements as `data-part`. */
+export function renderStage(slide: LaidSlide, stage: StageOptions): string {
+  const elements = slide.els.map((element, index) => {
+    const paint = painters[element.t] as (element: SlideElement, stage: StageOptions, index: number) => string
+    return stage.partsOnly && !isPart(element) ? '' : paint(element, stage, index)
+  })
+  const background = !stage.partsOnly && stage.theme.bg
+  return tag(
+    'div',
+    { style: css({ ...placedAt({ x: 0, y: 0, ...slideSize }), overflow: 'hidden', background }) },
+    ...elements,
+  )
+}
+
+function sourceOf(src: string, { templateMedia }: StageOptions): string {
+  return src.startsWith('tpl:') ? (lookUp(templateMedia, src.slice(4)) ?? '') : bridge().loadable(src)
+}
+
+function partBox(part: PartElement, index: number, inner: string): string {
+  return tag('div', { 'data-part': index, style: css(placedAt(part)) }, inner)
+}
+
+const verticalPlaces = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+
+function textHtml(text: TextElement, theme: DeckTheme): string {
+  const style = css({
+    ...placedAt(text),
+    display: 'flex',
+    'flex-direction': 'column',
+    'justify-content': verticalPlaces[text.valign ?? 'top'],
+    opacity: text.alpha?.toString(),
+  })
+  return tag('div', { style }, paragraphsHtml(text.paras, text, theme))
+}
+
+function mathHtml({ latex, inline, color, size }: MathElement): string {
+  const centred = { display: 'flex', 'align-items': 'center', 'justify-content': 'center', 'white-space': 'nowrap' }
+  return tag('div', { style: css({ ...filling, ...centred, color, 'font-size': size }) }, renderFormula(latex, !inline))
+}

@@ -1,0 +1,41 @@
+import type { TableElement, TableRow } from '../../../shared/slides/elements'
+import { stressRuns } from '../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { css, placedAt, px, tag } from '../markup'
+import { runsHtml } from './paragraphs'
+
+/** Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. */
+export function tableHtml(table: TableElement, theme: DeckTheme): string {
+  const style = css({
+    ...placedAt(table),
+    height: undefined,
+    'border-collapse': 'collapse',
+    'table-layout': 'fixed',
+    'font-family': theme.body.css,
+    'font-size': table.size,
+    'line-height': Math.round(table.size * 1.38),
+    color: theme.text,
+    'overflow-wrap': 'anywhere',
+    'white-space': 'pre-line',
+  })
+  const columns = table.cols.map(width => `<col style="${css({ width })}">`)
+  return tag('table', { style }, ...columns, ...table.rows.map((row, i) => rowHtml(row, i, table, theme)))
+}
+
+function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckTheme): string {
+  const heavy = `1.5px solid ${theme.text}`
+  const light = row.header ? `1px solid ${theme.accent}` : `0.75px solid ${theme.line}`
+  const cellStyle = {
+    padding: `${px(table.pad)} 10px`,
+    'vertical-align': 'middle',
+    'font-weight': row.header || row.hi ? '700' : '400',
+    color: row.hi && theme.accent,
+    'border-top': index === 0 && heavy,
+    'border-bottom': index === table.rows.length - 1 ? heavy : light,
+  }
+  const cells = row.cells.map((cell, column) => {
+    const style = css({ ...cellStyle, 'text-align': column === 0 ? 'left' : 'center' })
+    return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
+  })
+  return tag('tr', { style: css({ height: row.h, background: row.hi && theme.surface }) }, ...cells)
+}
