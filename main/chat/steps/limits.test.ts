@@ -34,6 +34,14 @@ test('the same call is made twice, then refused, until a change makes it new', a
   expect(results).toEqual(['look 1', 'look 2', expect.stringMatching(/^Tavrin: this exact call/), 'written', 'look 3'])
 })
 
+test('an edit with another indentation is another call', async () => {
+  const chat = await startChat({ families: [familyOf({ edit_file: null })] })
+  const edits = ['x', ' x', '  x', '  x', '  x'].map(old => `#call edit_file {"old_string":"${old}"}`)
+  await chat.ask(`${edits.join(' ')} #then #say Ok.`)
+  const results = chat.service.requests[1]?.body.messages.filter(({ role }) => role === 'tool')
+  expect(results?.map(({ content }) => /this exact call/.test(`${content}`))).toEqual([false, false, false, false, true])
+})
+
 test('a model that keeps repeating itself loses its tools', async () => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const events = await chat.ask(`${rounds(5, () => '#call look {}')} #then #say I stop.`)

@@ -20,6 +20,7 @@ test.skipIf(process.platform === 'win32')('only commands that do no harm run wit
     'git -C sub --no-pager log',
     'cat src/../../other.txt',
     'cd src && npm test',
+    `cd ${'2>'.repeat(40)}log src`, // must not take for ever
     'bash build.sh --fast',
     "sed 's/a/b/' x | grep 'kill'",
     'curl https://example.org/a/b',

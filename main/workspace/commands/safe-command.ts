@@ -31,7 +31,7 @@ const risks = [
   new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)\`]|$)`, 'i'),
   // What is downloaded is run.
   /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
-  /-encodedcommand|\b(?:iex|invoke-expression)\b/i,
+  /-encodedcommand|\biex\b|invoke-expression/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
 ]
@@ -39,11 +39,15 @@ const risks = [
 /** Programs that run a text as a command line: from an option, from a pipe, whatever stands between. */
 const runsText = /(?<![\w.-])(?:(?:a|ba|z|da|k|fi|t?c|pw)?sh|(?:power)?shell|cmd|eval|source|trap|watch)(?![\w-])/i
 /** It goes to the home folder. Options and redirections are no folder. */
-const bareCd = /(?:^|[\s;&|(`])cd(?:[ \t]+-[LPe@-]+|[ \t]*\d?[<>]+&?[ \t]*[^\s;&|)<>]+)*[ \t]*(?:[;&|)`#\n]|$)/
+const bareCd = /(?:^|[\s;&|(`])cd(?:[ \t]+-[LPe@-]+|(?:[ \t]+\d?)?[<>]+&?[ \t]*[^\s;&|)<>]+)*[ \t]*(?:[;&|)`#\n]|$)/
+
+/** Looking through a longer one could hold up the program for seconds. */
+const longestCommand = 20_000
 
 /** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
 export function isSafeCommand(command: string, cwd: string, roots: readonly string[]): boolean {
   return (
+    command.length <= longestCommand &&
     isInsideFolders(cwd, roots) &&
     readings(command).every(text => !risks.some(risk => risk.test(text)) && staysInside(text, roots)) &&
     // To the shell, /tmp/""../etc and \/etc are paths like any other.
@@ -97,5 +101,5 @@ function climbsOut(word: string): boolean {
 /** Links and dots are followed first. */
 function isAllowed(word: string, roots: readonly string[]): boolean {
   const path = resolve('/', word.replace(/^(?:~(?=[\\/]|$)|\$HOME\b|\$\{HOME\})/, homedir()))
-  return path === '/dev/null' || isInsideFolders(path, process.platform === 'win32' ? roots : [...roots, '/tmp'])
+  return word === '/dev/null' || isInsideFolders(path, word.startsWith('/tmp') ? [...roots, '/tmp'] : roots)
 }
