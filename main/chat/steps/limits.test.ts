@@ -39,7 +39,13 @@ test('an edit with another indentation is another call', async () => {
   const edits = ['x', ' x', '  x', '  x', '  x'].map(old => `#call edit_file {"old_string":"${old}"}`)
   await chat.ask(`${edits.join(' ')} #then #say Ok.`)
   const results = chat.service.requests[1]?.body.messages.filter(({ role }) => role === 'tool')
-  expect(results?.map(({ content }) => /this exact call/.test(`${content}`))).toEqual([false, false, false, false, true])
+  expect(results?.map(({ content }) => /this exact call/.test(`${content}`))).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+  ])
 })
 
 test('a model that keeps repeating itself loses its tools', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ContentPart } from '../../../shared/chat'
 import {
   type Attachment,
@@ -182,6 +182,10 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   }
   const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
   expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
+
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const damaged = ['search', 'plan', 'computer'].map(kind => ({ ...edit, meta: { kind } }) as MessagePart)
+  expect(build([sent('fix'), answered('Fixed.', ...damaged, edit), sent('thanks')]).said[1]).toBe(said[1])
 })
 
 test.each([

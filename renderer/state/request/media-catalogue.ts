@@ -17,6 +17,7 @@ import type {
   VideoToolMeta,
 } from '../../../shared/tool-cards'
 import { flattenParts } from '../conversations/message-parts'
+import { fromStep } from './from-step'
 
 type NewItem = Omit<MediaItem, 'id'>
 
@@ -31,7 +32,9 @@ export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
     else {
       for (const part of flattenParts(activeVariant(message)?.parts ?? [])) {
         if (part.type === 'gen') for (const item of generatedMedia(part)) catalogue.add(item)
-        else if (part.type === 'tool' && part.status === 'done' && !part.meta?.error) addToolMedia(catalogue, part)
+        else if (part.type === 'tool' && part.status === 'done' && !part.meta?.error) {
+          fromStep(() => addToolMedia(catalogue, part))
+        }
       }
     }
   }

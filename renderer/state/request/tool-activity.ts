@@ -16,6 +16,7 @@ import type {
   VideoToolMeta,
 } from '../../../shared/tool-cards'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
+import { fromStep } from './from-step'
 
 /** A finished call, as a note tells of it. */
 interface Call<Meta> {
@@ -36,7 +37,8 @@ export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
   const line = meta && lines.get(meta.kind)
   if (!meta || !line || status === 'running' || status === 'waiting') return ''
   const outcome = status === 'denied' ? 'denied' : status === 'error' || meta.error ? 'failed' : 'done'
-  return line({ meta: meta as never, part, outcome, error: meta.error || translate('出错了'), gen })
+  const error = meta.error || translate('出错了')
+  return fromStep(() => line({ meta: meta as never, part, outcome, error, gen })) ?? ''
 }
 
 const search: Line<SearchMeta> = ({ meta, outcome, error }) =>

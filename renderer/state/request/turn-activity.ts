@@ -8,6 +8,7 @@ import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { PlanMeta } from '../../../shared/tool-cards'
 import type { CommandMeta, FileChangeMeta, VerifyMeta } from '../../../shared/workspace'
+import { fromStep } from './from-step'
 import { directGenLine, toolActivityLine } from './tool-activity'
 
 /** Appended to the answer itself: work in folders, the plan, what the user added on the way, and the tools if asked. */
@@ -15,21 +16,21 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   const folderLines: string[] = []
   const toolLines: string[] = []
   const added: string[] = []
-  let plan: PlanMeta['steps'] = []
+  let plan = ''
   for (const part of variant.parts) {
     if (part.type === 'steer') added.push(translate('「{0}」', part.text.slice(0, 600)))
     if (part.type !== 'tool') continue
     const line = toolActivityLine(part, genOf(variant, part))
     const meta = toolMeta<PlanMeta>(part, 'plan')
     if (line) toolLines.push(line)
-    else if (meta) plan = meta.error || meta.steps.length === 0 ? plan : meta.steps
-    else folderLines.push(folderLine(part))
+    else if (meta) plan = fromStep(() => planLine(meta)) || plan
+    else folderLines.push(fromStep(() => folderLine(part)) ?? '')
     folderLines.push(...subAgentLines(part))
   }
   return [
     listNote(translate('[这一轮在本地文件夹里的操作：'), folderLines),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
-    plan.length && translate('[这一轮的任务计划：{0}]', plan.map(planStep).join(translate('；'))),
+    plan && translate('[这一轮的任务计划：{0}]', plan),
     added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
   ]
     .filter(Boolean)
@@ -39,15 +40,15 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
 
 const stepMarks = { completed: '✓', in_progress: '进行中', pending: '未做' }
 
-function planStep({ step, status }: PlanMeta['steps'][number]): string {
-  return `${translate(stepMarks[status])} ${step}`
+function planLine({ steps, error }: PlanMeta): string {
+  return error ? '' : steps.map(({ step, status }) => `${translate(stepMarks[status])} ${step}`).join(translate('；'))
 }
 
 function subAgentLines(part: ToolPart): string[] {
   const name = toolMeta<AgentToolMeta>(part, 'agent')?.name || translate('子智能体')
   return (part.sub?.parts ?? [])
-    .map(inner => (inner.type === 'tool' ? folderLine(inner) : ''))
-    .filter(Boolean)
+    .map(inner => inner.type === 'tool' && fromStep(() => folderLine(inner)))
+    .flatMap(line => line || [])
     .map(line => translate('{0}（子智能体「{1}」）', line, name))
 }
 
@@ -101,7 +102,9 @@ export function turnToolLines(variant: MessageVariant): string[] {
       const onComputer = part.meta?.kind === 'computer'
       return [{ text: toolActivityLine(part, genOf(variant, part)), onComputer }]
     }
-    return part.type === 'gen' && !part.callId ? [{ text: directGenLine(part), onComputer: false }] : []
+    return part.type === 'gen' && !part.callId
+      ? [{ text: fromStep(() => directGenLine(part)) ?? '', onComputer: false }]
+      : []
   })
   const told = lines.filter(({ text }) => text)
   const computerSteps = told.filter(({ onComputer }) => onComputer)
