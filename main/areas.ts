@@ -4,6 +4,7 @@ import * as chat from './chat'
 import * as local from './local'
 import * as schedule from './schedule'
 import type { Program } from './shell'
+import * as skills from './skills'
 import * as web from './web'
 import * as workspace from './workspace'
 
@@ -15,12 +16,14 @@ export function setUpAreas(program: Program): void {
   const pages = web.setup(program)
   const models = local.setup(program)
   const schedules = schedule.setup(program)
+  const turnSkills = skills.setup(program, () => false)
 
   /** In the order in which the model reads them. */
   const families = [
     web.webTools(program, pages, models),
     workspace.workspaceTools(program, registry),
     chat.planTools,
+    skills.skillTools(turnSkills),
     workspace.monitorTools(program, registry),
     agents.taskTools(registry),
     schedule.scheduleTools(schedules),

@@ -71,7 +71,12 @@ export const settingsTabs: readonly SettingsTab[] = [
   },
   { id: 'computer', label: '操作电脑', icon: ComputerIcon, Page: MissingPage },
   { id: 'mcp', label: 'MCP 工具', icon: McpIcon, Page: MissingPage },
-  { id: 'skills', label: '技能', icon: SkillsIcon, Page: MissingPage },
+  {
+    id: 'skills',
+    label: '技能',
+    icon: SkillsIcon,
+    Page: onFirstUse(() => import('./skills/SkillsSettingsPage'), 'SkillsSettingsPage'),
+  },
   { id: 'agents', label: '子智能体', icon: AgentsIcon, Page: MissingPage },
   { id: 'usage', label: '用量', icon: UsageIcon, Page: UsagePane },
   {

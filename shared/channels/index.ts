@@ -14,6 +14,7 @@ import { mcpNews, mcpRequests } from './mcp'
 import { memoryRequests } from './memory'
 import { scheduleNews, scheduleRequests } from './schedule'
 import { settingsRequests } from './settings'
+import { skillRequests } from './skills'
 import { speechNews, speechRequests } from './speech'
 import { updateNews, updateRequests } from './updates'
 import { usageNews, usageRequests } from './usage'
@@ -32,6 +33,7 @@ export const pageRequests = {
   ...generationRequests,
   ...agentRequests,
   ...mcpRequests,
+  ...skillRequests,
   ...memoryRequests,
   ...localModelRequests,
   ...kilnorRequests,

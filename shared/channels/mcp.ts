@@ -6,12 +6,6 @@ export const mcpRequests = {
   mcpRestart: ask('mcp:restart'),
   mcpImports: ask('mcp:imports', []),
   mcpRuntimes: ask('mcp:runtimes', null),
-  skills: ask('skills:list', []),
-  readSkill: ask('skills:read', null),
-  saveSkill: ask('skills:save'),
-  deleteSkill: ask('skills:delete'),
-  importSkills: ask('skills:import'),
-  revealSkill: ask('skills:reveal'),
 }
 
 export const mcpNews = {

@@ -1,0 +1,58 @@
+import { symlinkSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { skillFile, skillsOnDisk } from '../skills.fixture'
+import { listSkillFiles, safeSkillPath } from './skill-folder'
+import { skillSlug } from './skill-library'
+
+test('skills are found in every place, and of two with one name the first is used', () => {
+  const { at, library } = skillsOnDisk({
+    'skills/report/skill.md': '\uFEFF---\r\nName: Report\r\nDESCRIPTION: >\r\n  Weekly\r\n  report\r\n---\r\n',
+    'skills/report/inner/SKILL.md': skillFile('inner'),
+    'skills/report/node_modules/x.js': '',
+    'skills/bare/SKILL.md': 'No front matter.',
+    'skills/kit/b/SKILL.md': skillFile('b'),
+    'skills/kit/deep/er/SKILL.md': skillFile('too deep'),
+    'skills/.hidden/SKILL.md': skillFile('hidden'),
+    'home/.codex/skills/c/SKILL.md': skillFile('c'),
+    'shop/.claude/skills/r/SKILL.md': skillFile('REPORT'),
+    'app/skills/r/SKILL.md': skillFile('report'),
+    'app/skills/talk/SKILL.md': skillFile('talk'),
+  })
+  expect(library.listSkills({ others: true, off: ['tavrin:kit/b'] }, [at('shop'), at('gone')])).toMatchObject([
+    { id: 'tavrin:bare', name: 'bare', problem: expect.stringContaining('description') },
+    { id: 'tavrin:kit/b', enabled: false },
+    { id: 'tavrin:report', name: 'Report', description: 'Weekly report', files: 1, enabled: true },
+    { id: 'codex:c' },
+    { id: 'project:shop/r', problem: expect.stringContaining(at('skills/report')) },
+    { id: 'builtin:talk' },
+  ])
+  expect(library.listSkills().map(({ source }) => source)).not.toContain('codex')
+})
+
+test("nothing leads out of a skill's folder, not a link either", () => {
+  const { at, library } = skillsOnDisk({
+    'private/key.md': skillFile('secret'),
+    'shop/.claude/skills/a/SKILL.md': skillFile('a'),
+    'shop/.claude/skills/a/ref/x.md': '',
+    'shop/.claude/skills/b/.keep': '',
+  })
+  const dir = at('shop/.claude/skills/a')
+  symlinkSync(at('private'), `${dir}/out`)
+  symlinkSync('ref/x.md', `${dir}/in.md`)
+  symlinkSync(at('private/key.md'), at('shop/.claude/skills/b/SKILL.md'))
+
+  for (const path of ['', '.', '../b', 'ref/../..', '/etc/passwd', 'C:\\x', 'out/key.md', 'out/new.md', 'a\0b']) {
+    expect(safeSkillPath(dir, path), path).toBeNull()
+  }
+  for (const path of ['./ref/x.md', 'ref\\x.md']) expect(safeSkillPath(dir, path)).toBe(`${dir}/ref/x.md`)
+  expect(listSkillFiles(dir)).toEqual(['in.md', 'ref/x.md'])
+  expect(library.listSkills({}, [at('shop')]).map(({ name }) => name)).toEqual(['a'])
+})
+
+test.each([
+  ['Café  Menu_2 ', /^cafe-menu-2$/],
+  ['写周报', /^写周报$/],
+  ['../..', /^skill-\w+$/],
+])('the folder of %j', (name, slug) => {
+  expect(skillSlug(name)).toMatch(slug)
+})

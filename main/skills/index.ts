@@ -1,0 +1,3 @@
+export { setup } from './setup'
+export { skillTools } from './tools'
+export type { TurnSkills } from './turn-skills'

@@ -1,0 +1,97 @@
+import { cp, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, posix } from 'node:path'
+import type { SkillImport } from '../../../shared/skills'
+import { translate } from '../../../shared/texts/translate'
+import { errorMessage } from '../../models'
+import { realPathOf, samePath } from '../../shell'
+import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
+import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
+import type { SkillLibrary } from '../disk/skill-library'
+import { readZipEntries } from './zip'
+
+const archiveEnding = /\.(zip|skill)$/i
+const largestArchiveMiB = 200
+
+/** Copies the skills of archives and folders to the user's own. A file that fails doesn't keep the others back. */
+export async function importSkillFiles(library: SkillLibrary, paths: readonly string[]): Promise<SkillImport> {
+  const result: SkillImport = { added: [], errors: [] }
+  for (const path of paths) {
+    try {
+      await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })
+      const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path)
+      for await (const name of names) result.added.push(name)
+    } catch (error) {
+      result.errors.push(basename(path) + translate('：{0}', errorMessage(error)))
+    }
+  }
+  return result
+}
+
+/** Dialogs for files can't choose a folder: its SKILL.md stands for it. */
+async function* importFolder(library: SkillLibrary, path: string): AsyncGenerator<string> {
+  const dir = /skill\.md$/i.test(path) ? dirname(path) : path
+  const file = findSkillFile(dir)
+  if (!file) throw new Error(translate('这个文件夹里没有 SKILL.md'))
+  if (samePath(realPathOf(dirname(dir)), realPathOf(library.ownSkillsDir))) return
+  const name = readSkillFile(file)?.name || basename(dir)
+  const source = realPathOf(dir)
+  const target = library.uniqueSkillDir(name)
+  const markdown = join(source, basename(file))
+  await cp(source, target, {
+    recursive: true,
+    verbatimSymlinks: true,
+    filter: entry => entry === source || (entry !== markdown && !skillSkipFolders.has(basename(entry))),
+  })
+  await writeBelow(target, 'SKILL.md', await readFile(file)) // by its content: a link would lead nowhere from here
+  yield name
+}
+
+/** Every folder with a SKILL.md is a skill. A file belongs to the nearest one above it. */
+async function* importArchive(library: SkillLibrary, path: string): AsyncGenerator<string> {
+  const files = await unpackArchive(path)
+  const roots = new Map<string, Uint8Array>()
+  for (const [name, bytes] of files) {
+    const root = name.slice(0, name.lastIndexOf('/') + 1)
+    if (isSkillFileName(posix.basename(name)) && !roots.has(root)) roots.set(root, bytes)
+  }
+  if (roots.size === 0) throw new Error(translate('压缩包里没有找到 SKILL.md'))
+
+  const innerFirst = [...roots.keys()].sort((a, b) => b.length - a.length)
+  for (const [root, markdown] of roots) {
+    const name =
+      parseSkillFile(new TextDecoder().decode(markdown)).name ||
+      posix.basename(root) ||
+      basename(path).replace(archiveEnding, '')
+    const dir = library.uniqueSkillDir(name)
+    for (const [entry, bytes] of files) {
+      const below = entry.slice(root.length)
+      const belongs = innerFirst.find(folder => entry.startsWith(folder)) === root
+      if (belongs && !isSkillFileName(below)) await writeBelow(dir, below, bytes)
+    }
+    await writeBelow(dir, 'SKILL.md', markdown) // last: half a skill is none
+    yield name
+  }
+}
+
+/** All of it before anything is written: an archive of a few kilobytes can hold gigabytes. */
+async function unpackArchive(path: string): Promise<Map<string, Uint8Array>> {
+  const tooLarge = () => new Error(translate('压缩包解开后超过 {0} MB，没有导入', largestArchiveMiB))
+  let room = largestArchiveMiB * 1024 * 1024
+  if ((await stat(path)).size > 2 * room) throw tooLarge()
+  const files = new Map<string, Uint8Array>()
+  for (const { name, unpack } of readZipEntries(await readFile(path))) {
+    if (name.split('/').some(part => part === '__MACOSX' || part === '..' || skillSkipFolders.has(part))) continue
+    const bytes = await unpack(room)
+    if (!bytes) throw tooLarge()
+    room -= bytes.length
+    files.set(name, bytes)
+  }
+  return files
+}
+
+async function writeBelow(dir: string, below: string, bytes: Uint8Array): Promise<void> {
+  const path = safeSkillPath(dir, below)
+  if (!path) return
+  await mkdir(dirname(path), { recursive: true })
+  await writeFile(path, bytes)
+}

@@ -1,0 +1,93 @@
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { deflateRawSync } from 'node:zlib'
+import { strToU8, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { skillFile, skillsOnDisk } from '../skills.fixture'
+import { readSkillForEditor, saveOwnSkill } from './edit-skills'
+import { importSkillFiles } from './import-skills'
+
+const zip = (files: Record<string, string>) =>
+  zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])))
+
+/** Two files of 101 MiB, which claim to be as small as they are packed. */
+function bomb(): Buffer {
+  const packed = deflateRawSync(Buffer.alloc(101 * 1024 * 1024), { level: 1 })
+  const bytes = Buffer.from(zipSync({ 'SKILL.md': packed, more: packed }, { level: 0 }))
+  for (const { index } of bytes.toString('hex').matchAll(/504b0102/g)) bytes.writeUInt16LE(8, index / 2 + 10)
+  return bytes
+}
+
+test('a changed skill keeps its folder and its other keys; a copy of a shipped one keeps its tools', () => {
+  const keys = 'license: MIT\nmetadata:\n  version: 2\n'
+  const { at, library } = skillsOnDisk({
+    'skills/old/SKILL.md': skillFile('old', keys),
+    'app/skills/talk/SKILL.md': skillFile('Talk', 'tavrin-tools: slides\n'),
+  })
+  const save = (name: string, id?: string) => saveOwnSkill(library, { id, name, description: 'a: b', body: 'Go' }, {})
+
+  expect(save('new', 'tavrin:old')).toMatchObject({ id: 'tavrin:old', name: 'new' })
+  expect(readFileSync(at('skills/old/SKILL.md'), 'utf8')).toBe(
+    `---\nname: new\ndescription: "a: b"\n${keys}---\n\nGo\n`,
+  )
+  expect(readSkillForEditor(library.listSkills()[0])).toMatchObject({ description: 'a: b', body: 'Go\n' })
+  expect(() => save('NEW')).toThrow('已经有一个叫「NEW」的技能了')
+  expect(() => save('x', 'builtin:talk')).toThrow('只能修改 Tavrin 自己的技能')
+  expect(save('old').id).toBe('tavrin:old-2')
+
+  save('talk')
+  expect(readFileSync(at('skills/talk/SKILL.md'), 'utf8')).toContain('tavrin-tools: slides')
+  expect(library.listSkills().map(({ source }) => source)).not.toContain('builtin')
+})
+
+test('archives and folders are imported, each skill by itself, without what does not belong to it', async () => {
+  const { at, library } = skillsOnDisk({
+    'in/pack.zip': zip({
+      'outer/SKILL.md': skillFile('outer'),
+      'outer\\docs\\说明.md': 'text',
+      'outer/inner/skill.md': 'No name.',
+      'outer/inner/run.py': '',
+      'outer/../../escaped': '',
+      'outer/node_modules/x/SKILL.md': skillFile('module'),
+      '__MACOSX/outer/SKILL.md': '',
+    }),
+    'in/top.SKILL': zip({ 'SKILL.md': 'No name.' }),
+    'in/notes.md': skillFile('linked'),
+    'in/folder/.env': '',
+    'in/folder/.git/HEAD': '',
+  })
+  symlinkSync('../notes.md', at('in/folder/SKILL.md'))
+  const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
+
+  expect(await importSkillFiles(library, paths)).toEqual({
+    added: ['outer', 'inner', 'top', 'top', 'linked'],
+    errors: [],
+  })
+  const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
+  expect(files.sort()).toEqual([
+    ...['inner/SKILL.md', 'inner/run.py', 'linked/.env', 'linked/SKILL.md'],
+    ...['outer/SKILL.md', 'outer/docs/说明.md', 'top-2/SKILL.md', 'top/SKILL.md'],
+  ])
+  expect(readFileSync(at('skills/linked/SKILL.md'), 'utf8')).toBe(skillFile('linked'))
+  expect(existsSync(at('escaped'))).toBe(false)
+})
+
+test('a file that fails becomes a line, leaves nothing, and the others still come', async () => {
+  const whole = zip({ 'SKILL.md': skillFile('whole') })
+  const { at, library } = skillsOnDisk({
+    'short.zip': 'PK',
+    'none.zip': zip({ 'README.md': '' }),
+    'broken.zip': whole.map((byte, i) => (i >= 38 && i < 48 ? 0xff : byte)),
+    'bomb.zip': bomb(),
+    'notes.md': '',
+    'whole.zip': whole,
+  })
+  const paths = ['short.zip', 'none.zip', 'broken.zip', 'bomb.zip', 'notes.md', 'whole.zip'].map(at)
+  expect((await importSkillFiles(library, paths)).errors).toEqual([
+    'short.zip：不是有效的 zip 文件',
+    'none.zip：压缩包里没有找到 SKILL.md',
+    expect.stringMatching(/^broken\.zip：/),
+    'bomb.zip：压缩包解开后超过 200 MB，没有导入',
+    'notes.md：这个文件夹里没有 SKILL.md',
+  ])
+  expect(readdirSync(at('skills'))).toEqual(['whole'])
+})

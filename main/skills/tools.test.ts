@@ -1,0 +1,91 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import type { ApprovalRequest, FunctionTool } from '../../shared/tool'
+import { startChat } from '../chat/engine.fixture'
+import { skillFile, skillsOnDisk } from './skills.fixture'
+import { skillTools } from './tools'
+import { runReadSkillFile, runUseSkill } from './tools/read-skill'
+import { runSaveSkill } from './tools/save-skill'
+import { TurnSkills } from './turn-skills'
+
+test('a turn hears of the skills it can use, and of shipped ones only with the slide tools', async () => {
+  const { library } = skillsOnDisk({
+    'skills/bare/SKILL.md': 'No description.',
+    'skills/off/SKILL.md': skillFile('off'),
+    'app/skills/talk/SKILL.md': skillFile('talk'),
+  })
+  const families = [skillTools(new TurnSkills(library, ({ question }) => question.includes('slides')))]
+  const chat = await startChat({ families, settings: { skills: { off: ['tavrin:off'] } } })
+  for (const words of ['Hello', 'Make it a Skill', 'Make slides']) await chat.ask(words, { skills: true })
+
+  const offers = chat.service.requests.map(({ body }) => ({
+    tools: ((body.tools ?? []) as FunctionTool[]).map(tool => tool.function.name),
+    listed: String(body.messages[0]?.content).match(/^- .*/gm),
+  }))
+  expect(offers).toEqual([
+    { tools: [], listed: null },
+    { tools: ['save_skill'], listed: null },
+    { tools: ['use_skill', 'read_skill_file', 'save_skill'], listed: ['- talk: For talk.'] },
+  ])
+})
+
+test('a skill is loaded with the list of its files, which can then be read', async () => {
+  const { at, library } = skillsOnDisk({
+    'skills/a/SKILL.md': skillFile('Report', 'tavrin-tools: Slides，video\n'),
+    'skills/a/bin/run.sh': 'echo',
+    'skills/a/logo.png': new Uint8Array([137, 0, 1]),
+    'skills/a/long.txt': '字'.repeat(60_001),
+  })
+  const skills = library.listSkills()
+  const loaded = await runUseSkill({ name: ' report' }, skills, false)
+  expect(loaded).toMatchObject({ ok: true, tools: ['slides', 'video'], meta: { op: 'use', name: 'Report' } })
+  expect(loaded.text).toContain(`<skill name="Report" folder="${at('skills/a')}">\n\nDo it.\n\n</skill>`)
+  expect(loaded.text).toMatch(/- bin\/run\.sh \(4 B\)\n.*Running commands is switched off/s)
+  expect((await runUseSkill({ name: 'Report' }, skills, true)).text).not.toContain('switched off')
+  expect((await runUseSkill({ name: 'x' }, skills, true)).text).toContain('The skills are: Report.')
+
+  for (const [path, ok, text] of [
+    ['bin', true, /^bin\/ holds:\n- run\.sh \(4 B\)$/],
+    ['logo.png', true, /is a binary file \(3 B\)/],
+    ['long.txt', true, /^字{60000}\n…\(truncated: the first 60000 of 60001 characters\)$/],
+    ['gone.md', false, /there is no file/],
+    ['../a.md', false, /is not a file in the skill's folder/],
+  ] as const) {
+    expect(await runReadSkillFile({ name: 'Report', path }, skills)).toMatchObject({
+      ok,
+      text: expect.stringMatching(text),
+    })
+  }
+})
+
+const report = { name: 'report', description: 'Weekly.', instructions: 'Write.' }
+
+test.each([
+  ['ask', ['新建技能「report」', '修改技能「REPORT」']],
+  ['auto', ['修改技能「REPORT」']],
+  ['full', []],
+] as const)('in mode %s, saving and then changing a skill asks %j', async (mode, titles) => {
+  const { at, library } = skillsOnDisk()
+  const asked: ApprovalRequest[] = []
+  const approver = { mode, approve: async (question: ApprovalRequest) => asked.push(question) > 0 }
+  await runSaveSkill(report, library, approver)
+  await runSaveSkill({ ...report, name: 'REPORT', instructions: 'Shorter.' }, library, approver)
+  expect(asked.map(({ title }) => title)).toEqual(titles)
+  expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
+})
+
+test('nothing is written after a no or with a bad path, and the model hears of files left out', async () => {
+  const { at, library } = skillsOnDisk()
+  const save = (paths: string[], yes = true) =>
+    runSaveSkill({ ...report, files: paths.map(path => ({ path, content: '' })) }, library, {
+      mode: 'ask',
+      approve: async () => yes,
+    })
+  expect(await save([], false)).toMatchObject({ ok: false, denied: true })
+  for (const path of ['./skill.md', 'a/../SKILL.md', '../b']) expect((await save(['fine', path])).ok).toBe(false)
+  expect(existsSync(at('skills'))).toBe(false)
+
+  const { text } = await save(Array.from({ length: 22 }, (_, i) => `files/${i}.md`))
+  expect(text).toMatch(/with 20 more files.*left out.*: files\/20\.md, files\/21\.md\.$/)
+  expect(readdirSync(at('skills/report/files'))).toHaveLength(20)
+})

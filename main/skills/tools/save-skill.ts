@@ -1,0 +1,112 @@
+import { readFile } from 'node:fs/promises'
+import { relative } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import { functionTool, type ToolResult, type WriteApproval } from '../../../shared/tool'
+import { asText, isRecord } from '../../../shared/values'
+import { errorMessage } from '../../models'
+import { type Approver, lineDiff } from '../../workspace'
+import { isSkillFileName } from '../disk/skill-file'
+import { safeSkillPath } from '../disk/skill-folder'
+import { findSkill, type SkillLibrary, type SkillOnDisk, skillLimits } from '../disk/skill-library'
+import { draftSkill, writeSkillPart } from '../own/skill-draft'
+import { skillResults } from './skill-result'
+
+export const saveSkillToolDef = functionTool(
+  'save_skill',
+  "Saves a skill for the user (a reusable set of instructions for a kind of task) in Tavrin's skills folder, or changes one of theirs. Use it only when the user asks for a skill to be made or changed. Write the instructions as clear steps that another model can follow without this conversation; the description must say what the skill does and when to use it, since it is all a model sees before loading the skill.",
+  {
+    name: { type: 'string', description: 'A short name: lowercase words joined by hyphens, e.g. "weekly-report"' },
+    description: { type: 'string', description: 'What the skill does and when to use it, in one or two sentences' },
+    instructions: { type: 'string', description: 'The body of SKILL.md, in Markdown: steps, rules, examples' },
+    files: {
+      type: 'array',
+      description: 'Other files for the skill folder, if it needs any: scripts, templates, references',
+      items: {
+        type: 'object',
+        properties: {
+          path: { type: 'string', description: 'Relative path, e.g. scripts/report.py' },
+          content: { type: 'string' },
+        },
+        required: ['path', 'content'],
+      },
+    },
+  },
+  ['name', 'description', 'instructions'],
+)
+
+interface ExtraFile {
+  path: string
+  content: string
+}
+
+const mostFiles = 20
+
+/** Only own skills are ever changed: any other name makes a new one. */
+export async function runSaveSkill(
+  args: Record<string, unknown>,
+  library: SkillLibrary,
+  { mode, approve }: Approver,
+): Promise<ToolResult> {
+  const name = asText(args.name).trim().slice(0, skillLimits.name)
+  const text = { name, description: asText(args.description).trim(), body: asText(args.instructions).trim() }
+  const { done, failed } = skillResults('save', name)
+  if (Object.values(text).includes('')) {
+    return failed('Error: name, description and instructions are all needed.', translate('技能缺少名字、说明或内容'))
+  }
+  const given = Array.isArray(args.files) ? args.files.filter(isExtraFile) : []
+  const files = given.slice(0, mostFiles)
+  const own = library.listSkills().filter(({ source }) => source === 'tavrin')
+  const old = findSkill(own, name)
+  const { dir, file, markdown } = draftSkill(library, text, old)
+
+  const parts = new Map([[file, markdown]])
+  for (const { path, content } of files) {
+    const place = safeSkillPath(dir, path)
+    if (!place || isSkillFileName(relative(dir, place))) {
+      return failed(`Error: "${path}" is not a path inside the skill's folder.`, translate('文件路径不对'))
+    }
+    parts.set(place, content)
+  }
+
+  const asks = mode === 'ask' || (mode === 'auto' && old !== undefined)
+  if (asks && !(await approve(await approvalOf(text, files, old, markdown)))) {
+    const declined = 'The user declined saving this skill. Do not try again; ask what they would like changed.'
+    return { ...failed(declined, translate('你拒绝了')), denied: true }
+  }
+  try {
+    for (const [path, content] of parts) writeSkillPart(path, content)
+  } catch (error) {
+    const message = errorMessage(error)
+    return failed(`Error: could not save the skill: ${message}`, translate('保存失败：{0}', message))
+  }
+  return done(savedText(name, dir, files.length, given.slice(mostFiles)), { path: dir, created: !old })
+}
+
+function isExtraFile(value: unknown): value is ExtraFile {
+  return isRecord(value) && typeof value.path === 'string' && typeof value.content === 'string'
+}
+
+async function approvalOf(
+  { name, description }: { name: string; description: string },
+  files: ExtraFile[],
+  old: SkillOnDisk | undefined,
+  markdown: string,
+): Promise<WriteApproval> {
+  const before = old ? await readFile(old.file, 'utf8').catch(() => '') : ''
+  const paths = files.map(({ path }) => path).join('、')
+  return {
+    risk: 'write',
+    title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
+    detail: files.length > 0 ? translate('还有 {0} 个文件：{1}', files.length, paths) : description,
+    created: !old,
+    diff: lineDiff(before, markdown).diff,
+  }
+}
+
+function savedText(name: string, dir: string, count: number, leftOut: ExtraFile[]): string {
+  const more = count > 0 ? ` (with ${count} more ${count === 1 ? 'file' : 'files'})` : ''
+  const saved = `Saved the skill "${name}" in ${dir}${more}. It can be used from the next message on; the user can see and edit it in Tavrin's settings (技能).`
+  if (leftOut.length === 0) return saved
+  const paths = leftOut.map(({ path }) => path).join(', ')
+  return `${saved} One call writes at most ${mostFiles} files, so these were left out (call save_skill again to add them): ${paths}.`
+}

@@ -1,0 +1,116 @@
+import { useEffect, useState } from 'react'
+import type { Skill, SkillText } from '../../../shared/skills'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { Field } from '../../kit/Field'
+import { ItemForm, ItemNote } from '../../kit/ItemCard'
+import { CopyIcon, DeleteIcon, FolderIcon } from '../../kit/icons'
+import { TextArea } from '../../kit/TextArea'
+import { TextInput } from '../../kit/TextInput'
+import { ipcClient } from '../../state'
+import { deleteSkill, revealSkill, saveSkill } from './skill-actions'
+
+interface SkillEditorProps {
+  /** Absent: a new one. */
+  skill?: Skill
+  onDone(changed: boolean): void
+}
+
+const skillTemplate =
+  '# 写周报\n\n1. 先问清楚这周做了什么、下周打算做什么\n2. 按「本周完成 / 遇到的问题 / 下周计划」三段来写\n3. 每条一句话，能写数字的写数字'
+
+/** Only own skills can be changed; the others are there to be read. */
+export function SkillEditor({ skill, onDone }: SkillEditorProps) {
+  const [text, setText] = useSkillText(skill)
+  const [saving, setSaving] = useState(false)
+  if (!text) return <ItemNote />
+
+  const readOnly = skill !== undefined && skill.source !== 'tavrin'
+  const control = (key: keyof SkillText) => ({
+    value: text[key],
+    readOnly,
+    onChange: (value: string) => setText({ ...text, [key]: value }),
+  })
+  const save = async () => {
+    setSaving(true)
+    if (await saveSkill(text, skill)) onDone(true)
+    setSaving(false)
+  }
+  const aside = skill && (
+    <>
+      {skill.source === 'builtin' ? (
+        <Button size="sm" loading={saving} data-tip={translate('同名的技能以你的为准')} onClick={save}>
+          {!saving && <CopyIcon />}
+          {translate('复制到我的技能里修改')}
+        </Button>
+      ) : (
+        <Button size="sm" variant="ghost" onClick={() => revealSkill(skill.id)}>
+          <FolderIcon />
+          {translate('打开文件夹')}
+        </Button>
+      )}
+      {!readOnly && (
+        <Button
+          size="sm"
+          variant="ghost"
+          className="danger"
+          onClick={async () => (await deleteSkill(skill)) && onDone(true)}
+        >
+          <DeleteIcon />
+          {translate('删除')}
+        </Button>
+      )}
+    </>
+  )
+  const actions = (
+    <>
+      <Button size="sm" variant="ghost" onClick={() => onDone(false)}>
+        {translate(readOnly ? '收起' : '取消')}
+      </Button>
+      {!readOnly && (
+        <Button
+          size="sm"
+          variant="primary"
+          loading={saving}
+          disabled={!text.name.trim() || !text.description.trim()}
+          onClick={save}
+        >
+          {translate(skill ? '保存' : '新建@@wanted')}
+        </Button>
+      )}
+    </>
+  )
+  return (
+    <ItemForm aside={aside} actions={actions}>
+      <Field label={translate('名称')}>
+        <TextInput
+          {...control('name')}
+          autoFocus={!skill}
+          maxLength={80}
+          placeholder={translate('比如 weekly-report 或 周报')}
+        />
+      </Field>
+      <Field label={translate('什么时候用')} aside={<small>{translate('模型只看这一句来决定用不用它')}</small>}>
+        <TextArea {...control('description')} placeholder={translate('写周报。用户说「写周报」「这周总结」时用')} />
+      </Field>
+      <Field label={translate('怎么做')} aside={<small>{translate('SKILL.md 的正文，用 Markdown 写')}</small>}>
+        <TextArea {...control('body')} mono rows={7} placeholder={translate(skillTemplate)} />
+      </Field>
+    </ItemForm>
+  )
+}
+
+/** Null until it has been read. The list has only the beginning of a long description, and no body. */
+function useSkillText(skill: Skill | undefined) {
+  const [listed] = useState({ name: skill?.name ?? '', description: skill?.description ?? '', body: '' })
+  const [text, setText] = useState<SkillText | null>(skill ? null : listed)
+  const id = skill?.id
+  useEffect(() => {
+    if (id === undefined) return
+    ipcClient.readSkill(id).then(
+      read => setText(read ?? listed),
+      () => setText(listed),
+    )
+  }, [id, listed])
+  return [text, setText] as const
+}

@@ -1,0 +1,49 @@
+import type { Skill, SkillText } from '../../../shared/skills'
+import { translate } from '../../../shared/texts/translate'
+import { askConfirm, cleanIpcError, ipcClient, showToast } from '../../state'
+
+// Each tells the user how it went, and answers whether the list of skills may have changed.
+
+/** Saving a shipped skill makes an own copy of it. */
+export function saveSkill({ name, description, body }: SkillText, skill: Skill | undefined): Promise<boolean> {
+  return attempt(async () => {
+    const id = skill?.source === 'tavrin' ? skill.id : undefined
+    const saved = await ipcClient.saveSkill({ id, name: name.trim(), description: description.trim(), body })
+    const news = !skill ? '已新建技能「{0}」' : id ? '技能已保存' : '已复制到「我的技能」，以后用的是你的这份'
+    showToast(translate(news, saved.name), 'success')
+    return true
+  })
+}
+
+export function deleteSkill({ id, name }: Skill): Promise<boolean> {
+  const question = {
+    title: translate('删除技能「{0}」？', name),
+    message: translate('它的文件夹会移到回收站。'),
+    okText: translate('删除'),
+    danger: true,
+  }
+  return attempt(async () => (await askConfirm(question)) && ipcClient.deleteSkill(id))
+}
+
+export function importSkills(): Promise<boolean> {
+  return attempt(async () => {
+    const result = await ipcClient.importSkills()
+    if (result?.added.length) showToast(translate('已导入：{0}', result.added.join(translate('、'))), 'success')
+    if (result?.errors.length) showToast(result.errors.join('\n'), 'error')
+    return result !== null
+  })
+}
+
+export function revealSkill(id?: string): Promise<boolean> {
+  return attempt(async () => {
+    if (!(await ipcClient.revealSkill(id))) showToast(translate('打不开这个文件夹'), 'error')
+    return false
+  })
+}
+
+function attempt(action: () => Promise<boolean>): Promise<boolean> {
+  return action().catch(error => {
+    showToast(cleanIpcError(error), 'error')
+    return false
+  })
+}
