@@ -48,7 +48,7 @@ test('a link stays a link, a file keeps its mode and owner, and what a killed ru
   const space = workspace()
   symlinkSync('a.txt', space.path('link'))
   if (isRoot) chownSync(space.path('a.txt'), 1234, 5678)
-  chmodSync(space.path('a.txt'), 0o2750)
+  chmodSync(space.path('a.txt'), isRoot ? 0o2750 : 0o750) // the system takes that bit when anybody else writes
   space.write('.tavrin-0123456789ab.tmp', 'half')
   utimesSync(space.path('.tavrin-0123456789ab.tmp'), 1, 1)
   const { mode, uid, gid } = statSync(space.path('a.txt'))
