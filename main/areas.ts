@@ -11,7 +11,7 @@ import * as workspace from './workspace'
 /** The program's table of contents: its areas in order, as each may rely on those before it, then the tool table. */
 export function setUpAreas(program: Program): void {
   account.setup(program)
-  const { registry, notes, watcher } = agents.setup(program)
+  const { registry, notes, watcher, agentTools } = agents.setup(program)
   workspace.setup(program)
   const pages = web.setup(program)
   const models = local.setup(program)
@@ -25,7 +25,7 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     skills.skillTools(turnSkills),
     workspace.monitorTools(program, registry),
-    agents.taskTools(registry),
+    agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names) }),
     schedule.scheduleTools(schedules),
   ]
 

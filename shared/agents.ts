@@ -1,6 +1,7 @@
 import type { ProviderMessage, ReplyTarget } from './chat'
 import type { EffortLevel } from './models/effort'
 import type { ApprovalRequest, PlanStep } from './tool'
+import type { Worktree } from './workspace'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
 export type AgentStatus = 'queued' | 'running' | 'waiting' | 'idle' | 'done' | 'failed' | 'stopped'
@@ -241,6 +242,8 @@ export interface AgentRun {
   detach?(): void
   /** Starts a further round with a message. */
   resume?(text: string, from: string, replyTo: string): boolean
+  /** Writes it to disk as it is now. */
+  save?(): void
 }
 
 /** A message or notification waiting for an agent. */
@@ -272,9 +275,12 @@ export interface SavedAgentRun
     | 'oneShot'
     | 'stoppedByUser'
     | 'teammate'
+    | 'planning'
   > {
   /** The tool call that started it. */
   call: string
+  /** Where it worked, when not in the user's own files. */
+  worktree?: Worktree
   /** Left out of the short file that lists are made from. */
   history?: ProviderMessage[] | null
 }

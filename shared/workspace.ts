@@ -275,3 +275,14 @@ export type PageDigest =
   | { model: string; reading: true }
   | { model: string; read: number; chars: number } // characters read, and length of the notes
   | { model: string; error: string }
+
+/** A second checkout of a repository, in which an agent works by itself. */
+export interface Worktree {
+  /** The repository's top folder. */
+  top: string
+  dir: string
+  /** Its own. */
+  branch: string
+  /** The commit on which the branch begins. */
+  base: string
+}

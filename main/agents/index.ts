@@ -1,3 +1,5 @@
-export { AgentRegistry } from './agent-registry'
-export { setup } from './setup'
-export { taskTools } from './tools'
+export type { AgentRegistry } from './registry/agent-registry'
+export type { AgentJob, AgentJobEnd } from './runs/run-agent'
+export { type Agents, setup } from './setup'
+export { sanitizeAgentReport } from './words/as-data'
+export { dateLine } from './words/prompts'

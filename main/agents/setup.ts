@@ -1,38 +1,44 @@
 import { agentNews, agentRequests } from '../../shared/channels/agents'
-import type { AgentNotes, RequestWatcher } from '../chat'
+import type { AgentNotes, RequestWatcher, ToolFamily, Turn } from '../chat'
 import { answerRequests, type Program, tellPages } from '../shell'
-import { agentNoteView, formatAgentNotes } from './agent-notes'
-import { AgentRegistry } from './agent-registry'
-
-const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground } = agentRequests
-const taskRequests = { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground }
+import { answerKindRequests } from './kinds/kind-requests'
+import { AgentRegistry } from './registry/agent-registry'
+import { type AgentJob, type AgentJobEnd, runAgent } from './runs/run-agent'
+import type { AgentServices } from './services'
+import { TeamTaskStore } from './team/team-task-store'
+import { agentTools } from './tools'
+import { agentNoteView, formatAgentNotes } from './words/agent-notes'
 
 export interface Agents {
   registry: AgentRegistry
   /** How the main assistant hears of background work. */
   notes: AgentNotes
   watcher: RequestWatcher
+  /** The area's row of the tool table, given what other areas bring to it. */
+  agentTools(others?: Partial<Pick<AgentServices, 'preloadSkills' | 'stopWorkflow'>>): ToolFamily
+  /** Runs one agent to its end for a script: with its kind, model, tools and worktree. */
+  runAgent(caller: Turn, job: AgentJob): Promise<AgentJobEnd>
 }
 
-export function setup({ platform, conversations, work }: Program): Agents {
+export function setup(program: Program): Agents {
+  const { platform, conversations, work, dataDir, agentRuns: savedRuns } = program
   const { channels, app } = platform
   const registry = new AgentRegistry({
     changed: state => tellPages(channels, agentNews.onAgentsState, state),
     wake: convId => tellPages(channels, agentNews.onAgentsWake, convId),
   })
-  conversations.onDelete(convId => registry.forget(convId))
-  work.add({ running: () => registry.busy })
-  app.on('quitting', ({ wait }) => wait(registry.killAll()))
-  answerRequests(channels, taskRequests, {
-    agentsList: (_, convId) => registry.list(convId),
-    agentsNotes: (_, convId) => registry.notesOf(convId).peek().map(agentNoteView),
-    agentsStop: (_, convId, id) => registry.stop(convId, id, 'user') !== null,
-    agentsStopAll(_, convId) {
-      registry.stopAll(convId)
-      return true
-    },
-    agentsBackground: (_, convId, id) => registry.background(convId, id),
+  const teamTasks = new TeamTaskStore(dataDir, state => tellPages(channels, agentNews.onTeamTasks, state))
+  conversations.onDelete(convId => {
+    registry.forget(convId)
+    teamTasks.drop(convId)
   })
+  work.add({ running: () => registry.busy })
+  app.on('quitting', ({ wait }) => {
+    teamTasks.flush()
+    wait(registry.killAll())
+  })
+  answerTaskRequests(program, registry, teamTasks)
+  answerKindRequests(program)
   return {
     registry,
     notes: {
@@ -48,5 +54,35 @@ export function setup({ platform, conversations, work }: Program): Agents {
         if (convId) registry.notesOf(convId).mainEnded(requestId)
       },
     },
+    agentTools: ({ preloadSkills = () => '', stopWorkflow = () => null } = {}) =>
+      agentTools({ dataDir, registry, savedRuns, teamTasks, preloadSkills, stopWorkflow }),
+    runAgent: (caller, job) => runAgent(caller, job, dataDir),
   }
+}
+
+/** What the user sees of a conversation's background work, and does to it. */
+function answerTaskRequests({ platform }: Program, registry: AgentRegistry, store: TeamTaskStore): void {
+  const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground } = agentRequests
+  const { agentsMessage, agentsInterrupt, teamTasks } = agentRequests
+  answerRequests(
+    platform.channels,
+    { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsBackground, agentsMessage, agentsInterrupt, teamTasks },
+    {
+      agentsList: (_, convId) => registry.list(convId),
+      agentsNotes: (_, convId) => registry.notesOf(convId).peek().map(agentNoteView),
+      agentsStop: (_, convId, id) => registry.stop(convId, id, 'user') !== null,
+      agentsStopAll(_, convId) {
+        registry.stopAll(convId)
+        return true
+      },
+      agentsBackground: (_, convId, id) => registry.background(convId, id),
+      agentsMessage(_, convId, id, written) {
+        const run = registry.find(convId, id)
+        const text = written.trim().slice(0, 20_000)
+        return run?.oneShot === false && text !== '' && registry.reach(run, { from: 'the user', text }, 'main') !== null
+      },
+      agentsInterrupt: (_, convId, id) => registry.interrupt(convId, id),
+      teamTasks: (_, convId) => store.of(convId).tasks,
+    },
+  )
 }

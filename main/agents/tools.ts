@@ -1,83 +1,109 @@
-import { translate } from '../../shared/texts/translate'
-import type { FunctionTool, ToolParameters, ToolResult } from '../../shared/tool'
-import type { ToolFamily, Turn } from '../chat'
-import { readTaskOutput } from '../workspace'
-import type { AgentRegistry } from './agent-registry'
+import { setMaxListeners } from 'node:events'
+import type { FunctionTool, ToolResult } from '../../shared/tool'
+import type { ToolFamily, ToolOffer, ToolRun } from '../chat'
+import { startAgent } from './calls/agent-call'
+import { agentsUnavailable, readOrder } from './calls/agent-order'
+import { type Args, refused } from './calls/call-parts'
+import { Caller } from './calls/caller'
+import { sendMessage } from './calls/message-call'
+import { stopTask, taskOutput } from './calls/task-calls'
+import { handInPlan, notPlanning } from './calls/team-protocol'
+import {
+  agentToolDef,
+  exitPlanModeToolDef,
+  sendMessageToolDef,
+  stopTaskToolDef,
+  taskOutputToolDef,
+} from './calls/tool-defs'
+import { agentModelChoices } from './kinds/sub-agent-model'
+import type { AgentServices } from './services'
+import { teamTaskToolDefs } from './team/task-tool-defs'
+import { createTask, getTask, listTasks, noTeam, updateTask } from './team/task-tools'
+import { subAgentGuidance, teamLeadGuidance } from './words/guidance'
 
-/** The tools that read and stop what goes on in the background. */
-export function taskTools(registry: AgentRegistry): ToolFamily {
+interface AgentTool {
+  run(caller: Caller, args: Args, call: ToolRun): ToolResult | Promise<ToolResult>
+  /** Absent: open to every turn that has the family. */
+  isOpenTo?(caller: Caller): boolean
+  /** The answer to a turn that may not use it. Absent: there are no agents here. */
+  refuse?(): ToolResult
+}
+
+const teamTool = (run: AgentTool['run']): AgentTool => ({ run, isOpenTo: caller => caller.hasTeam, refuse: noTeam })
+
+const tools = new Map<string, AgentTool>(
+  Object.entries({
+    agent: {
+      run(caller, args, call) {
+        const teammates = caller.services.registry.teammates(caller.turn.convId)
+        return startAgent(caller, call, readOrder(args, teammates.length))
+      },
+    },
+    send_message: {
+      run: (caller, args, call) => sendMessage(caller, call, args),
+      isOpenTo: caller => caller.maySendMessages,
+    },
+    task_output: { run: taskOutput },
+    stop_task: { run: stopTask },
+    stop_agent: { run: stopTask },
+    exit_plan_mode: { run: handInPlan, refuse: notPlanning },
+    task_create: teamTool(createTask),
+    task_update: teamTool(updateTask),
+    task_list: teamTool(listTasks),
+    task_get: teamTool(getTask),
+  } satisfies Record<string, AgentTool>),
+)
+
+/**
+ * The tools that start, message, read and stop agents, and those of their team. They are one family: a turn that starts
+ * its first teammate gets the team's tools on the way.
+ */
+export function agentTools(services: AgentServices): ToolFamily {
+  const refuse = (name: string) => tools.get(name)?.refuse?.() ?? refused('', agentsUnavailable())
   return {
-    owns: name => name === 'task_output' || stopNames.includes(name),
+    owns: name => tools.has(name),
+    refuse,
     offer(turn) {
-      if (turn.isOllama || turn.roots.length === 0 || !turn.settings.workspace.commands) return null
+      const caller = new Caller(turn, services)
+      const declarations = declarationsFor(caller)
+      if (declarations.length === 0) return null
+      if (caller.mayStartAgents) {
+        services.registry.gateOf(turn.convId).setLimit(turn.request.ultracode ? 1000 : caller.most)
+        setMaxListeners(1000, turn.signal) // every agent that is waited for listens to it
+      }
       return {
-        tools: [taskOutputToolDef, stopTaskToolDef],
-        run: async ({ name, args }) =>
-          stopNames.includes(name) ? stopTask(registry, turn, args ?? {}) : taskOutput(registry, turn, args ?? {}),
+        tools: declarations,
+        together: ['agent'],
+        guidance: guidanceFor(caller),
+        async run(call) {
+          const tool = tools.get(call.name)
+          return tool && tool.isOpenTo?.(caller) !== false ? tool.run(caller, call.args ?? {}, call) : refuse(call.name)
+        },
       }
     },
   }
 }
 
-const stopNames = ['stop_task', 'stop_agent']
-
-type Args = Record<string, unknown>
-
-async function taskOutput(registry: AgentRegistry, { convId, signal }: Turn, args: Args): Promise<ToolResult> {
-  const id = idIn(args, 'task_id', 'id', 'shell_id')
-  const task = registry.shell(convId, id)
-  if (!task) return noSuchTask(registry, convId, id)
-  const timeoutMs = Math.min(600_000, Math.max(0, Number(args.timeout) || 30_000))
-  const text = await readTaskOutput(task, { block: args.block === true, timeoutMs, signal })
-  return { ok: true, text, meta: { kind: 'agent', name: task.label } }
-}
-
-function stopTask(registry: AgentRegistry, { convId }: Turn, args: Args): ToolResult {
-  const id = idIn(args, 'task_id', 'id', 'shell_id', 'name')
-  const stopped = registry.stop(convId, id, 'model')
-  if (!stopped) return noSuchTask(registry, convId, id)
-  const name = `"${stopped.label}" (${stopped.id})`
-  const text = stopped.running ? `Stopped ${name}.` : `${name} has already ended.`
-  return { ok: true, text, meta: { kind: 'agent', name: stopped.label } }
-}
-
-function idIn(args: Args, ...names: string[]): string {
-  const given = names.map(name => args[name]).find(value => value != null && value !== '')
-  return String(given ?? '').trim()
-}
-
-function noSuchTask(registry: AgentRegistry, convId: string, id: string): ToolResult {
-  const tasks = registry.list(convId).map(task => `${task.id} — ${task.type} "${task.label}" — ${task.status}`)
-  const others = tasks.length > 0 ? [' Its background tasks:', ...tasks].join('\n') : ''
-  return {
-    ok: false,
-    text: `Error: there is no task "${id}" in this conversation.${others}`,
-    meta: { kind: 'agent', name: id, error: translate('没有这个任务') },
+function declarationsFor(caller: Caller): FunctionTool[] {
+  const { turn, most, mayStartAgents, hasTeam, run } = caller
+  const { settings, roots, isOllama, sub } = turn
+  const hasTasks = !isOllama && (mayStartAgents || (roots.length > 0 && settings.workspace.commands))
+  const declarations: FunctionTool[] = []
+  if (mayStartAgents) {
+    const { startableKinds: kinds, mayFork: fork, mayAddTeammates: teams } = caller
+    declarations.push(agentToolDef({ most, kinds, fork, teams, models: agentModelChoices(settings) }))
   }
+  if (hasTasks) declarations.push(taskOutputToolDef, stopTaskToolDef)
+  if (caller.maySendMessages) declarations.push(sendMessageToolDef(hasTeam ? (run ? 'teammate' : 'lead') : undefined))
+  if (hasTeam) declarations.push(...teamTaskToolDefs)
+  if (sub?.planning) declarations.push(exitPlanModeToolDef)
+  return declarations
 }
 
-const taskId = { type: 'string', description: "The task's id (a sub-agent's name also works)." }
-
-const taskOutputToolDef = define(
-  'task_output',
-  "What a background task has produced so far: a command's output since you last read it and whether it has ended (its exit code), a monitor's latest lines, or a sub-agent's report (or what it is doing). You are told anyway when a task ends: read it only when you need the output before then. With block: true it waits until the task ends, at most timeout ms — only when there is nothing else to do meanwhile.",
-  {
-    task_id: taskId,
-    block: { type: 'boolean', description: 'Wait until it ends (default false).' },
-    timeout: {
-      type: 'integer',
-      description: 'With block: the most milliseconds to wait (default 30000, at most 600000).',
-    },
-  },
-)
-
-const stopTaskToolDef = define(
-  'stop_task',
-  'Stop a background task now: a sub-agent (by its id or name — it ends with what it has so far), a command running in the background, or a monitor (by its task id).',
-  { task_id: taskId },
-)
-
-function define(name: string, description: string, properties: ToolParameters['properties']): FunctionTool {
-  const parameters: ToolParameters = { type: 'object', properties, required: ['task_id'] }
-  return { type: 'function', function: { name, description, parameters } }
+function guidanceFor({ turn, most, mayStartAgents, hasTeam, run }: Caller): ToolOffer['guidance'] {
+  if (!mayStartAgents) return {}
+  return {
+    agents: subAgentGuidance({ most, research: turn.request.research === true, sub: run !== undefined }),
+    ...(hasTeam && !run && { team: teamLeadGuidance }),
+  }
 }

@@ -33,9 +33,11 @@ interface ChatOptions extends Partial<ChatAreas> {
   ollama?: boolean
   /** The data folder of an earlier engine. */
   dataDir?: string
+  /** For areas that need the program before they can bring their tools. */
+  setUp?(program: Program): Partial<ChatAreas>
 }
 
-export async function startChat({ settings, dataDir, ollama, ...areas }: ChatOptions = {}): Promise<Chat> {
+export async function startChat({ settings, dataDir, ollama, setUp, ...areas }: ChatOptions = {}): Promise<Chat> {
   const dir = dataDir ?? mkdtempSync(join(tmpdir(), 'chat-'))
   const service = await startModelService()
   const platform = new FakePlatform()
@@ -49,7 +51,7 @@ export async function startChat({ settings, dataDir, ollama, ...areas }: ChatOpt
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy) // under its invented name the service counts as an online one
   platform.net.fetch = net.fetch
-  setup(program, { families: [], ...areas, ...(ollama && { local: setupLocal(program) }) })
+  setup(program, { families: [], ...areas, ...setUp?.(program), ...(ollama && { local: setupLocal(program) }) })
   const page = await platform.page()
 
   let count = 0

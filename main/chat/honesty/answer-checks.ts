@@ -13,7 +13,7 @@ import { checkClaim } from './claim-check'
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
 export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
   turn.lastAnswer = step.result.content
-  for (const check of [checkClaim, checkWorkflowResult, checkPlan, checkWork]) {
+  for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork]) {
     const move = await check(turn, step)
     if (move) return move
   }
@@ -39,6 +39,14 @@ const checkWorkflowResult: Check = turn => {
     '[Tavrin: hand back your result by calling structured_output — its parameters are the schema. Your text alone is not read.]',
   )
   turn.separateNext = false
+  return 'next'
+}
+
+/** What reached an agent while it wrote its answer is read in one more round. */
+const checkMail: Check = turn => {
+  if (!turn.sub?.agent.inbox.length || !turn.mayGoOn) return null
+  turn.separateNext = turn.lastAnswer.trim() !== ''
+  turn.keepAnswer()
   return 'next'
 }
 

@@ -23,9 +23,9 @@ export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 
 async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
-  turn.sub?.keep(turn.messages)
   makeRoom(turn)
   hearNews(turn)
+  turn.sub?.keep(turn.messages)
 
   const step = openStep(turn)
   try {

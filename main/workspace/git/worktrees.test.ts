@@ -2,8 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { Worktree } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
-import { createWorktree, settleWorktree, type Worktree, worktreeNote, worktreePath } from './worktrees'
+import { createWorktree, settleWorktree, worktreeNote, worktreePath } from './worktrees'
 
 function repository() {
   const space = new Workspace({ 'src/a.txt': 'a' })

@@ -1,20 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
+import type { Worktree } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { isThere } from '../is-there'
 import { failureText } from '../tool-failure'
 import { type GitResult, runGit } from './run-git'
-
-/** A second checkout of a repository, in which an agent works by itself. */
-export interface Worktree {
-  /** The repository's top folder. */
-  top: string
-  dir: string
-  /** Its own. */
-  branch: string
-  /** The commit on which the branch begins. */
-  base: string
-}
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
@@ -41,7 +31,7 @@ export async function createWorktree(folder: string, name: string): Promise<Work
   } catch (error) {
     return { error: `can't make ${parent}: ${failureText(error)}` }
   }
-  const free = await freeName(parent, name)
+  const free = await freeName(top, parent, name)
   const worktree: Worktree = { top, dir: join(parent, free), branch: `tavrin/${free}`, base }
   const added = await runGit(['worktree', 'add', '-b', worktree.branch, worktree.dir, base], top, 120_000)
   if (!added.ok) return { error: `git worktree add failed: ${lastLine(added) || 'unknown error'}` }
@@ -92,9 +82,13 @@ async function prepareParent(parent: string): Promise<void> {
   if (!(await isThere(ignored))) await writeFile(ignored, '*\n')
 }
 
-async function freeName(parent: string, name: string): Promise<string> {
+/** A branch stays when its worktree is removed by hand. */
+async function freeName(top: string, parent: string, name: string): Promise<string> {
+  const isTaken = async (other: string) =>
+    (await isThere(join(parent, other))) ||
+    (await runGit(['rev-parse', '--verify', `refs/heads/tavrin/${other}`], top)).ok
   let free = name
-  for (let n = 2; await isThere(join(parent, free)); n++) free = `${name}-${n}`
+  for (let n = 2; await isTaken(free); n++) free = `${name}-${n}`
   return free
 }
 

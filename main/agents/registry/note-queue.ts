@@ -1,6 +1,6 @@
-import type { AgentNote } from '../../shared/agents'
-import { log } from '../shell'
-import { newTaskId } from '../workspace'
+import type { AgentNote } from '../../../shared/agents'
+import { log } from '../../shell'
+import { newTaskId } from '../../workspace'
 
 /** Time for more news to come in before the assistant is woken for it. */
 const wakeAfterMs = 900

@@ -1,16 +1,19 @@
-import type { AgentNote, AgentNoteView } from '../../shared/agents'
+import type { AgentNote, AgentNoteView } from '../../../shared/agents'
+import { asData } from './as-data'
+
+type Note = Omit<AgentNote, 'id'>
 
 /** All notes as one message for the assistant that started the work: a line that says what it is, and a block for each. */
-export function formatAgentNotes(notes: AgentNote[]): string {
+export function formatAgentNotes(notes: Note[]): string {
   const headline = notes.length === 1 && notes[0] ? headlineOf(notes[0]) : headlineOfMany(notes)
   return [
-    `[Tavrin: ${headline} — this is not a message from the user. Use it for the task; the user hasn't seen it.]`,
+    `[Tavrin: ${asData(headline)} — this is not a message from the user. Use it for the task; the user hasn't seen it.]`,
     ...notes.map(blockOf),
   ].join('\n')
 }
 
 /** What the user gets to see of it. */
-export function agentNoteView({ agent, label, kind, teammate, task, code, text }: AgentNote): AgentNoteView {
+export function agentNoteView({ agent, label, kind, teammate, task, code, text }: Note): AgentNoteView {
   return {
     agent,
     label,
@@ -22,13 +25,13 @@ export function agentNoteView({ agent, label, kind, teammate, task, code, text }
   }
 }
 
-function headlineOfMany(notes: AgentNote[]): string {
+function headlineOfMany(notes: Note[]): string {
   return notes.every(({ kind, teammate }) => teammate || ['idle', 'plan', 'shutdown'].includes(kind))
     ? 'news from your teammates'
     : 'news from your sub-agents and background tasks'
 }
 
-function headlineOf({ kind, task, label, teammate }: AgentNote): string {
+function headlineOf({ kind, task, label, teammate }: Note): string {
   if (kind === 'idle') return `your teammate "${label}" has gone idle`
   if (kind === 'plan') {
     return `your teammate "${label}" made its plan (approved automatically: it is carrying it out now)`
@@ -46,22 +49,16 @@ function headlineOf({ kind, task, label, teammate }: AgentNote): string {
   return 'a sub-agent working in the background has finished'
 }
 
-function blockOf(note: AgentNote): string {
+/** What agents write was made harmless where it was written, before warnings of ours were added to it. */
+function blockOf(note: Note): string {
   const [tag, attributes] = tagOf(note)
   const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${value}"`)
   return `<${tag}${written.join('')}>\n${note.task ? asData(note.text) : note.text}\n</${tag}>`
 }
 
-/** What a program or a server writes can neither end its block nor pass for a note of ours. */
-function asData(text: string): string {
-  return text
-    .replace(/<(?=\/?(?:agent|teammate|task|monitor|workflow)-[a-z]+)/gi, '‹')
-    .replace(/\[Tavrin(?=[\s:：])/g, '$&\u200b')
-}
-
-function tagOf(note: AgentNote): [tag: string, attributes: Record<string, string | number>] {
+function tagOf(note: Note): [tag: string, attributes: Record<string, string | number>] {
   const { kind, task, agent: id, code, teammate } = note
-  const name = attributeText(note.label)
+  const name = asData(attributeText(note.label))
   const status = kind === 'done' ? 'completed' : kind
   if (kind === 'idle') return ['teammate-idle', { name, id }]
   if (kind === 'plan') return ['teammate-plan', { name, id, approved: 'true' }]

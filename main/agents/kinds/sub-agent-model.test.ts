@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { ChatRequest } from '../../shared/chat'
-import type { ProviderEntry } from '../../shared/providers'
-import { type Settings, settingsDefaults } from '../../shared/settings'
-import { callWith } from '../models/model-call.fixture'
+import type { ChatRequest } from '../../../shared/chat'
+import type { ProviderEntry } from '../../../shared/providers'
+import { type Settings, settingsDefaults } from '../../../shared/settings'
+import { callWith } from '../../models/model-call.fixture'
 import { agentModelChoices, chooseSubAgentModel, findConfiguredModel, type ModelWish } from './sub-agent-model'
 
 const provider = (id: string, baseURL: string, ...models: string[]): ProviderEntry => ({

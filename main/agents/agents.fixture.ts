@@ -1,0 +1,125 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { expect, onTestFinished } from 'vitest'
+import type { AgentStatus } from '../../shared/agents'
+import type { ChatEvent, ChatRequest } from '../../shared/chat'
+import { type AgentSettings, settingsDefaults } from '../../shared/settings'
+import type { ChatBody } from '../../tests/services/model'
+import type { ToolFamily } from '../chat'
+import { startChat } from '../chat/engine.fixture'
+import { workspaceTools } from '../workspace'
+import { type Agents, setup } from './setup'
+
+export const convId = 'conversation'
+
+/** A piece of the practice model's script. */
+export const call = (tool: string, args: object = {}) => `#call ${tool} ${JSON.stringify(args)}`
+
+/** Starts an agent whose task is its script. */
+export const agent = (description: string, prompt: string, more: object = {}) =>
+  call('agent', { description, prompt, ...more })
+
+/** A folder with these files, gone after the test. */
+export function folderOf(files: Record<string, string> = {}): string {
+  const root = realpathSync(mkdtempSync(join(tmpdir(), 'agents-')))
+  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, path)), { recursive: true })
+    writeFileSync(join(root, path), text)
+  }
+  return root
+}
+
+export function git(folder: string, ...args: string[]): string {
+  return execFileSync('git', ['-c', 'user.name=Test', '-c', 'user.email=test@example.com', ...args], {
+    cwd: folder,
+  }).toString()
+}
+
+export function repositoryOf(files: Record<string, string>): string {
+  const root = folderOf(files)
+  for (const args of [
+    ['init', '-q'],
+    ['add', '.'],
+    ['commit', '-qm', 'First'],
+  ])
+    git(root, ...args)
+  return root
+}
+
+interface Options {
+  folder?: string
+  /** Whether changes need the user's word. */
+  ask?: boolean
+  /** How many agents work at once. */
+  most?: number
+  agents?: AgentSettings
+  dataDir?: string
+  families?(agents: Agents): ToolFamily[]
+}
+
+/** The chat engine with the agent and file tools, on the practice service. */
+export async function startAgents({ folder, ask, most = 20, agents: agentSettings, dataDir, families }: Options = {}) {
+  const folders = folder ? [folder] : []
+  const workspace = { ...settingsDefaults.workspace, folders, mode: ask ? 'ask' : 'full', verify: false } as const
+  let agents!: Agents
+  const chat = await startChat({
+    dataDir,
+    settings: { workspace, agents: agentSettings },
+    setUp(program) {
+      agents = setup(program)
+      const tools = [workspaceTools(program, agents.registry), agents.agentTools(), ...(families?.(agents) ?? [])]
+      return { families: tools, notes: agents.notes, watchers: [agents.watcher] }
+    },
+  })
+  const { registry } = agents
+  onTestFinished(() => registry.forget(convId))
+  const power = {
+    mode: 'full',
+    window: 128_000,
+    foldAt: 40_000,
+    steps: 20,
+    workSteps: 20,
+    budget: 0,
+    agents: most,
+  } as const
+  const request: Partial<ChatRequest> = { folders, power }
+  const bodies = () => chat.service.requests.map(({ body }) => body)
+  const find = (name: string) => registry.find(convId, name)
+  return {
+    ...chat,
+    registry,
+    find,
+    send: (script: string) => chat.send(script, request),
+    /** Runs a main turn, and answers what its tools told the model. */
+    async results(script: string): Promise<string[]> {
+      const from = bodies().length
+      await chat.ask(script, request)
+      const own = bodies()
+        .slice(from)
+        .filter(body => textsIn(body, 'user')[0]?.startsWith(script))
+      return textsIn(own.at(-1), 'tool')
+    },
+    /** The requests that an agent of this label or name has made. */
+    requestsOf: (name: string) => bodies().filter(body => textsIn(body, 'system')[0]?.includes(`"${name}"`)),
+    reaches: (name: string, status: AgentStatus) => expect.poll(() => find(name)?.status).toBe(status),
+    /** The notes for the main assistant, once there are so many. */
+    async news(count: number) {
+      await expect.poll(() => registry.notesOf(convId).peek().length).toBeGreaterThanOrEqual(count)
+      return registry.notesOf(convId).take()
+    },
+    events: () => chat.page.heardOn('chat:event').map(([event]) => event as ChatEvent),
+    /** Nobody holds a place at the gate or waits for one. */
+    gateIsEmpty: () => expect.poll(() => registry.gateOf(convId)).toMatchObject({ running: 0, waiting: 0 }),
+  }
+}
+
+export function textsIn(body: ChatBody | undefined, role: string): string[] {
+  return (body?.messages ?? []).filter(message => message.role === role).map(({ content }) => String(content))
+}
+
+export function toolsIn(body: ChatBody | undefined): string[] {
+  return ((body?.tools ?? []) as { function: { name: string } }[]).map(tool => tool.function.name)
+}

@@ -1,0 +1,67 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { AgentRun } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import { readTaskOutput } from '../../workspace'
+import { isLive } from '../registry/agent-registry'
+import { type Args, answered, refused, textIn } from './call-parts'
+import type { Caller } from './caller'
+
+/** Reading and stopping whatever goes on in the background: commands, monitors, agents and workflows. */
+
+export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult> {
+  const { convId, signal } = caller.turn
+  const { registry } = caller.services
+  const id = textIn(args, 'task_id', 'id', 'shell_id')
+  const block = args.block === true
+  const timeoutMs = Math.min(600_000, Math.max(0, Number(args.timeout) || 30_000))
+  const task = registry.shell(convId, id)
+  if (task) return answered(task.label, await readTaskOutput(task, { block, timeoutMs, signal }))
+  const run = registry.find(convId, id)
+  if (!run) return noSuchTask(caller, id)
+  if (block && isLive(run)) await caller.waitOutsideGate(() => untilEnded(run, timeoutMs, signal))
+  return answered(run.label, `The sub-agent "${run.label}" (${run.id}) ${standOf(run)}`)
+}
+
+export function stopTask(caller: Caller, args: Args): ToolResult {
+  const { convId } = caller.turn
+  const { registry, stopWorkflow } = caller.services
+  const id = textIn(args, 'task_id', 'id', 'shell_id', 'name')
+  const workflow = stopWorkflow(convId, id)
+  if (workflow) {
+    const named = `workflow "${workflow.name}" (${id})`
+    return answered(workflow.name, workflow.running ? `Stopped the ${named}.` : `The ${named} has already ended.`)
+  }
+  const stopped = registry.stop(convId, id, 'model')
+  if (!stopped) return noSuchTask(caller, id)
+  const { label, running } = stopped
+  const { teammate, name = label } = registry.find(convId, stopped.id) ?? {}
+  if (teammate) {
+    return answered(name, `Stopped ${name}: it has left the team${running ? ' (in the middle of its turn)' : ''}.`)
+  }
+  const named = `"${label}" (${stopped.id})`
+  return answered(label, running ? `Stopped ${named}.` : `${named} has already ended.`)
+}
+
+async function untilEnded(run: AgentRun, timeoutMs: number, signal: AbortSignal): Promise<void> {
+  const end = Date.now() + timeoutMs
+  while (isLive(run) && !signal.aborted && Date.now() < end) await sleep(Math.min(300, end - Date.now()))
+}
+
+function standOf(run: AgentRun): string {
+  const { status, steps, now, report } = run
+  if (isLive(run)) {
+    return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
+  }
+  const how = status === 'done' ? 'has finished' : status === 'stopped' ? 'was stopped' : 'ended without finishing'
+  return `${how}. ${report ? `Its report:\n\n${report}` : 'It gave no report.'}`
+}
+
+function noSuchTask({ services, turn }: Caller, id: string): ToolResult {
+  const lines = services.registry.list(turn.convId).map(entry => {
+    const name = !entry.task && entry.name ? ` (${entry.name})` : ''
+    return `${entry.id}${name} — ${entry.task ?? 'sub-agent'} "${entry.label}" — ${entry.status}`
+  })
+  const others = lines.length > 0 ? [' Its background tasks:', ...lines].join('\n') : ''
+  return refused(id, [`Error: there is no task "${id}" in this conversation.${others}`, translate('没有这个任务')])
+}

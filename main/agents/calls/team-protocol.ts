@@ -1,0 +1,81 @@
+import type { AgentRun } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import { newTaskId } from '../../workspace'
+import { asData } from '../words/as-data'
+import { type Args, answered, isTrue, mistake, type Refusal, refused, textIn } from './call-parts'
+import type { Caller } from './caller'
+
+/** The formal steps between a lead and its teammates: shutting down, and handing in a plan. */
+
+export function askForShutdown(caller: Caller, run: AgentRun, request: Args): ToolResult {
+  const { label, teammate } = run
+  const name = (teammate && run.name) || label
+  if (caller.run) {
+    return refused(name, [
+      'Error: only the team lead can ask a teammate to shut down.',
+      translate('只有领队能让队友关闭'),
+    ])
+  }
+  if (!teammate) {
+    return refused(name, [
+      `Error: "${label}" isn't a teammate. To end a sub-agent, use stop_task.`,
+      translate('它不是队友'),
+    ])
+  }
+  if (run.gone) return answered(name, `${name} has already left the team.`)
+  const id = newTaskId('sd').slice(0, 9)
+  const reason = textIn(request, 'reason', 'message')
+  run.shutdownAsked = { id, reason }
+  const text = `[Shutdown request — request_id ${id}]${reason && ` ${reason}`}
+Finish or save what you are doing, then answer with send_message to "lead": {"type": "shutdown_response", "request_id": "${id}", "approve": true} — or approve: false with a "reason" if stopping now would lose work that matters.`
+  if (!caller.reach(run, text)) {
+    return refused(name, [
+      `${name} can't be reached (nothing of its work was kept); stop it with stop_task instead.`,
+      translate('它没法接着做'),
+    ])
+  }
+  return answered(
+    name,
+    `Shutdown request ${id} sent to ${name}. It answers when it has finished what it is doing; you'll hear when it has gone.`,
+  )
+}
+
+/** The request's id is not compared: there is never more than one, and models miscopy ids. */
+export function answerShutdown({ turn, services }: Caller, to: string, response: Args): ToolResult {
+  const { sub } = turn
+  if (!sub?.agent.teammate) return refused(to, mistake('Error: only a teammate answers a shutdown request.'))
+  const { agent: run } = sub
+  if (!run.shutdownAsked) {
+    return refused(to, [
+      "Error: there is no shutdown request to answer — the lead hasn't asked you to shut down.",
+      translate('没有要回复的关闭请求'),
+    ])
+  }
+  delete run.shutdownAsked
+  if (isTrue(response.approve)) {
+    run.shuttingDown = true
+    sub.end = true
+    return answered(translate('领队'), 'Shutdown approved: your turn ends now and you leave the team.')
+  }
+  const reason = textIn(response, 'reason', 'message')
+  const text = asData(`${run.name} won't shut down yet${reason ? `: ${reason}` : '.'}`)
+  services.registry.tellOf(run, 'main', { kind: 'shutdown', text })
+  return answered(translate('领队'), 'Sent: you keep working.')
+}
+
+export const notPlanning = (): ToolResult => failure(['Error: you are not in plan mode.', translate('不在计划模式')])
+
+export function handInPlan({ turn: { sub } }: Caller, args: Args): ToolResult {
+  if (!sub?.planning) return notPlanning()
+  const plan = textIn(args, 'plan')
+  if (!plan) return failure(mistake('Error: give the plan in "plan".'))
+  sub.agent.planned = asData(plan.slice(0, 40_000))
+  sub.end = true
+  const text = 'Your plan went to the lead and was approved. You now have all your tools: carry the plan out.'
+  return { ok: true, text, meta: { kind: 'other' } }
+}
+
+function failure([text, error]: Refusal): ToolResult {
+  return { ok: false, text, meta: { kind: 'other', error } }
+}

@@ -1,0 +1,113 @@
+import { type Dirent, readdirSync, readFileSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, join } from 'node:path'
+import type { AgentKind } from '../../../shared/agents'
+import type { Settings } from '../../../shared/settings'
+import { builtinAgentKinds, generalKind } from './builtin-kinds'
+import { parseAgentDefinition } from './definition-file'
+
+/** Where definition files are looked for. */
+export interface AgentKindSources {
+  /** The open folders. */
+  roots: readonly string[]
+  /** The folder of the user's own definitions. */
+  own: string
+  /** Also those in the home folder. */
+  claude: boolean
+}
+
+/** In bytes. The files are read at the start of every turn. */
+export const largestDefinition = 262_144
+
+/** Below an open folder, and below the home folder. */
+export const sharedAgentsDir = join('.claude', 'agents')
+
+export function kindSources(dataDir: string, roots: readonly string[], settings: Settings): AgentKindSources {
+  return { roots, own: join(dataDir, 'agents'), claude: settings.agents?.claude === true }
+}
+
+/** The kinds that can be started. Of each name the first counts, so a file can replace a built-in kind. */
+export function loadAgentKinds(sources: AgentKindSources): AgentKind[] {
+  const kinds = new Map<string, AgentKind>()
+  for (const kind of [...listAgentDefinitionFiles(sources), ...builtinAgentKinds]) {
+    const name = kind.name.toLowerCase()
+    if (!kind.error && !kinds.has(name)) kinds.set(name, kind)
+  }
+  return [...kinds.values()]
+}
+
+/** Every definition file, usable or not. */
+export function listAgentDefinitionFiles({ roots, own, claude }: AgentKindSources): AgentKind[] {
+  const kindsIn = (folder: string, source: AgentKind['source']) =>
+    scanAgentDefinitionFiles(folder)
+      .sort()
+      .map(file => ({ ...(readAgentDefinitionFile(file, source) ?? namelessKind(file)), source }))
+  return [
+    ...roots.flatMap(root => kindsIn(join(root, sharedAgentsDir), 'project')),
+    ...kindsIn(own, 'tavrin'),
+    ...(claude ? kindsIn(join(homedir(), sharedAgentsDir), 'claude') : []),
+  ]
+}
+
+const aliases = {
+  'general-purpose': ['', 'general', 'general-purpose', 'default', '通用'],
+  Explore: ['explore', 'explorer', '探索'],
+  Plan: ['plan', 'planner', '规划'],
+}
+
+/** Models write names from memory. No name at all asks for the general kind. */
+export function resolveAgentKind(kinds: readonly AgentKind[], name: string): AgentKind | null {
+  const plain = (text: string) => text.toLowerCase().replace(/[\s_]+/g, '-')
+  const wanted = name.trim()
+  const meant = Object.entries(aliases).find(([, others]) => others.includes(plain(wanted)))?.[0]
+  return (
+    kinds.find(kind => kind.name.toLowerCase() === wanted.toLowerCase()) ??
+    kinds.find(kind => plain(kind.name) === plain(wanted)) ??
+    [...kinds, generalKind].find(kind => kind.name === meant) ??
+    null
+  )
+}
+
+function scanAgentDefinitionFiles(folder: string, files: string[] = [], level = 0): string[] {
+  if (level > 4 || files.length > 300) return files
+  for (const entry of entriesOf(folder)) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) {
+      if (!entry.name.startsWith('.')) scanAgentDefinitionFiles(path, files, level + 1)
+    } else if (isDefinitionName(entry.name)) files.push(path)
+  }
+  return files
+}
+
+export function isDefinitionName(fileName: string): boolean {
+  return /\.md$/i.test(fileName) && fileName.toLowerCase() !== 'readme.md'
+}
+
+function entriesOf(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return [] // most folders have no agents
+  }
+}
+
+const agentDefinitionCache = new Map<string, { mtime: number; size: number; def: AgentKind | null }>()
+
+function readAgentDefinitionFile(file: string, source: AgentKind['source']): AgentKind | null {
+  try {
+    const facts = statSync(file)
+    const { mtimeMs: mtime, size } = facts
+    if (!facts.isFile() || size > largestDefinition) return null
+    const known = agentDefinitionCache.get(file)
+    if (known?.mtime === mtime && known.size === size) return known.def
+    const def = parseAgentDefinition(readFileSync(file, 'utf8'), file, source)
+    agentDefinitionCache.set(file, { mtime, size, def })
+    return def
+  } catch {
+    return null // the settings page lists it as unusable
+  }
+}
+
+function namelessKind(file: string): Omit<AgentKind, 'source'> {
+  return { name: basename(file, '.md'), description: '', file, prompt: '', error: 'no name' }
+}

@@ -1,0 +1,136 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { basename, join, resolve, sep } from 'node:path'
+import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
+import { agentRequests } from '../../../shared/channels/agents'
+import { parseFrontMatter } from '../../../shared/front-matter'
+import { translate } from '../../../shared/texts/translate'
+import { asText, isRecord } from '../../../shared/values'
+import {
+  answerRequests,
+  comparablePath,
+  existingFolders,
+  log,
+  type Program,
+  realPathOf,
+  writeFileAtomic,
+} from '../../shell'
+import { builtinAgentKinds, isReservedKindName } from './builtin-kinds'
+import {
+  agentFileStem,
+  type EditedKind,
+  memoryScopes,
+  parseAgentDefinition,
+  serializeAgentDefinition,
+  stepLimit,
+  whatIsSet,
+} from './definition-file'
+import {
+  isDefinitionName,
+  kindSources,
+  largestDefinition,
+  listAgentDefinitionFiles,
+  sharedAgentsDir,
+} from './find-kinds'
+
+const { agentKinds, saveAgent, deleteAgent, revealAgent } = agentRequests
+
+/** The settings page lists all kinds. It changes only the user's own. */
+export function answerKindRequests({ platform, dataDir, settings }: Program): void {
+  const { channels, shell } = platform
+  const { own } = kindSources(dataDir, [], settings.current)
+  answerRequests(
+    channels,
+    { agentKinds, saveAgent, deleteAgent, revealAgent },
+    {
+      agentKinds(_, folders) {
+        const asked = Array.isArray(folders) ? folders.map(String) : []
+        const roots = existingFolders(asked, settings.current.workspace.folders)
+        const defined = listAgentDefinitionFiles(kindSources(dataDir, roots, settings.current))
+        return [...builtinAgentKinds, ...defined].map(entryOf)
+      },
+      saveAgent: (_, draft) => saveKind(own, isRecord(draft) ? draft : {}),
+      async deleteAgent(_, file) {
+        if (!isIn(own, file) || !isFile(file)) return false
+        await shell.trash(file).catch(() => rmSync(file, { force: true }))
+        log('agents: deleted', basename(file))
+        return true
+      },
+      async revealAgent(_, file) {
+        const isDefinition = typeof file === 'string' && /\.md$/i.test(file) && isFile(file)
+        if (isDefinition && (isIn(own, file) || resolve(file).includes(sep + sharedAgentsDir + sep))) {
+          shell.showInFolder(file)
+        } else {
+          mkdirSync(own, { recursive: true })
+          await shell.openPath(own)
+        }
+        return true
+      },
+    },
+  )
+}
+
+function entryOf(kind: AgentKind): AgentKindEntry {
+  const { name, source, description, file, tools, model, effort, maxTurns, background, color } = kind
+  const { readOnly, memory, isolation, error } = kind
+  const fields = { description, file, tools, model, effort, maxTurns, background, color, readOnly, memory, isolation }
+  return { name, source, ...whatIsSet<AgentKindEntry>({ ...fields, prompt: promptOf(kind), error }) }
+}
+
+/** What the editor doesn't get, saving would cut off: also the text of a file that lacks only its name. */
+function promptOf({ source, prompt, error, file }: AgentKind): string {
+  if (source !== 'tavrin') return prompt.slice(0, 20_000)
+  try {
+    return error === 'no name' && file && isFile(file)
+      ? parseFrontMatter(readFileSync(file, 'utf8')).body.trim()
+      : prompt
+  } catch {
+    return prompt // then it can't be saved over either
+  }
+}
+
+function saveKind(own: string, draft: Record<string, unknown>): AgentKindEntry {
+  const kind = readDraft(draft)
+  const file = isIn(own, draft.file) ? draft.file : freeFile(own, agentFileStem(kind.name))
+  const text = serializeAgentDefinition(kind, existsSync(file) ? readFileSync(file, 'utf8') : '')
+  if (Buffer.byteLength(text) > largestDefinition) throw new Error(translate('指令太长了：定义文件最大 256 KB'))
+  mkdirSync(own, { recursive: true })
+  writeFileAtomic(realPathOf(file), text)
+  log('agents: saved', basename(file))
+  return entryOf(parseAgentDefinition(text, file, 'tavrin') ?? { ...kind, source: 'tavrin', file })
+}
+
+function readDraft(draft: Record<string, unknown>): EditedKind {
+  const text = (value: unknown) => asText(value).trim()
+  const [name, description] = [text(draft.name), text(draft.description)]
+  if (!name || !description) throw new Error('name and description are needed')
+  if (isReservedKindName(name)) throw new Error('that name is taken')
+  return {
+    name,
+    description,
+    prompt: text(draft.prompt),
+    ...whatIsSet<EditedKind>({
+      tools: Array.isArray(draft.tools) && draft.tools.map(text).filter(Boolean).slice(0, 60),
+      model: text(draft.model),
+      effort: text(draft.effort) as EditedKind['effort'],
+      maxTurns: stepLimit(Number(draft.maxTurns)),
+      background: draft.background === true,
+      memory: memoryScopes.find(scope => scope === draft.memory),
+      isolation: draft.isolation === 'worktree' && 'worktree',
+      color: /^[a-z]{3,10}$/.test(text(draft.color)) && text(draft.color),
+    }),
+  }
+}
+
+function freeFile(folder: string, stem: string): string {
+  let name = `${stem}.md`
+  for (let n = 2; !isDefinitionName(name) || existsSync(join(folder, name)); n++) name = `${stem}-${n}.md`
+  return join(folder, name)
+}
+
+function isIn(folder: string, path: unknown): path is string {
+  return typeof path === 'string' && comparablePath(path).startsWith(comparablePath(folder) + sep)
+}
+
+function isFile(path: string): boolean {
+  return existsSync(path) && statSync(path).isFile()
+}

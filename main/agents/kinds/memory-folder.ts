@@ -1,0 +1,58 @@
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { AgentKind } from '../../../shared/agents'
+import { errorMessage } from '../../models'
+import { isInsideFolders, log, realPathOf, samePath } from '../../shell'
+import { agentFileStem } from './definition-file'
+
+/** Makes the folder in which agents of a kind keep what they learn. Null: the agent runs without one. */
+export function prepareAgentMemoryDir(kind: AgentKind, roots: readonly string[], dataDir: string): string | null {
+  if (!kind.memory) return null
+  const project = kind.memory === 'user' ? undefined : roots[0]
+  const isPrivate = project !== undefined && kind.memory === 'local'
+  const base = project ?? dataDir
+  const below = join(
+    project ? '.claude' : '',
+    isPrivate ? 'agent-memory-local' : 'agent-memory',
+    agentFileStem(kind.name),
+  )
+  const folder = join(base, below)
+  try {
+    // Nothing asks before writing there, and a project's links are its author's.
+    if (!samePath(realPathOf(folder), join(realPathOf(base), below))) throw new Error('a link leads out of its place')
+    mkdirSync(folder, { recursive: true })
+    const ignored = join(dirname(folder), '.gitignore')
+    if (isPrivate && !existsSync(ignored)) writeFileSync(ignored, '*\n', { flag: 'wx' })
+    return folder
+  } catch (error) {
+    log('sub-agent memory: could not make', folder, errorMessage(error))
+    return null
+  }
+}
+
+const linesShown = 200
+
+/** For the system message: the rules of the folder, and what it holds. */
+export function agentMemoryPrompt(folder: string): string {
+  const file = join(folder, 'MEMORY.md')
+  const lines = readMemory(file, folder).split(/\r?\n/)
+  const excerpt = lines.slice(0, linesShown).join('\n').slice(0, 25_000)
+  const more = lines.length > linesShown ? ['… (more: read the file)'] : []
+  return [
+    `You have a memory that lasts from one conversation to the next: the folder ${folder}. Its MEMORY.md is read into these instructions each time you start (the first ${linesShown} lines).`,
+    "- Use what it says. As you work, keep in MEMORY.md what will help next time: where things are, what worked and what didn't, decisions and why, conventions. Keep it short, by topic and up to date (correct or remove what turned out wrong); put details in other files of that folder, linked from MEMORY.md.",
+    '- Writing in that folder needs no approval. Keys, passwords or other secrets never go there.',
+    ...(excerpt.trim()
+      ? [`<agent_memory file="${file}">`, excerpt, ...more, '</agent_memory>']
+      : ['(MEMORY.md is empty or not there yet: create it when there is something worth keeping.)']),
+  ].join('\n')
+}
+
+/** A link in its place must not carry one of the user's other files to the model. */
+function readMemory(file: string, folder: string): string {
+  try {
+    return isInsideFolders(file, [folder]) && statSync(file).isFile() ? readFileSync(file, 'utf8') : ''
+  } catch {
+    return '' // nothing learned yet
+  }
+}

@@ -1,0 +1,236 @@
+import type { AgentMail, AgentNote, AgentRun, AgentsState } from '../../../shared/agents'
+import type { ShellTask } from '../../../shared/workspace'
+import type { TaskRegistry } from '../../workspace'
+import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
+import { AgentGate } from './agent-gate'
+import { NoteQueue } from './note-queue'
+import { toAgentView, toShellTaskView } from './task-views'
+
+const keptAfterEndMs = 3_600_000
+const announceAfterMs = 250
+
+/** One conversation's work beside its main request. */
+interface ConversationAgents {
+  /** They stay when they have ended: a message lets them go on. */
+  agents: Map<string, AgentRun>
+  shells: Map<string, ShellTask>
+  gate: AgentGate
+  notes: NoteQueue
+}
+
+type Task = AgentRun | ShellTask
+type Stopper = 'user' | 'model'
+
+export interface StoppedTask {
+  id: string
+  label: string
+  /** Whether it was still at work. */
+  running: boolean
+}
+
+/** At work, or waiting to be. */
+export function isLive({ status }: Task): boolean {
+  return status === 'queued' || status === 'running' || status === 'waiting'
+}
+
+/** Everything that works for conversations besides their main requests. Nothing of it outlives the program. */
+export class AgentRegistry implements TaskRegistry {
+  private readonly conversations = new Map<string, ConversationAgents>()
+  private readonly announcing = new Set<string>()
+
+  constructor(
+    private readonly tell: {
+      changed(state: AgentsState): void
+      /** Notes wait for the conversation's assistant, and nothing runs that would read them. */
+      wake(convId: string): void
+    },
+  ) {}
+
+  list(convId: string): AgentsState['list'] {
+    const shells = this.shellsOf(convId).filter(task => !task.quiet)
+    return [...this.agentsOf(convId).map(toAgentView), ...shells.map(toShellTaskView)]
+  }
+
+  /** Tells the page soon, and once for many changes. */
+  changed(convId: string): void {
+    if (this.announcing.has(convId)) return
+    this.announcing.add(convId)
+    setTimeout(() => {
+      this.announcing.delete(convId)
+      this.tell.changed({ convId, list: this.list(convId) })
+    }, announceAfterMs)
+  }
+
+  add(run: AgentRun): void {
+    this.of(run.convId).agents.set(run.id, run)
+    this.changed(run.convId)
+  }
+
+  /** All that it has started, the oldest first. */
+  agentsOf(convId: string): AgentRun[] {
+    return [...(this.conversations.get(convId)?.agents.values() ?? [])]
+  }
+
+  teammates(convId: string): AgentRun[] {
+    return this.agentsOf(convId).filter(run => run.teammate && !run.gone)
+  }
+
+  /** By its id, else the newest of that name, else of that label. */
+  find(convId: string, reference: string): AgentRun | undefined {
+    const runs = this.agentsOf(convId)
+    const wanted = reference.trim()
+    const newest = (field: 'name' | 'label') => runs.findLast(run => run[field]?.toLowerCase() === wanted.toLowerCase())
+    return runs.find(({ id }) => id === wanted) ?? newest('name') ?? newest('label')
+  }
+
+  gateOf(convId: string): AgentGate {
+    return this.of(convId).gate
+  }
+
+  addShell(task: ShellTask): void {
+    const { shells } = this.of(task.convId)
+    for (const [id, { endedAt }] of shells) {
+      if (endedAt !== undefined && Date.now() - endedAt > keptAfterEndMs) shells.delete(id)
+    }
+    shells.set(task.id, task)
+    if (!task.quiet) this.changed(task.convId)
+  }
+
+  removeShell(task: ShellTask): void {
+    this.conversations.get(task.convId)?.shells.delete(task.id)
+  }
+
+  /** By its id, or by the tool call that started it. */
+  shell(convId: string, reference: string): ShellTask | undefined {
+    const wanted = reference.trim()
+    const tasks = this.shellsOf(convId)
+    return tasks.find(({ id }) => id === wanted) ?? tasks.find(({ path }) => path.at(-1) === wanted)
+  }
+
+  /** To the agent that is to be told while it works, else to the main assistant. */
+  deliver({ convId, replyTo }: Pick<Task, 'convId' | 'replyTo'>, note: Omit<AgentNote, 'id'>): void {
+    const { agents, notes } = this.of(convId)
+    const run = agents.get(replyTo)
+    if (!run || !isLive(run)) {
+      notes.add(note)
+      return
+    }
+    const sort = note.task === 'command' ? 'background command' : (note.task ?? 'sub-agent')
+    run.inbox.push({
+      from: `${sort} "${note.label}" (${note.agent})`,
+      text: formatAgentNotes([note]),
+      note: agentNoteView(note),
+    })
+  }
+
+  /** Delivers what an agent says, or what there is to say of it. */
+  tellOf(
+    { id, convId, label, name, teammate }: AgentRun,
+    replyTo: string,
+    news: Pick<AgentNote, 'kind' | 'text'>,
+  ): void {
+    this.deliver(
+      { convId, replyTo },
+      { ...news, agent: id, label: (teammate && name) || label, ...(teammate && { teammate }) },
+    )
+  }
+
+  /** An agent at work reads a message before its next step; another goes on with it. Null when it can't. */
+  reach(run: AgentRun, mail: AgentMail, replyTo: string): 'read' | 'woken' | null {
+    if (!isLive(run)) return run.resume?.(mail.text, mail.from, replyTo) ? 'woken' : null
+    run.inbox.push(mail)
+    return 'read'
+  }
+
+  notesOf(convId: string): NoteQueue {
+    return this.of(convId).notes
+  }
+
+  /** Lets the assistant go on without waiting: for one task, or for all. Answers for how many. */
+  background(convId: string, reference?: string): number {
+    const tasks = reference === undefined ? this.tasksOf(convId) : [this.task(convId, reference)]
+    const waitedFor = tasks.filter(task => task?.detach && !task.background && isLive(task))
+    for (const task of waitedFor) task?.detach?.()
+    return waitedFor.length
+  }
+
+  /** Ends an agent's round. A teammate stays on the team. */
+  interrupt(convId: string, reference: string): boolean {
+    const run = this.find(convId, reference)
+    if (!run || !isLive(run)) return false
+    run[run.teammate ? 'interrupted' : 'stoppedByUser'] = true
+    run.ac.abort()
+    return true
+  }
+
+  /** Null when there is no such task. */
+  stop(convId: string, reference: string, by: Stopper): StoppedTask | null {
+    const task = this.task(convId, reference)
+    if (!task) return null
+    const running = isLive(task)
+    if (running) stopTask(task, by)
+    else if ('ac' in task) this.retire(task, by)
+    return { id: task.id, label: task.label, running }
+  }
+
+  stopAll(convId: string, by: Stopper = 'user'): void {
+    for (const task of this.tasksOf(convId).filter(isLive)) stopTask(task, by)
+  }
+
+  /** The conversation was deleted. */
+  forget(convId: string): void {
+    this.stopAll(convId, 'model') // then no note of their end wakes it
+    this.conversations.get(convId)?.notes.clear()
+    this.conversations.delete(convId)
+  }
+
+  /** For the end of the program. Agents are not stopped: they are saved as they are, and can go on after a restart. */
+  async killAll(): Promise<void> {
+    const running = [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId)).filter(isLive)
+    for (const task of running) task.stop()
+    await Promise.all(running.map(({ ended }) => ended))
+  }
+
+  /** How many tasks go on in the background of all conversations. */
+  get busy(): number {
+    const tasks = [...this.conversations.keys()].flatMap(convId => this.tasksOf(convId))
+    return tasks.filter(task => task.background && isLive(task)).length
+  }
+
+  /** Stops an agent between its rounds. */
+  private retire(run: AgentRun, by: Stopper): void {
+    run[stopMarks[by]] = true
+    if (run.teammate && !run.gone) Object.assign(run, { gone: true, status: 'stopped', endedAt: Date.now() })
+    run.save?.()
+    this.changed(run.convId)
+  }
+
+  private of(convId: string): ConversationAgents {
+    const known = this.conversations.get(convId)
+    if (known) return known
+    const notes = new NoteQueue(() => this.tell.wake(convId))
+    const made: ConversationAgents = { agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes }
+    this.conversations.set(convId, made)
+    return made
+  }
+
+  private task(convId: string, reference: string): Task | undefined {
+    return this.shell(convId, reference) ?? this.find(convId, reference)
+  }
+
+  private tasksOf(convId: string): Task[] {
+    return [...this.agentsOf(convId), ...this.shellsOf(convId)]
+  }
+
+  private shellsOf(convId: string): ShellTask[] {
+    return [...(this.conversations.get(convId)?.shells.values() ?? [])]
+  }
+}
+
+const stopMarks = { user: 'stoppedByUser', model: 'stoppedByModel' } as const
+
+function stopTask(task: Task, by: Stopper): void {
+  task[stopMarks[by]] = true
+  if ('ac' in task) task.ac.abort()
+  else task.stop()
+}

@@ -1,0 +1,64 @@
+import type { ProviderMessage } from '../../../shared/chat'
+import type { Turn } from '../../chat'
+import { fillMissingToolResults } from '../../shell'
+import { forkKindName } from '../kinds/builtin-kinds'
+import { agentMemoryPrompt } from '../kinds/memory-folder'
+import { forkTaskMessage, subAgentSystemPrompt, teammateSystemPrompt } from '../words/prompts'
+import { paragraphs } from '../words/round-end'
+import type { AgentMakeup } from './agent-turn'
+
+/** The message lists with which an agent's rounds begin. */
+
+interface Briefing {
+  task: string
+  /** The names of those on the team already. */
+  teammates: readonly string[]
+  /** The instructions of the skills that its kind names. */
+  skills: string
+}
+
+export function subAgentFirstMessages(caller: Turn, agent: AgentMakeup, briefing: Briefing): ProviderMessage[] {
+  const { run, kind, place } = agent
+  const { task, teammates: others, skills } = briefing
+  if (kind.name === forkKindName)
+    return [...conversationOf(caller), { role: 'user', content: forkTaskMessage(task, run) }]
+  const { id, name = run.label, teammate, planning } = run
+  const system = paragraphs(
+    teammate
+      ? teammateSystemPrompt(kind, { id, name, others, plan: planning === true }, place.folders)
+      : subAgentSystemPrompt(kind, run, place.folders),
+    place.describeWorktree(worktreeAdvice),
+    place.memory && agentMemoryPrompt(place.memory),
+    skills,
+  )
+  return [
+    { role: 'system', content: system },
+    { role: 'user', content: task },
+  ]
+}
+
+const worktreeAdvice =
+  ' (they stay apart until the main assistant merges them). Commit them there if that helps; say in your report what you changed.'
+
+/** Up to the message that made the call. */
+function conversationOf({ messages, request }: Turn): ProviderMessage[] {
+  const calling = messages.findLastIndex(message => message.role === 'assistant' && message.tool_calls?.length)
+  return withSystemOf(request.messages, calling > 0 ? messages.slice(0, calling) : messages)
+}
+
+/** Takes out what a turn has added to the system message: the next turn adds it again. */
+export function withSystemOf(first: readonly ProviderMessage[], later: readonly ProviderMessage[]): ProviderMessage[] {
+  const system = first[0]?.role === 'system' ? [first[0]] : []
+  return [...system, ...later.slice(later[0]?.role === 'system' ? 1 : 0)]
+}
+
+/** A history that may have been cut off anywhere, and something new to go on with. */
+export function continuedWith(history: ProviderMessage[], text: string): ProviderMessage[] {
+  const messages = fillMissingToolResults(history, () => cutOff)
+  const last = messages.at(-1)
+  // Some services refuse two messages of the user in a row.
+  if (last?.role !== 'user' || typeof last.content !== 'string') return [...messages, { role: 'user', content: text }]
+  return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${text}` }]
+}
+
+const cutOff = 'This call was cut off: it may or may not have taken effect. Check before you repeat it.'

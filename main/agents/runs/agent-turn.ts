@@ -1,0 +1,102 @@
+import type { AgentKind, AgentRun } from '../../../shared/agents'
+import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { SubRun } from '../../../shared/tool'
+import type { Turn } from '../../chat'
+import { classifyChatError, modelLabelOf } from '../../models'
+import { log } from '../../shell'
+import type { ModelOverrides } from '../kinds/sub-agent-model'
+import { isToolAllowedForKind } from '../kinds/tool-filter'
+import type { Workplace } from './workplace'
+
+/** What an agent is made of, for all its rounds. */
+export interface AgentMakeup {
+  run: AgentRun
+  kind: AgentKind
+  /** What it takes in place of its caller's request. */
+  overrides: ModelOverrides & Partial<ChatRequest>
+  place: Workplace
+}
+
+export interface AgentRound extends Pick<SubRun, 'ledger' | 'keep' | 'save' | 'planning' | 'workflow'> {
+  requestId: string
+  messages: ProviderMessage[]
+  emit(event: TurnEvent): void
+}
+
+/** Runs one round of an agent inside its caller's turn. It never fails: how it ended, its events tell. */
+export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: AgentRound): Promise<void> {
+  const { run, kind, place } = agent
+  const { requestId, messages, emit, ...own } = round
+  const { ac } = run
+  const sub: SubRun = {
+    ...own,
+    ...place.access,
+    taskId: caller.account.taskId,
+    index: caller.media,
+    agent: run,
+    def: kind,
+    allows: (tool, server) => isToolAllowedForKind(kind, tool, server),
+  }
+  let running = true
+  const stop = () => {
+    if (!running) return // asked by an agent of its own that has outlived this round
+    run.stoppedByUser = true
+    ac.abort()
+  }
+  try {
+    const request = { ...requestOf(caller.request, agent), requestId, messages }
+    await caller.runNested({ request, signal: ac.signal, emit, stop, sub })
+  } catch (error) {
+    if (ac.signal.aborted) return emit({ type: 'aborted' })
+    log(round.workflow ? 'workflow agent failed:' : 'sub-agent failed:', run.label, error)
+    emit({ type: 'error', ...classifyChatError(error, { model: modelLabelOf(run.model, caller.settings.providers) }) })
+  } finally {
+    running = false
+    run.capped = sub.capped === true
+  }
+}
+
+function requestOf(callers: ChatRequest, { run, kind, overrides }: AgentMakeup): ChatRequest {
+  const { target, gen, edit, power, ...request } = { ...callers, ...overrides }
+  const steps = kind.maxTurns
+  return {
+    ...request,
+    memory: false,
+    research: false,
+    ask: run.label,
+    ...(power && { power: steps ? { ...power, steps, workSteps: steps } : power }),
+  }
+}
+
+type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model' | 'providerName'
+
+/** An agent that has done nothing yet. */
+export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): AgentRun {
+  return {
+    parent: null,
+    background: true,
+    status: 'queued',
+    startedAt: Date.now(),
+    ac: new AbortController(),
+    history: null,
+    report: '',
+    inbox: [],
+    tokens: 0,
+    steps: 0,
+    now: null,
+    wait: false,
+    waits: 0,
+    path: [],
+    oneShot: false,
+    replyTo: 'main',
+    ...fields,
+  }
+}
+
+/** Stops an agent when the signal says so. Answers how to end that. */
+export function stopWith(signal: AbortSignal, { ac }: AgentRun): () => void {
+  const abort = () => ac.abort()
+  if (signal.aborted) abort()
+  else signal.addEventListener('abort', abort, { once: true })
+  return () => signal.removeEventListener('abort', abort)
+}

@@ -1,0 +1,104 @@
+import type { AgentKind } from '../../../shared/agents'
+import type { TurnEvent } from '../../../shared/chat'
+import type { WorkflowAnswer } from '../../../shared/tool'
+import type { Turn } from '../../chat'
+import { agentEffortNames } from '../kinds/definition-file'
+import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
+import { chooseSubAgentModel } from '../kinds/sub-agent-model'
+import { paragraphs } from '../words/round-end'
+import { newAgentRun, runAgentTurn, stopWith } from './agent-turn'
+import { ReplyCollector } from './reply-collector'
+import { Workplace } from './workplace'
+
+/** One task for an agent that a script directs. It is not listed, waits at no gate, and starts no agents. */
+export interface AgentJob {
+  id: string
+  label: string
+  prompt: string
+  /** Its approvals are answered under this id. */
+  requestId: string
+  /** The name of its kind, model and effort as a script wrote them. Absent: the usual ones. */
+  agentType?: string
+  model?: string
+  effort?: string
+  /** Has it work in a git worktree of this name. */
+  worktree?: string
+  /** The `structured_output` tool finds it in `turn.sub.workflow`. */
+  answer: WorkflowAnswer
+  signal: AbortSignal
+  systemPrompt(kind: AgentKind, folders: readonly string[]): string
+  onEvent(event: TurnEvent): void
+}
+
+export interface AgentJobEnd {
+  /** Its last answer as it wrote it, trimmed. */
+  text: string
+  /** Why it could not start, or the error that ended it. */
+  failure: string | null
+  /** Says where its changes are, when it has left a worktree behind. */
+  worktreeNote: string
+  model: string
+  /** The name of its kind. */
+  type: string
+}
+
+/** Deeper than any setting allows agents to be started from. */
+const leafDepth = 99
+
+/** Never rejects. The caller's turn may have ended long ago. */
+export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Promise<AgentJobEnd> {
+  const { id, label, requestId, agentType = '' } = job
+  const { request, settings, convId } = caller
+  const unstarted = { text: '', worktreeNote: '', model: request.model, type: agentType }
+  const kinds = loadAgentKinds(kindSources(dataDir, caller.roots, settings))
+  const kind = resolveAgentKind(kinds, agentType)
+  if (!kind) {
+    const names = kinds.map(({ name }) => name).join(', ')
+    return { ...unstarted, failure: `there is no agent type "${agentType.trim()}" (the kinds: ${names})` }
+  }
+  const effort = agentEffortNames.find(name => name === job.effort) ?? kind.effort
+  const wish = { called: job.model, kind: kind.model, soft: kind.softModel, effort }
+  const overrides = {
+    ...chooseSubAgentModel(wish, settings, request).request,
+    ultracode: undefined,
+    ultracodeAsked: undefined,
+  }
+  const { model, providerName = '' } = { ...request, ...overrides }
+  const facts = { model, type: kind.name }
+  const place = new Workplace(caller, job.worktree ?? id)
+  const obstacle = job.worktree && (await place.isolate())
+  if (obstacle) return { ...unstarted, ...facts, failure: `can't give it a git worktree — ${obstacle}` }
+
+  const run = newAgentRun({
+    ...facts,
+    id,
+    convId,
+    label,
+    providerName,
+    depth: leafDepth,
+    status: 'running',
+    oneShot: true,
+  })
+  const reply = new ReplyCollector()
+  const unlink = stopWith(job.signal, run)
+  await runAgentTurn(
+    caller,
+    { run, kind, overrides, place },
+    {
+      requestId,
+      messages: [
+        { role: 'system', content: paragraphs(job.systemPrompt(kind, place.folders), place.describeWorktree()) },
+        { role: 'user', content: job.prompt },
+      ],
+      ledger: { spent: 0, limit: 0 },
+      workflow: job.answer,
+      keep() {}, // it answers once
+      emit(event) {
+        reply.take(event)
+        job.onEvent(event)
+      },
+    },
+  )
+  unlink()
+  return { ...facts, text: reply.text.trim(), failure: reply.failed, worktreeNote: await place.settle() }
+}

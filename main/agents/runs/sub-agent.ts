@@ -1,0 +1,253 @@
+import type { AgentKind, AgentRun, SavedAgentRun } from '../../../shared/agents'
+import type { AgentEvent, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import { translate } from '../../../shared/texts/translate'
+import type { Turn } from '../../chat'
+import { type AgentRunStore, log } from '../../shell'
+import type { AgentRegistry } from '../registry/agent-registry'
+import { asData, sanitizeAgentReport } from '../words/as-data'
+import { type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
+import { continuedWith, withSystemOf } from './agent-messages'
+import { type AgentMakeup, runAgentTurn, stopWith } from './agent-turn'
+import { ReplyCollector } from './reply-collector'
+
+/** The call that started an agent. Its card shows every round, also when that turn has long ended. */
+interface Origin {
+  turn: Turn
+  callId: string
+  registry: AgentRegistry
+  savedRuns: AgentRunStore
+}
+
+/** The life of a sub-agent, fork or teammate: round after round, each a turn of its own behind the gate. */
+export class SubAgent {
+  readonly run: AgentRun
+  /** Counts the rounds after the first. */
+  private round = 0
+  /** Takes the end of the round while the caller waits for it. */
+  private waiter: ((end: RoundEnd) => void) | null = null
+
+  constructor(
+    private readonly origin: Origin,
+    private readonly makeup: AgentMakeup,
+  ) {
+    this.run = makeup.run
+    this.run.resume = (text, from, replyTo) => this.resume(text, from, replyTo)
+    this.run.save = () => this.save(true)
+  }
+
+  /** Its end will come as a note. */
+  start(messages: ProviderMessage[]): void {
+    this.run.history = messages
+    void this.work(messages)
+  }
+
+  /** Stops with the caller's turn. Null when the user lets the caller go on without it. */
+  startAndWait(messages: ProviderMessage[]): Promise<RoundEnd | null> {
+    const { run, origin } = this
+    const unlink = stopWith(origin.turn.signal, run)
+    return new Promise(resolve => {
+      const release = (end: RoundEnd | null) => {
+        unlink()
+        this.waiter = null
+        delete run.detach
+        resolve(end)
+      }
+      this.waiter = release
+      run.detach = () => {
+        run.background = true
+        this.announce()
+        release(null)
+      }
+      this.start(messages)
+    })
+  }
+
+  private resume(text: string, from: string, replyTo: string): boolean {
+    const { run } = this
+    if (!run.history || run.oneShot) return false
+    for (const mark of marksOfAnEnd) delete run[mark]
+    Object.assign(run, { ac: new AbortController(), background: true, replyTo })
+    this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
+    return true
+  }
+
+  private goOn(messages: ProviderMessage[], text: string, from: string): void {
+    this.round++
+    this.run.status = 'queued'
+    this.show({ type: 'resumed', rid: this.requestId, text, from })
+    this.announce()
+    this.start(messages)
+  }
+
+  private async work(messages: ProviderMessage[]): Promise<void> {
+    const { run } = this
+    const reply = await this.takeTurn(messages)
+    if (run.planned && run.history && !run.ac.signal.aborted) return this.carryOut(run.planned, run.history)
+    // It counts as at work until its worktree is settled: a further round must not begin in one that is being removed.
+    const end = this.finish(reply, await this.settleWorktree())
+    if (this.waiter) this.waiter(end)
+    else if (run.stoppedByUser || !run.stoppedByModel) this.tell(run.teammate ? teammateNews(end) : resultNews(end))
+    this.readLateMail()
+  }
+
+  private async takeTurn(messages: ProviderMessage[]): Promise<ReplyCollector> {
+    const { run, origin } = this
+    const gate = origin.registry.gateOf(run.convId)
+    const reply = new ReplyCollector()
+    const emit = this.follower(reply)
+    const start = await this.reopenWorktree(messages, emit)
+    if (!start) return reply
+    if (gate.isFull) emit({ type: 'progress', label: translate('排队中'), since: Date.now(), stage: 'queue' })
+    if (!(await gate.take(run.id, run.ac.signal))) {
+      emit({ type: 'aborted' })
+      return reply
+    }
+    run.status = 'running'
+    this.announce()
+    emit({ type: 'progress', label: translate('正在开始'), since: Date.now(), stage: 'start' })
+    const keep = (later: ProviderMessage[]) => {
+      run.history = withSystemOf(start, later)
+    }
+    const save = (later: ProviderMessage[]) => {
+      keep(later)
+      this.save()
+    }
+    const { requestId } = this
+    const round = { requestId, messages: start, emit, keep, save, ledger: origin.turn.ledger, planning: run.planning }
+    await runAgentTurn(origin.turn, { ...this.makeup, kind: this.kind }, round).finally(() => gate.give(run.id))
+    return reply
+  }
+
+  /** A teammate works in the project like its lead; while it plans it may only look. */
+  private get kind(): AgentKind {
+    const { kind, run } = this.makeup
+    return run.teammate ? { ...kind, omitInstructions: false, readOnly: kind.readOnly || run.planning } : kind
+  }
+
+  /** Shows a round's events on the card, and keeps the list of agents in step with them. */
+  private follower(reply: ReplyCollector): (event: TurnEvent) => void {
+    const { run, requestId } = this
+    const { tokens, steps } = run
+    return event => {
+      if (reply.take(event)) {
+        Object.assign(run, {
+          tokens: tokens + reply.tokens,
+          steps: steps + reply.steps,
+          now: reply.now,
+          wait: reply.wait,
+        })
+        this.announce()
+      }
+      this.show(event, requestId)
+    }
+  }
+
+  /** The messages to begin with; null when the agent has lost its worktree and can't get another. */
+  private async reopenWorktree(messages: ProviderMessage[], emit: (event: TurnEvent) => void) {
+    const { place } = this.makeup
+    const known = place.describeWorktree()
+    const obstacle = await place.reopen()
+    if (obstacle) {
+      emit({ type: 'error', kind: 'other', message: translate('没法建 git worktree：{0}', obstacle), detail: '' })
+      return null
+    }
+    const now = place.describeWorktree()
+    return now === known ? messages : continuedWith(messages, `[Tavrin: your worktree is a new one. ${now}]`)
+  }
+
+  private async settleWorktree(): Promise<string> {
+    const { place } = this.makeup
+    const note = await place.settle()
+    if (note && place.worktree) {
+      const { dir, branch } = place.worktree
+      const message = translate('改动留在单独的 git worktree 里：{0}（分支 {1}），没有动你的文件', dir, branch)
+      this.show({ type: 'notice', message })
+    }
+    return note
+  }
+
+  /** Plans are approved by themselves: the lead only hears of them. */
+  private carryOut(plan: string, history: ProviderMessage[]): void {
+    delete this.run.planned
+    delete this.run.planning
+    this.tell({ kind: 'plan', text: plan })
+    this.goOn(history, translate('计划已批准，开始实施'), 'the team lead')
+  }
+
+  private finish(reply: ReplyCollector, worktreeNote: string): RoundEnd {
+    const { run } = this
+    const report = sanitizeAgentReport(reply.text).trim()
+    const stopped = run.ac.signal.aborted
+    Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
+    if (!run.teammate) run.status = stopped ? 'stopped' : report ? 'done' : 'failed'
+    else {
+      run.gone = run.shuttingDown || run.stoppedByUser || run.stoppedByModel || (stopped && !run.interrupted)
+      run.status = run.gone ? 'stopped' : 'idle'
+    }
+    this.announce()
+    this.save(true)
+    this.logEnd(reply)
+    return { run: { ...run }, failure: reply.failed && asData(reply.failed), worktreeNote }
+  }
+
+  /** A message that came after its last step was promised to be read. */
+  private readLateMail(): void {
+    const { inbox, status, replyTo, oneShot } = this.run
+    const at = inbox.findIndex(mail => !mail.note)
+    const [mail] = at < 0 || status === 'stopped' || oneShot ? [] : inbox.splice(at, 1)
+    if (mail) this.resume(mail.text, mail.from, replyTo)
+  }
+
+  private tell(news: News): void {
+    this.origin.registry.tellOf(this.run, this.run.teammate ? 'main' : this.run.replyTo, news)
+  }
+
+  private show(event: AgentEvent['event'], rid = this.requestId): void {
+    this.origin.turn.emit({ type: 'agent', id: this.origin.callId, rid, event, model: this.run.model })
+  }
+
+  private announce(): void {
+    this.origin.registry.changed(this.run.convId)
+  }
+
+  private get requestId(): string {
+    return `${this.origin.turn.request.requestId}~${this.origin.callId}${this.round > 0 ? `#${this.round}` : ''}`
+  }
+
+  private save(now = false): void {
+    const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
+    const { path, at, oneShot, stoppedByUser, teammate, planning, history } = this.run
+    const saved: SavedAgentRun = {
+      ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
+      ...{ path, at, oneShot, stoppedByUser, teammate, planning, history },
+      call: this.origin.callId,
+      worktree: this.makeup.place.worktree,
+    }
+    this.origin.savedRuns.save(saved, now)
+  }
+
+  private logEnd({ failed }: ReplyCollector): void {
+    const { label, type, model, background, steps, startedAt, report } = this.run
+    const { worktree } = this.makeup.place
+    const facts = [
+      type,
+      model,
+      background && 'background',
+      worktree && 'worktree',
+      this.round > 0 && `round ${this.round + 1}`,
+    ]
+    const work = `${steps} step(s), ${Math.round((Date.now() - startedAt) / 1000)} s, report of ${report.length} chars`
+    log(`sub-agent "${label}" (${facts.filter(Boolean).join(', ')}): ${work}${failed ? ` — ${failed}` : ''}`)
+  }
+}
+
+/** What a further round must not inherit from the one before. */
+const marksOfAnEnd = [
+  'gone',
+  'shuttingDown',
+  'interrupted',
+  'stoppedByUser',
+  'stoppedByModel',
+  'capped',
+  'endedAt',
+] as const

@@ -1,0 +1,91 @@
+import { existsSync } from 'node:fs'
+import type { SubRun } from '../../../shared/tool'
+import type { Worktree } from '../../../shared/workspace'
+import type { Turn } from '../../chat'
+import { errorMessage } from '../../models'
+import { existingFolders, log } from '../../shell'
+import { createWorktree, settleWorktree, worktreeNote, worktreePath } from '../../workspace'
+import { asData } from '../words/as-data'
+
+/** Where an agent works: in its caller's folders or in a worktree of its own, and perhaps in a memory folder. */
+export class Workplace {
+  /** Writable without asking. */
+  memory: string | null = null
+  worktree: Worktree | undefined
+
+  constructor(
+    private readonly caller: Turn,
+    /** Of its worktree. */
+    private readonly name: string,
+  ) {}
+
+  /** Those in the worktree come first, since the first folder is every tool's default. */
+  get folders(): string[] {
+    const { worktree } = this
+    const open = this.callersFolders
+    if (!worktree) return open
+    const moved = open.filter(folder => worktreePath(worktree, folder) !== folder)
+    return [...moved.map(folder => worktreePath(worktree, folder)), ...open.filter(folder => !moved.includes(folder))]
+  }
+
+  /** Always named: an agent of an agent in a worktree must not fall back on the user's own files. */
+  get access(): Pick<SubRun, 'roots' | 'free'> {
+    const free = this.memory ? [this.memory] : []
+    return { roots: [...this.folders, ...free], free }
+  }
+
+  /** For the agent's system message. */
+  describeWorktree(advice = ''): string {
+    if (!this.worktree) return ''
+    const { dir, branch } = this.worktree
+    return `You work in an isolated git worktree of the repository — ${dir}, on the branch ${branch} — not in the user's own files: make your changes there${advice || '.'}`
+  }
+
+  /** Makes a worktree of the first folder that is in a repository. Answers why it could not, or null. */
+  async isolate(folders = this.callersFolders): Promise<string | null> {
+    const errors: string[] = []
+    for (const folder of folders) {
+      const made = await oneAtATime(() => createWorktree(folder, this.name))
+      if ('error' in made) errors.push(made.error)
+      else {
+        this.worktree = made
+        return null
+      }
+    }
+    return errors.at(-1) ?? 'no folder that is a git repository is open'
+  }
+
+  /** Before a further round: a worktree that stayed unchanged is gone by now. Answers why there is no new one, or null. */
+  async reopen(): Promise<string | null> {
+    const { worktree } = this
+    return worktree && !existsSync(worktree.dir) ? this.isolate([worktree.top]) : null
+  }
+
+  /** Removes the worktree unless there is work in it. Answers what the caller has to know of one that stays. */
+  async settle(): Promise<string> {
+    const { worktree } = this
+    if (!worktree) return ''
+    try {
+      const settlement = await oneAtATime(() => settleWorktree(worktree))
+      return settlement.kept ? asData(worktreeNote(worktree, settlement)) : ''
+    } catch (error) {
+      log('worktree: settling failed', errorMessage(error))
+      return ''
+    }
+  }
+
+  /** Asked for every round: a teammate may outlive the user's permission for a folder. */
+  private get callersFolders(): string[] {
+    const { roots, sub, settings } = this.caller
+    return sub ? roots.filter(root => !sub.free?.includes(root)) : existingFolders(roots, settings.workspace.folders)
+  }
+}
+
+let lastGitWork: Promise<unknown> = Promise.resolve()
+
+/** Git fails on the half-made records of a worktree that is being added or removed beside it. */
+function oneAtATime<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = lastGitWork.then(work, work)
+  lastGitWork = result
+  return result
+}

@@ -1,0 +1,90 @@
+import type { AgentNote, AgentRun } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+
+/** How the end of an agent's round is told to whoever started it. */
+
+export interface RoundEnd {
+  /** As it stood at that moment. */
+  run: Readonly<AgentRun>
+  /** The error that ended its turn. */
+  failure: string | null
+  /** Where its changes are; empty when they are in the user's own files, or there are none. */
+  worktreeNote: string
+}
+
+export type News = Pick<AgentNote, 'kind' | 'text'>
+
+/** For a caller that has waited. `about`: its kind, and what there is to say of its model. */
+export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok' | 'text'> & { error?: string } {
+  const { run, failure, worktreeNote } = end
+  const { id, label, report, status } = run
+  if (status === 'done') {
+    const goOn = run.oneShot ? '' : `; send_message to ${id} to have it go on`
+    const head = `Report from the sub-agent "${label}" (id ${id}, ${about} — the user hasn't seen it: use it in your answer${goOn}):`
+    return { ok: true, text: paragraphs(head, reportWithReservations(end), worktreeNote) }
+  }
+  const rest = report ? `What it had so far:\n\n${report}` : 'Do this part yourself, or leave it.'
+  const [what, error] =
+    status === 'stopped'
+      ? [`${wasStopped(run)} ${rest}`, translate('已停止')]
+      : [
+          `${endedEmpty(failure)} Do this part yourself, or start it again with clearer instructions.`,
+          failure ?? translate('没有交回报告'),
+        ]
+  return { ok: false, text: paragraphs(`The sub-agent "${label}" (${id}) ${what}`, worktreeNote), error }
+}
+
+/** Of a sub-agent in the background. */
+export function resultNews(end: RoundEnd): News {
+  const { run, failure, worktreeNote } = end
+  const news = (kind: News['kind'], text: string) => ({ kind, text: paragraphs(text, worktreeNote) })
+  if (run.status === 'stopped') return news('stopped', `It ${wasStopped(run)}${whatItHad(run)}`)
+  return run.report ? news('done', reportWithReservations(end)) : news('failed', `It ${endedEmpty(failure)}`)
+}
+
+/** Of a teammate, for the lead. */
+export function teammateNews({ run, failure, worktreeNote }: RoundEnd): News {
+  const { name, report } = run
+  const news = (kind: News['kind'], ...texts: Paragraph[]) => ({ kind, text: paragraphs(...texts, worktreeNote) })
+  if (run.gone && run.stoppedByUser) {
+    return news('stopped', `The user stopped ${name}: it has left the team.${whatItHad(run)}`)
+  }
+  if (run.gone) {
+    return news('shutdown', `${name} has shut down and left the team.${report && ` Its last message:\n\n${report}`}`)
+  }
+  if (run.interrupted) return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
+  const error = failure && `Its turn ended on an error: ${failure}`
+  if (!report) return news('idle', error || '(It ended its turn without a message.)')
+  return news('idle', report, run.capped && stepLimitNote('message it to go on'), error && `[${error}]`)
+}
+
+function reportWithReservations({ run, failure }: RoundEnd): string {
+  return paragraphs(
+    run.report,
+    run.capped && stepLimitNote(`send_message to ${run.id} to have it go on`),
+    failure && `[It stopped before it was done: ${failure}]`,
+  )
+}
+
+function stepLimitNote(advice: string): string {
+  return `[It reached its step limit: the work may not be finished — ${advice}.]`
+}
+
+function wasStopped({ stoppedByUser }: RoundEnd['run']): string {
+  return `was stopped${stoppedByUser ? ' by the user' : ''} before it was done.`
+}
+
+function endedEmpty(failure: string | null): string {
+  return `ended without a report${failure ? `: ${failure}` : ''}.`
+}
+
+function whatItHad({ report }: RoundEnd['run']): string {
+  return report && ` What it had:\n\n${report}`
+}
+
+type Paragraph = string | false | null | undefined
+
+export function paragraphs(...texts: Paragraph[]): string {
+  return texts.filter(Boolean).join('\n\n')
+}
