@@ -178,6 +178,9 @@ export type AgentKindEntry = Pick<AgentKind, 'name' | 'source'> &
     >
   >
 
+/** What the editor sends of a kind. Without a file, it is a new one. */
+export type AgentKindDraft = Omit<AgentKindEntry, 'source' | 'readOnly' | 'error'>
+
 /** A sub-agent, fork or teammate at work, held by its conversation's registry. Main process only. */
 export interface AgentRun {
   id: string

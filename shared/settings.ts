@@ -261,8 +261,8 @@ export interface AgentSettings {
   teams?: boolean
   /** How deep agents may start agents, 1 to 5. Absent: 3. */
   depth?: number
-  /** Absent: the model of the conversation. */
-  model?: ModelRef
+  /** Null or absent: the model of the conversation. */
+  model?: ModelRef | null
   /** Absent: no, as long as nothing runs them. */
   workflows?: boolean
   /** How many agents a workflow plans for. Absent: "medium". */

@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { isVideoModelEntry } from '../../shared/models/model-kinds'
+import { AgentPanelSlot } from '../agents'
 import { classNames } from '../kit/class-names'
 import { useStore, warmLocalModel } from '../state'
 import { AttachmentRow } from './AttachmentRow'
@@ -64,6 +65,7 @@ export function Composer({ empty }: { empty: boolean }) {
   return (
     <div className={classNames('composer', focused && 'focused')} onMouseDown={keepWriting}>
       {withPet && <PetStage typing={focused && text.trim() !== ''} content={content} />}
+      <AgentPanelSlot />
       <SteerQueue />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}

@@ -241,7 +241,7 @@ test('the word for a workflow counts until the user says that it is only a word'
 })
 
 test('Escape in an empty box stops a loop, and pressed twice goes back in the conversation', async () => {
-  setStoreState(() => ({ currentId: 'a', crons: { a: { loop: { dynamic: true }, list: [] } as never } }))
+  setStoreState(() => ({ currentId: 'a', crons: { a: { loop: { dynamic: true }, crons: [] } as never } }))
   render(<Composer empty={false} />)
   await press('Escape')
   expect(main.callsOf('cronStopLoop')).toEqual([['a']])

@@ -26,7 +26,7 @@ function copyFromField(text: string): boolean {
 export const copiedMs = 1400
 
 /** A copy action, and whether it was just carried out. */
-export function useCopyFlag(): [copied: boolean, copy: (text: string) => void] {
+export function useCopyFlag(ms = copiedMs): [copied: boolean, copy: (text: string) => void] {
   const [copied, setCopied] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -34,7 +34,7 @@ export function useCopyFlag(): [copied: boolean, copy: (text: string) => void] {
     if (!(await copyText(text))) return
     clearTimeout(timer.current)
     setCopied(true)
-    timer.current = setTimeout(() => setCopied(false), copiedMs)
+    timer.current = setTimeout(() => setCopied(false), ms)
   }
   return [copied, copy]
 }

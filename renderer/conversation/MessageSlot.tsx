@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { activeVariant, type Message } from '../../shared/conversation'
 import { NearSlot } from '../content/NearSlot'
-import { answerText } from '../state'
+import { answerText, useStore } from '../state'
 
 /** Tells of a message whether it is among the last ones, with which a thread opens. */
 export const OpeningContext = createContext<(messageId: string) => boolean>(() => true)
@@ -15,12 +15,13 @@ interface MessageSlotProps {
 
 export function MessageSlot({ message, last, children }: MessageSlotProps) {
   const isOpening = useContext(OpeningContext)
+  const sought = useStore(({ focusAgent }) => focusAgent?.msgId === message.id)
   const from = message.role === 'user' && message.notice ? 'agents' : message.role
   return (
     <NearSlot
       className={`msg-slot from-${from}`}
       start={last || isOpening(message.id)}
-      keep={last}
+      keep={last || sought}
       guessHeight={() => guessHeight(message)}
     >
       {children}

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import type { Conversation } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { AgentsNoticeChip } from '../agents'
 import { isFresh } from '../content/clock'
 import { Guard } from '../kit/Guard'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
@@ -100,6 +101,7 @@ const ThreadMessage = memo(
 
 function DrawnMessage({ item: { message, folded, last } }: { item: MessageItem }) {
   const busy = useContext(BusyContext)
+  if (message.role === 'user' && message.notice) return <AgentsNoticeChip msg={message} />
   return message.role === 'user' ? (
     <UserMessage msg={message} canEdit={!busy} folded={folded} />
   ) : (
@@ -155,6 +157,11 @@ function useThreadScroll(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
   useEffect(() => scroll.current?.follow(), [count])
+
+  const sought = useStore(state => state.focusAgent)
+  useEffect(() => {
+    if (sought) scroll.current?.letGo() // the card brings itself into view
+  }, [sought])
 
   const jumpTo = async (turn: number) => {
     const question = column.current && userMessageNodes(column.current)[turn]

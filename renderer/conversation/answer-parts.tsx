@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { MessagePart } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { AgentNotes } from '../agents'
 import { Markdown } from '../content/markdown/Markdown'
 import type { AnswerView } from '../content/steps/tool-card'
 import { RetryIcon } from '../kit/icons'
@@ -30,6 +31,7 @@ const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart,
   ),
   tool: (part, _i, answer) => drawTool(part, answer),
   steer: part => <SteerNote part={part} />,
+  note: part => <AgentNotes part={part} />,
   resume: () => (
     <p className="resume-mark">
       <RetryIcon />

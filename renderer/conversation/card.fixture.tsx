@@ -13,7 +13,7 @@ export function call(name: string, args: object | string, more: Partial<ToolPart
 
 /** Opens a chat whose answer holds these calls, and draws the first by the card of its tool. */
 export function showCall(...parts: [ToolPart, ...ToolPart[]]) {
-  const variant = { ...newVariant('model', 'Service'), parts }
+  const variant = { ...newVariant('model', 'Service'), status: 'done' as const, parts }
   const message = { id: 'answer', role: 'assistant' as const, createdAt: 0, variants: [variant] }
   const conversation = { id: 'chat', title: '', createdAt: 0, updatedAt: 0, folders: ['/desk'], messages: [] }
   setStoreState(() => ({

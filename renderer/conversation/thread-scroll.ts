@@ -50,6 +50,13 @@ export class ThreadScroll {
     this.run()
   }
 
+  /** Stays where it is, however the thread grows. */
+  letGo(): void {
+    this.following = false
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+  }
+
   /** Shows the end at once. */
   showEnd(): void {
     this.following = true
@@ -127,12 +134,6 @@ export class ThreadScroll {
     if (clientX < this.scroller.getBoundingClientRect().right - 16) return
     this.endJump()
     this.letGo()
-  }
-
-  private letGo(): void {
-    this.following = false
-    cancelAnimationFrame(this.frame)
-    this.frame = 0
   }
 
   private endJump(): void {

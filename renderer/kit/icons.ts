@@ -69,6 +69,7 @@ export { FileZipIcon as ArchiveIcon } from '@phosphor-icons/react/dist/csr/FileZ
 export { FilmSlateIcon as AnimationIcon } from '@phosphor-icons/react/dist/csr/FilmSlate'
 export { FilmStripIcon as VideoIcon } from '@phosphor-icons/react/dist/csr/FilmStrip'
 export { FloppyDiskIcon as SaveIcon } from '@phosphor-icons/react/dist/csr/FloppyDisk'
+export { FlowArrowIcon as WorkflowIcon } from '@phosphor-icons/react/dist/csr/FlowArrow'
 export { FolderIcon as ProjectIcon } from '@phosphor-icons/react/dist/csr/Folder'
 export { FolderMinusIcon as LeaveProjectIcon } from '@phosphor-icons/react/dist/csr/FolderMinus'
 export { FolderOpenIcon as ProjectOpenIcon } from '@phosphor-icons/react/dist/csr/FolderOpen'
@@ -87,6 +88,7 @@ export { HourglassMediumIcon as WaitIcon } from '@phosphor-icons/react/dist/csr/
 export { ImageIcon } from '@phosphor-icons/react/dist/csr/Image'
 export { ImageBrokenIcon as HideImageIcon } from '@phosphor-icons/react/dist/csr/ImageBroken' // without pictures
 export { InfoIcon } from '@phosphor-icons/react/dist/csr/Info'
+export { KanbanIcon as TasksIcon } from '@phosphor-icons/react/dist/csr/Kanban' // the list that a team shares
 export { KeyIcon } from '@phosphor-icons/react/dist/csr/Key'
 export { KeyboardIcon } from '@phosphor-icons/react/dist/csr/Keyboard'
 export { KeyReturnIcon as EnterKeyIcon } from '@phosphor-icons/react/dist/csr/KeyReturn'
@@ -127,7 +129,9 @@ export { PushPinSlashIcon as UnpinIcon } from '@phosphor-icons/react/dist/csr/Pu
 export { PuzzlePieceIcon as McpIcon } from '@phosphor-icons/react/dist/csr/PuzzlePiece'
 export { QuestionIcon as HelpIcon } from '@phosphor-icons/react/dist/csr/Question'
 export { QuestionMarkIcon as UnsureIcon } from '@phosphor-icons/react/dist/csr/QuestionMark' // a check could not tell
+export { QueueIcon as BackgroundIcon } from '@phosphor-icons/react/dist/csr/Queue' // nobody waits for it any more
 export { RepeatIcon as LoopIcon } from '@phosphor-icons/react/dist/csr/Repeat'
+export { RobotIcon as BotIcon } from '@phosphor-icons/react/dist/csr/Robot' // a sub-agent
 export { ScissorsIcon as CutIcon } from '@phosphor-icons/react/dist/csr/Scissors' // videos
 export { SelectionIcon as BoxIcon } from '@phosphor-icons/react/dist/csr/Selection' // an area of a picture
 export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
@@ -143,10 +147,12 @@ export { SubtitlesIcon } from '@phosphor-icons/react/dist/csr/Subtitles'
 export { SunIcon as LightIcon } from '@phosphor-icons/react/dist/csr/Sun'
 export { TerminalWindowIcon as CommandIcon } from '@phosphor-icons/react/dist/csr/TerminalWindow'
 export { TrashIcon as DeleteIcon } from '@phosphor-icons/react/dist/csr/Trash'
+export { TrayIcon as OutputIcon } from '@phosphor-icons/react/dist/csr/Tray' // what background work has given so far
 export { TreeStructureIcon as DiagramIcon } from '@phosphor-icons/react/dist/csr/TreeStructure'
 export { UploadSimpleIcon as UploadIcon } from '@phosphor-icons/react/dist/csr/UploadSimple'
+export { UserIcon as TeammateIcon } from '@phosphor-icons/react/dist/csr/User'
 export { UserCircleIcon as AccountIcon } from '@phosphor-icons/react/dist/csr/UserCircle'
-export { UsersThreeIcon as AgentsIcon } from '@phosphor-icons/react/dist/csr/UsersThree'
+export { UsersThreeIcon as TeamIcon } from '@phosphor-icons/react/dist/csr/UsersThree'
 export { WarningIcon } from '@phosphor-icons/react/dist/csr/Warning'
 export { WarningCircleIcon as ErrorIcon } from '@phosphor-icons/react/dist/csr/WarningCircle'
 export { WifiHighIcon as NetworkIcon } from '@phosphor-icons/react/dist/csr/WifiHigh'

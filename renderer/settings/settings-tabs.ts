@@ -1,7 +1,8 @@
 import type { ComponentType } from 'react'
+import { AgentsSettingsPage } from '../agents'
 import {
   AccountIcon,
-  AgentsIcon,
+  BotIcon,
   ChatIcon,
   ComputerIcon,
   DataIcon,
@@ -77,7 +78,7 @@ export const settingsTabs: readonly SettingsTab[] = [
     icon: SkillsIcon,
     Page: onFirstUse(() => import('./skills/SkillsSettingsPage'), 'SkillsSettingsPage'),
   },
-  { id: 'agents', label: '子智能体', icon: AgentsIcon, Page: MissingPage },
+  { id: 'agents', label: '子智能体', icon: BotIcon, Page: AgentsSettingsPage },
   { id: 'usage', label: '用量', icon: UsageIcon, Page: UsagePane },
   {
     id: 'network',

@@ -93,8 +93,8 @@ export interface RendererState {
   schedulesOpen: { edit?: string } | null
   /** Without a run, the list. */
   workflowsOpen: { runId: string | null } | null
-  /** A sub-agent's card to scroll to; `n` grows, so that the same one can be asked for again. */
-  focusAgent: { path: string[]; n: number } | null
+  /** A card to open and scroll to, for a moment: the calls down to it, and the message that holds them. */
+  focusAgent: { path: string[]; msgId?: string } | null
   /** Address of the picture. */
   viewer: string | null
   editor: PictureToEdit | null

@@ -1,4 +1,5 @@
 import type {
+  AgentKindDraft,
   AgentKindEntry,
   AgentNoteView,
   AgentsState,
@@ -22,7 +23,7 @@ export const agentRequests = {
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),
   agentsInterrupt: ask<[convId: string, agentId: string], boolean>('agents:interrupt'),
   agentKinds: ask<[folders: string[]], AgentKindEntry[]>('agents:kinds', []),
-  saveAgent: ask('agents:save'),
+  saveAgent: ask<[draft: AgentKindDraft], AgentKindEntry>('agents:save'),
   deleteAgent: ask<[file: string], boolean>('agents:delete'),
   revealAgent: ask<[file?: string], boolean>('agents:reveal'),
   teamTasks: ask<[convId: string], TeamTask[]>('team:tasks', []),

@@ -1,10 +1,9 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { createContext, type ReactNode, use, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
 import { Button } from '../../kit/Button'
 import {
-  AgentsIcon,
   CommandIcon,
   ComputerIcon,
   DeleteIcon,
@@ -16,6 +15,7 @@ import {
   SendOutIcon,
   TokensIcon,
   WebIcon,
+  WorkflowIcon,
 } from '../../kit/icons'
 import { answerApproval } from '../../state'
 import { PictureButton } from '../media/PictureButton'
@@ -35,11 +35,13 @@ interface ApprovalCardProps {
 /** `extra`: what exactly is allowed, where the user can choose. */
 export type OnAnswer = (decision: ApprovalDecision, extra?: ApprovalExtra) => void
 
+/** Id of the sub-agent's run whose calls are drawn below; none for the answer's own. */
+export const ApprovalOwnerContext = createContext<string | undefined>(undefined)
+
 /** Asks the user before a call goes on. */
-export function ApprovalCard({
-  part,
-  onAnswer = (decision, extra) => answerApproval(part.id, decision, extra),
-}: ApprovalCardProps) {
+export function ApprovalCard({ part, onAnswer: given }: ApprovalCardProps) {
+  const owner = use(ApprovalOwnerContext)
+  const onAnswer = given ?? ((decision, extra) => answerApproval({ callId: part.id, owner }, decision, extra))
   const { approval } = part
   if (!approval) return null
   if (approval.risk === 'computer' && approval.kind === 'access')
@@ -122,7 +124,7 @@ const icons: Record<ApprovalRequest['risk'], Icon> = {
   mcp: McpIcon,
   browser: WebIcon,
   computer: ComputerIcon,
-  workflow: AgentsIcon,
+  workflow: WorkflowIcon,
   media: ImageIcon,
   budget: TokensIcon,
 }

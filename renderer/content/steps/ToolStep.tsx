@@ -3,7 +3,8 @@ import type { ToolPart } from '../../../shared/conversation'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { scrollBehavior } from '../../kit/motion'
-import { useLinger } from '../../kit/use-linger'
+import { useLinger, useLingerValue } from '../../kit/use-linger'
+import { useStore } from '../../state'
 import { ApprovalCard } from '../approvals/ApprovalCard'
 import { stepStateClass } from './step-state'
 import { ToolHead } from './ToolHead'
@@ -21,70 +22,86 @@ interface ToolStepProps {
   result?: ReactNode
   /** Stands there however the call went. */
   status?: ReactNode
+  /** How it stands, where that is not how the call stands: the work that it started goes on, or ended otherwise. */
+  state?: ToolPart['status']
   /** It runs, but waits for the user to do something. */
   held?: boolean
   /** Always shown under the line. */
   below?: ReactNode
+  /** Shown under the line while it is closed. */
+  glimpse?: ReactNode
   /** What the line opens. Without it the line is all there is. */
   children?: ReactNode
   /** Turns true when the detail should open by itself. */
   reveal?: boolean
-  /** Grows when someone asks from elsewhere to see this step: it opens and comes into view. */
-  focus?: number
+  /** Something in the detail waits for the user: it opens, and can't be closed until then. */
+  pinned?: boolean
   /** What a click does instead of opening the detail. */
   onClick?: () => void
 }
 
 /** A call as one row of the timeline: the line, the question to the user while it waits, and the detail. */
 export function ToolStep(props: ToolStepProps) {
-  const { part, className, icon, verb, detail, tip, result, status, held, below, children, reveal, focus, onClick } =
-    props
+  const { part, className, icon, verb, detail, tip, result, status, state = part.status, held } = props
+  const { below, glimpse, children, reveal, pinned, onClick } = props
   const root = useRef<HTMLDivElement>(null)
-  const [open, toggle] = useOpen(root, reveal, focus)
+  const [open, toggle] = useOpen(root, part.id, Boolean(reveal || pinned))
   const waiting = part.status === 'waiting'
   const canOpen = !onClick && !waiting && Boolean(children)
   const shown = open && canOpen
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
   return (
-    <div ref={root} className={classNames('tool', className, stepStateClass(part), shown && 'open')}>
+    <div ref={root} className={classNames('tool', className, stepStateClass({ status: state }), shown && 'open')}>
       <ToolHead
         icon={icon}
         verb={verb}
         detail={detail}
         tip={tip}
         status={status ?? <ToolStatusTag part={part}>{result}</ToolStatusTag>}
-        running={part.status === 'running' && !held}
-        canOpen={canOpen}
+        running={state === 'running' && !held}
+        canOpen={canOpen && !pinned}
         open={shown}
-        onClick={canOpen ? toggle : onClick}
+        onClick={canOpen && !pinned ? toggle : onClick}
       />
       {waiting && part.approval && <ApprovalCard part={part} />}
       {below}
+      {glimpse !== undefined && <Glimpse>{shown ? null : glimpse || null}</Glimpse>}
       {children && <Collapse open={shown}>{drawn && children}</Collapse>}
     </div>
   )
 }
 
+/** It folds away with what it said last. */
+function Glimpse({ children }: { children: ReactNode }) {
+  const said = useLingerValue(children)
+  return <Collapse open={children !== null}>{said && <p className="tool-glimpse">{said}</p>}</Collapse>
+}
+
+/** Someone may ask from elsewhere to see a call: every step on the way to it opens, and it comes into view. */
 function useOpen(
   root: { current: HTMLElement | null },
-  reveal = false,
-  focus = 0,
+  callId: string,
+  reveal: boolean,
 ): [open: boolean, toggle: () => void] {
-  const [open, setOpen] = useState(reveal)
-  const [seen, setSeen] = useState({ reveal, focus: 0 })
+  const focus = useStore(({ focusAgent }) => (focusAgent?.path.includes(callId) ? focusAgent : null))
+  const [open, setOpen] = useState(reveal || focus !== null)
+  const [seen, setSeen] = useState({ reveal, focus })
   if (reveal !== seen.reveal || focus !== seen.focus) {
     setSeen({ reveal, focus })
-    if ((reveal && !seen.reveal) || focus !== seen.focus) setOpen(true)
+    if ((reveal && !seen.reveal) || (focus && focus !== seen.focus)) setOpen(true)
   }
   useEffect(() => {
-    if (focus === 0) return
-    const timer = setTimeout(
-      () => root.current?.scrollIntoView({ block: 'center', behavior: scrollBehavior() }),
-      focusDelay,
-    )
+    if (focus?.path.at(-1) !== callId) return
+    const timer = setTimeout(() => showStep(root.current), focusDelay)
     return () => clearTimeout(timer)
-  }, [root, focus])
+  }, [root, callId, focus])
   return [open, () => setOpen(!open)]
+}
+
+/** The middle of one that is higher than the window would show neither its line nor its end. */
+function showStep(step: HTMLElement | null): void {
+  const fits = (step?.offsetHeight ?? 0) < window.innerHeight / 2
+  step?.scrollIntoView({ block: fits ? 'center' : 'start', behavior: scrollBehavior() })
 }
 
 /** By then most of the detail has opened, and the middle is where it stays. */

@@ -1,7 +1,7 @@
 import type { ToolPart } from '../../../shared/conversation'
 
 /** How the stylesheet knows a step that runs, waits or came to nothing. */
-export function stepStateClass({ status }: ToolPart): string | undefined {
+export function stepStateClass({ status }: Pick<ToolPart, 'status'>): string | undefined {
   return stateClass[status]
 }
 

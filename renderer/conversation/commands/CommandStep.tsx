@@ -16,7 +16,6 @@ import './CommandStep.css'
 /** A command, or something watched, with its terminal. */
 export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart }) {
   const { name, status } = part
-  const focus = useStore(({ focusAgent }) => (focusAgent?.path.at(-1) === part.id ? focusAgent.n : 0))
   const meta = toolMeta<CommandMeta>(part, 'cmd')
   const args = parseToolArgsLoose(part.args)
   const command = meta?.command || textArg(args, 'command') || socketAddress(args)
@@ -36,7 +35,6 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
       tip={description || command.length > 60 ? truncateEnd(command, 300) : undefined}
       status={outcome ? <Outcome {...outcome} /> : undefined}
       reveal={running}
-      focus={focus}
     >
       {(running || inBackground || output || error) && (
         <>

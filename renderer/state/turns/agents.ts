@@ -1,4 +1,5 @@
 import type { WorkflowAction } from '../../../shared/agents'
+import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import { cleanIpcError } from '../clean-ipc-error'
 import { openConversation } from '../conversations/open-conversation'
@@ -34,10 +35,16 @@ export async function messageAgent(convId: string, agentId: string, text: string
   return taken
 }
 
+/** Long enough to scroll there. */
+const focusMs = 2000
+
 /** Brings an agent's card into view. */
-export async function focusAgent({ at, path }: { at?: { convId: string }; path: string[] }): Promise<void> {
+export async function focusAgent({ at, path }: { at?: ReplyTarget; path: string[] }): Promise<void> {
   if (at && at.convId !== getStoreState().currentId) await openConversation(at.convId)
-  setStoreState(state => ({ focusAgent: { path, n: (state.focusAgent?.n ?? 0) + 1 } }))
+  const focus = { path, msgId: at?.msgId }
+  setStoreState(() => ({ focusAgent: focus }))
+  // Left standing, it would pull the thread back each time the card is drawn anew.
+  setTimeout(() => setStoreState(state => (state.focusAgent === focus ? { focusAgent: null } : {})), focusMs)
 }
 
 export function workflowAction(runId: string, action: WorkflowAction, agentId?: string): Promise<boolean> {
@@ -45,10 +52,11 @@ export function workflowAction(runId: string, action: WorkflowAction, agentId?: 
 }
 
 /** Keeps a run's script, to be run by name. */
-export async function saveWorkflow(runId: string, where: 'project' | 'personal', name: string): Promise<void> {
+export async function saveWorkflow(runId: string, where: 'project' | 'personal', name: string): Promise<boolean> {
   const saved = await ipcClient
     .workflowSave(runId, where, name)
     .catch(error => ({ ok: false as const, error: cleanIpcError(error) }))
   if (saved.ok) showToast(translate('已保存为 /{0}，以后可以直接运行', saved.name), 'success')
   else showToast(translate('没能保存：{0}', saved.error), 'error')
+  return saved.ok
 }

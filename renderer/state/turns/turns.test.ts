@@ -145,7 +145,7 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   const asking = agent({ type: 'tool_wait', id: 'inner', approval: { risk: 'delete', title: 'Delete?' } })
   tellLate(request, late, asking)
   await pass()
-  page.answerApproval('inner', 'deny')
+  page.answerApproval({ callId: 'inner', owner: 'run-1' }, 'deny')
   expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })

@@ -1,0 +1,21 @@
+import type { TeamTask } from '../../shared/agents'
+import { CheckIcon, CloseIcon } from '../kit/icons'
+import './StateMark.css'
+
+/** Partial: ended, and only some of it went well. Pending: its turn will come. Idle: nothing is asked of it. */
+export type MarkState = 'running' | 'done' | 'partial' | 'failed' | 'stopped' | 'pending' | 'idle'
+
+/** How a piece of work stands, as a small ring. */
+export function StateMark({ state }: { state: MarkState }) {
+  return (
+    <span className={`state-mark ${state}`}>
+      {(state === 'done' || state === 'partial') && <CheckIcon weight="bold" />}
+      {(state === 'failed' || state === 'stopped') && <CloseIcon weight="bold" />}
+    </span>
+  )
+}
+
+/** For an item of a team's list or of an agent's own checklist. */
+export function TeamTaskMark({ status }: Pick<TeamTask, 'status'>) {
+  return <StateMark state={status === 'completed' ? 'done' : status === 'in_progress' ? 'running' : 'idle'} />
+}

@@ -1,0 +1,48 @@
+import { type KeyboardEvent, type Ref, type SyntheticEvent, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { IconButton } from '../kit/IconButton'
+import { SendIcon } from '../kit/icons'
+import { TextInput } from '../kit/TextInput'
+import { messageAgent } from '../state'
+import './TeammateMessageBox.css'
+
+interface TeammateMessageBoxProps {
+  convId: string
+  id: string
+  name: string
+  field?: Ref<HTMLInputElement>
+  /** Where the box can go away: after a message was taken, and on Escape. */
+  onClose?(): void
+}
+
+/** Lets the user write to a teammate. What could not be delivered stays in the field. */
+export function TeammateMessageBox({ convId, id, name, field, onClose }: TeammateMessageBoxProps) {
+  const [typed, setTyped] = useState('')
+  const [sending, setSending] = useState(false)
+  const ready = typed.trim() !== '' && !sending
+  const hint = translate('给 {0} 发消息，它会接着做…', name)
+
+  const send = async (event: SyntheticEvent) => {
+    event.preventDefault()
+    if (!ready) return
+    setSending(true)
+    const taken = await messageAgent(convId, id, typed.trim())
+    setSending(false)
+    if (!taken) return
+    setTyped('')
+    onClose?.()
+  }
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || !onClose) return
+    event.stopPropagation()
+    onClose()
+  }
+  return (
+    <form className="teammate-box" onSubmit={send} onKeyDown={closeOnEscape}>
+      <TextInput ref={field} value={typed} placeholder={hint} aria-label={hint} onChange={setTyped} />
+      <IconButton type="submit" size="sm" tip={translate('发送')} active={ready} disabled={!ready}>
+        <SendIcon weight="bold" />
+      </IconButton>
+    </form>
+  )
+}

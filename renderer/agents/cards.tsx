@@ -1,0 +1,24 @@
+import type { ToolCard } from '../content/steps/tool-card'
+import { onFirstUse } from '../kit/on-first-use'
+
+const AgentToolStep = onFirstUse(() => import('./run/AgentToolStep'), 'AgentToolStep')
+const AgentMessageStep = onFirstUse(() => import('./steps/AgentMessageStep'), 'AgentMessageStep')
+const TeamTaskStep = onFirstUse(() => import('./steps/TeamTaskStep'), 'TeamTaskStep')
+
+export const agentCards: ToolCard[] = [
+  {
+    // A message that brings back an agent from before a restart holds that agent's new run.
+    tools: ({ name, sub }) => name === 'agent' || (name === 'send_message' && sub !== undefined),
+    draw: (part, { renderTool, idPrefix }) => (
+      <AgentToolStep key={part.id} part={part} renderTool={renderTool} idPrefix={`${idPrefix}:a:${part.id}`} />
+    ),
+  },
+  {
+    tools: ['send_message', 'stop_agent', 'stop_task', 'task_output'],
+    draw: part => <AgentMessageStep key={part.id} part={part} />,
+  },
+  {
+    tools: ['task_create', 'task_update', 'task_list', 'task_get'],
+    draw: part => <TeamTaskStep key={part.id} part={part} />,
+  },
+]

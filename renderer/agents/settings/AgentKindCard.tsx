@@ -1,0 +1,102 @@
+import type { AgentKindEntry } from '../../../shared/agents'
+import { lookUp } from '../../../shared/look-up'
+import { modelLabel } from '../../../shared/models/model-labels'
+import { translate } from '../../../shared/texts/translate'
+import { ItemCard } from '../../kit/ItemCard'
+import { BotIcon, BranchIcon } from '../../kit/icons'
+import { askConfirm, cleanIpcError, ipcClient, showToast } from '../../state'
+import { agentKindLabel, joinFacts } from '../labels'
+import { AgentKindEditor } from './AgentKindEditor'
+
+interface AgentKindCardProps {
+  kind: AgentKindEntry
+  open?: boolean
+  onToggle?(): void
+  /** Its file was saved or deleted. */
+  onChanged?(): void
+}
+
+/** A kind of sub-agent. One that has a file opens to its editor. */
+export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCardProps) {
+  const { name, source, file, error } = kind
+  const builtin = source === 'builtin'
+  const badge = builtin ? name : sourceBadge(source)
+  const description = (builtin && translate(lookUp(agentKindDescriptions, name) ?? '')) || kind.description
+  const remove = async (file: string) => {
+    if (await deleteKind(name, file)) onChanged?.()
+  }
+  return (
+    <ItemCard
+      icon={builtin && name === 'fork' ? <BranchIcon /> : <BotIcon />}
+      name={builtin ? agentKindLabel(name) : name}
+      marks={
+        <>
+          {badge && <span className="tag">{badge}</span>}
+          <small>{factsOf(kind)}</small>
+        </>
+      }
+      description={description || translate('（没有说明）')}
+      problem={error && translate(lookUp(problems, error) ?? error)}
+      open={open}
+      onToggle={builtin ? undefined : onToggle}
+    >
+      <AgentKindEditor
+        kind={kind}
+        onDone={saved => {
+          onToggle?.()
+          if (saved) onChanged?.()
+        }}
+        onDelete={source === 'tavrin' && file ? () => remove(file) : undefined}
+      />
+    </ItemCard>
+  )
+}
+
+/** For what was found in another place than the user's own folder. */
+export function sourceBadge(source: string): string | undefined {
+  return source === 'project' ? translate('项目') : source === 'claude' ? 'Claude Code' : undefined
+}
+
+/** The descriptions that these kinds carry are written for the model. */
+const agentKindDescriptions: Record<string, string> = {
+  'general-purpose':
+    '复杂的多步骤任务：调研、读大量资料或文件、改文件、运行命令、做东西。子智能体能用的工具它都有，默认就是它。',
+  Explore:
+    '快速、只读：在打开的文件夹、文档和网上找文件、代码、段落和事实，报告确切的位置。不改任何东西。派它时可以说要多仔细。',
+  Plan: '只读的调研，为了做计划：读相关的内容，交回做法、按顺序的步骤、要改的文件和风险。不改任何东西。',
+  fork: '主智能体的一个分身：带着到目前为止的整个对话、同样的工具和模型，去做一件支线任务。和主对话共用缓存，开起来便宜。',
+}
+
+const problems: Record<NonNullable<AgentKindEntry['error']>, string> = {
+  'no description': '没有写什么时候用（description），用不了',
+  'reserved name': '这个名字不能用',
+  'no name': '没有名字（name），当作说明文件',
+}
+
+function factsOf({ model, tools = [], readOnly, memory, isolation, background }: AgentKindEntry): string {
+  return joinFacts(
+    model && modelLabel(model),
+    tools.length > 0 && translate('{0} 种工具', tools.length),
+    readOnly && translate('只读'),
+    memory && translate('有记忆'),
+    isolation && 'worktree',
+    background && translate('后台'),
+  )
+}
+
+/** True when the list may have changed. */
+async function deleteKind(name: string, file: string): Promise<boolean> {
+  const sure = await askConfirm({
+    title: translate('删除子智能体「{0}」？', name),
+    message: translate('它的文件会移到回收站。'),
+    okText: translate('删除'),
+    danger: true,
+  })
+  try {
+    if (sure) await ipcClient.deleteAgent(file)
+    return sure
+  } catch (error) {
+    showToast(cleanIpcError(error), 'error')
+    return false
+  }
+}

@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { isLocalEndpoint } from '../../../shared/models/endpoints'
+import { enabledModels } from '../../../shared/models/model-choice'
+import { isMediaModel } from '../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../shared/providers'
+import type { AgentSettings } from '../../../shared/settings'
+import { currentFolders, updateSettings, useStore } from '../../state'
+
+export function useAgentSettings(): AgentSettings {
+  return useStore(({ settings }) => settings?.agents) ?? {}
+}
+
+/** A key that is given as undefined goes back to its default. */
+export function changeAgentSettings(change: AgentSettings): void {
+  updateSettings(settings => {
+    const entries = Object.entries({ ...settings.agents, ...change }).filter(([, value]) => value !== undefined)
+    return { ...settings, agents: Object.fromEntries(entries) }
+  })
+}
+
+/** The chat models that agents can run on. One on this computer could not serve several of them at once. */
+export function useAgentModels(): ModelChoice[] {
+  const providers = useStore(({ settings }) => settings?.providers) ?? []
+  return enabledModels({ providers }).filter(
+    ({ provider, model }) => !isMediaModel(model.id) && !isLocalEndpoint(provider.baseURL, provider.preset),
+  )
+}
+
+/**
+ * A list that the main process makes for the conversation's folders: null until it is there, empty when it failed. It
+ * is asked for again when the folders change, and by `reload`.
+ */
+export function useFolderList<Item>(list: (folders: string[]) => Promise<Item[]>): [Item[] | null, reload: () => void] {
+  const folders = useStore(state => JSON.stringify(currentFolders(state)))
+  const [items, setItems] = useState<Item[] | null>(null)
+  const [round, setRound] = useState(0)
+  const ask = useEffectEvent(list)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round asks again
+  useEffect(() => {
+    let newest = true
+    void ask(JSON.parse(folders))
+      .catch(() => [])
+      .then(found => newest && setItems(found))
+    return () => {
+      newest = false
+    }
+  }, [folders, round])
+  return [items, () => setRound(count => count + 1)]
+}

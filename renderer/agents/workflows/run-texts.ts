@@ -1,0 +1,49 @@
+/** How a workflow run stands, in the words that its card, its row in the panel and the progress dialog share. */
+import type { WorkflowPhaseView, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { joinFacts, tokensText } from '../labels'
+
+export function isWorkflowActive(run: WorkflowRunView | undefined): boolean {
+  return run?.status === 'running' || run?.status === 'paused'
+}
+
+const statusLabels: Record<WorkflowStatus, string> = {
+  running: '运行中',
+  paused: '已暂停',
+  done: '完成',
+  stopped: '已停止',
+  failed: '失败',
+}
+
+export function workflowStatusLabel({ status, asks }: WorkflowRunView): string {
+  return translate(status === 'running' && asks.length > 0 ? '等你确认' : statusLabels[status])
+}
+
+export function currentPhase({ phases }: WorkflowRunView): WorkflowPhaseView | undefined {
+  return phases.findLast(({ running }) => running > 0) ?? phases.findLast(({ total }) => total > 0) ?? phases[0]
+}
+
+/** Changes when the run has really moved on, not with every figure. */
+export function workflowProgressKey(run: WorkflowRunView): string {
+  return `${run.status}:${run.agents > 0 ? (currentPhase(run)?.title ?? '') : ''}`
+}
+
+export function lastLogLine({ logs }: WorkflowRunView): string {
+  return logs.at(-1)?.split('\n', 1)[0]?.trim() ?? ''
+}
+
+export function workflowStatsLine(run: WorkflowRunView): string {
+  const { agents, running, queued, tokens } = run
+  if (agents === 0) return translate('准备中')
+  const title = currentPhase(run)?.title
+  const titles = run.phases.map(phase => phase.title).filter(Boolean)
+  return joinFacts(
+    title && titles.length > 1
+      ? translate('{0}（第 {1}/{2} 阶段）', title, titles.indexOf(title) + 1, titles.length)
+      : title,
+    running > 0 && translate('{0} 个智能体在做', running),
+    queued > 0 && translate('{0} 个排队', queued),
+    translate('共 {0} 个智能体', agents),
+    tokensText(tokens),
+  )
+}
