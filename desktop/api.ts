@@ -460,7 +460,8 @@ export interface Screen extends Events<{ changed: void }> {
   displays(): Display[]
   primary(): Display
   nearest(point: Point): Display
-  pointer(): Point
+  /** Where the system can't be asked: its last place over a window of ours. */
+  pointer(): Promise<Point>
   toPixels(area: Rect): Rect
   fromPixels(point: Point): Point
   /** Pictures in pixels by display id. A display may be missing. */

@@ -1,5 +1,6 @@
 import * as account from './account'
 import * as agents from './agents'
+import * as capture from './capture'
 import * as chat from './chat'
 import * as local from './local'
 import * as schedule from './schedule'
@@ -15,6 +16,7 @@ export function setUpAreas(program: Program): void {
   workspace.setup(program)
   const pages = web.setup(program)
   const models = local.setup(program)
+  capture.setup(program)
   const schedules = schedule.setup(program)
   const turnSkills = skills.setup(program, () => false)
 

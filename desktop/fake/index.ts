@@ -283,7 +283,7 @@ class FakeScreen extends Emitter<{ changed: void }> implements Screen {
     this.all.find(
       ({ bounds }) => within(bounds.x, bounds.width, point.x) && within(bounds.y, bounds.height, point.y),
     ) ?? this.primary()
-  pointer = () => this.at
+  pointer = async () => this.at
   toPixels = (area: Rect) => {
     const { scale } = this.nearest(area)
     return { x: area.x * scale, y: area.y * scale, width: area.width * scale, height: area.height * scale }

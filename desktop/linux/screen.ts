@@ -1,4 +1,4 @@
-import type { Picture, Pictures, Rect } from '../api'
+import type { Picture, Pictures, Point, Rect } from '../api'
 import { KnownScreen } from '../system/screen'
 import { type Monitor, watchMonitors } from './monitors'
 import { call, type X11 } from './x11'
@@ -11,10 +11,17 @@ const allPlanes = 0xffffffff
 export async function createX11Screen(x11: X11, pictures: Pictures): Promise<KnownScreen> {
   const { client, root, atom } = x11
   let monitors: Monitor[] = []
-  const screen = new KnownScreen(async () => {
+  const screen = new KnownScreen(takePictures, findPointer)
+
+  async function takePictures(): Promise<Map<string, Picture>> {
     const taken = await Promise.all(monitors.map(monitor => takePicture(monitor).catch(() => null)))
     return new Map(monitors.flatMap(({ id }, index) => (taken[index] ? [[id, taken[index]]] : [])))
-  })
+  }
+
+  async function findPointer(): Promise<Point> {
+    const { rootX, rootY } = await call<{ rootX: number; rootY: number }>(done => client.QueryPointer(root, done))
+    return { x: rootX, y: rootY }
+  }
 
   async function takePicture({ x, y, width, height }: Rect): Promise<Picture> {
     const { data } = await call<{ data: Buffer }>(done =>

@@ -40,6 +40,7 @@ declare module 'x11' {
     SetInputFocus(window: number, revertTo: number): void
     SendClientMessage(to: number, about: number, type: number, format: number, data: number[], mask?: number): void
     require(extension: string, done: Callback<never>): void
+    QueryPointer(window: number, done: Callback<{ rootX: number; rootY: number }>): void
     GetImage(
       format: number,
       window: number,

@@ -46,7 +46,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
     displays: () => [{ id: '0', bounds: display, workArea: display, scale: 1 }],
     primary: () => ({ id: '0', bounds: display, workArea: display, scale: 1 }),
     nearest: () => ({ id: '0', bounds: display, workArea: display, scale: 1 }),
-    pointer: () => ({ x: 0, y: 0 }),
+    pointer: async () => ({ x: 0, y: 0 }),
     toPixels: area => area,
     fromPixels: point => point,
     capture: async () => new Map(),

@@ -13,7 +13,11 @@ export class KnownScreen extends Emitter<{ changed: void }> implements Screen {
   private known: Display[] = [noDisplay]
   private lastPointer: Point = { x: 0, y: 0 }
 
-  constructor(private readonly takePictures: (displays: Display[]) => Promise<Map<string, Picture>>) {
+  constructor(
+    private readonly takePictures: (displays: Display[]) => Promise<Map<string, Picture>>,
+    /** In pixels. */
+    private readonly findPointer?: () => Promise<Point>,
+  ) {
     super()
   }
 
@@ -31,8 +35,9 @@ export class KnownScreen extends Emitter<{ changed: void }> implements Screen {
     return this.known.reduce((best, display) => (distance(display) < distance(best) ? display : best), this.primary())
   }
 
-  pointer(): Point {
-    return this.lastPointer
+  async pointer(): Promise<Point> {
+    const found = await this.findPointer?.().catch(() => null) // the last known place is the next best
+    return found ? this.fromPixels(found) : this.lastPointer
   }
 
   toPixels({ x, y, width, height }: Rect): Rect {

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { captureScreenshot } from '../composer'
 import { composerTextBus, getStoreState, isMac, openSettings, setPaletteOpen, startChat, toggleSidebar } from '../state'
 
 /** The keys that work everywhere in the window. */
@@ -13,6 +14,7 @@ export function useShortcuts(): void {
 const shortcuts: { key: string; shift?: boolean; run(): void }[] = [
   { key: 'n', shift: false, run: () => startChat() },
   { key: 'o', shift: true, run: () => startChat() },
+  { key: 's', shift: true, run: () => void captureScreenshot() },
   { key: 'k', run: () => setPaletteOpen(!getStoreState().paletteOpen) },
   { key: 'b', run: () => toggleSidebar() },
   { key: ',', run: () => openSettings() },

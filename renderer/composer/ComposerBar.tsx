@@ -9,6 +9,7 @@ import { EffortChip } from './effort/EffortChip'
 import { FolderChip } from './FolderChip'
 import { ModelMenu } from './ModelMenu'
 import { SearchToggles } from './SearchToggles'
+import { ScreenshotButton } from './screenshot/ScreenshotButton'
 import { useToolbarFit } from './toolbar-fit'
 import { useModelChoice } from './use-model-choice'
 import { VideoParamChips } from './video/VideoParamChips'
@@ -26,6 +27,7 @@ export function ComposerBar({ children }: { children: ReactNode }) {
         <IconButton tip={translate('添加图片或文件')} onClick={pickFiles}>
           <AddIcon />
         </IconButton>
+        <ScreenshotButton />
         {choice && isVideoModelEntry(choice.model) ? (
           <VideoParamChips choice={choice} />
         ) : (

@@ -1,1 +1,2 @@
 export { Composer } from './Composer'
+export { captureScreenshot } from './screenshot/capture-screenshot'

@@ -18,6 +18,8 @@ export type MenuEntry =
       checked?: boolean
       danger?: boolean
       disabled?: boolean
+      /** The menu stays, and shows what the click changed. */
+      staysOpen?: boolean
       onClick?(): void
     }
 
@@ -43,7 +45,7 @@ export function Menu({ items, onClose }: MenuProps) {
             className={classNames('menu-item', item.danger && 'danger')}
             style={{ '--i': index } as CSSProperties}
             onClick={() => {
-              onClose() // first: the command may open a layer of its own
+              if (!item.staysOpen) onClose() // first: the command may open a layer of its own
               item.onClick?.()
             }}
           >

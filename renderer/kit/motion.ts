@@ -33,3 +33,7 @@ export async function fadeOutLeft(element: HTMLElement | null | undefined, durat
   })
   await animation?.finished.catch(() => {}) // cancelled: the element is gone already
 }
+
+export function nextFrame(): Promise<number> {
+  return new Promise(resolve => requestAnimationFrame(resolve))
+}

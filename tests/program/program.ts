@@ -35,6 +35,8 @@ export interface RunningProgram {
   readonly page: Page
   readonly root: string
   readonly process: ChildProcess
+  /** Of a visible program, as `DISPLAY` names it. */
+  readonly display: string | undefined
   /** What the program wrote to its log so far. */
   log(): string
   /** Kills the browser that draws the window. Answers the page of the window that comes back. */
@@ -84,7 +86,15 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
   }
   try {
     const browser = await connect(root, child)
-    return { page: await mainPage(browser, child), root, process: child, log, stop, crashBrowser }
+    return {
+      page: await mainPage(browser, child),
+      root,
+      process: child,
+      display: display?.name,
+      log,
+      stop,
+      crashBrowser,
+    }
   } catch (error) {
     const said = log()
     await stop('SIGKILL')

@@ -18,6 +18,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       runtimeVersion: facts.runtime.version,
       engineVersion: facts.engineVersion,
       dataDir: program.dataDir,
+      canCapture: platform.caps.screenPictures && platform.caps.overlays,
       learnIdleMs: Number(process.env.TAVRIN_MEMORY_IDLE_MS) || 120_000,
       tidyDelayMs: Number(process.env.TAVRIN_MEMORY_TIDY_MS) || 30_000,
     }),

@@ -1,0 +1,50 @@
+import { createRequire } from 'node:module'
+import { createX11Screen } from '../desktop/linux/screen'
+import { connectX11 } from '../desktop/linux/x11'
+import { pictures } from '../desktop/system/pictures'
+import { settingsDefaults } from '../shared/settings'
+import { handsOn } from '../tests/program/hands'
+import { type RunningProgram, startProgram } from '../tests/program/program'
+import { ms, race, row, times } from './measure'
+
+const screenshot: () => Promise<Buffer> = createRequire(import.meta.url)('screenshot-desktop')
+
+export async function main(): Promise<void> {
+  // The window stays: no wait for it to go is part of the time.
+  const settings = { onboarded: true, introSeen: true, capture: { ...settingsDefaults.capture, hideWindow: false } }
+  const program = await startProgram({ visible: true, settings })
+  const display = process.env.DISPLAY
+  process.env.DISPLAY = program.display
+  try {
+    const { prepared, cold } = await race(7, { prepared: () => freeze(program, true), cold: () => freeze(program, false) })
+    row('screenshot: key to overlay, prepared', ms(prepared), '', '150 ms')
+    row('screenshot: key to overlay, not prepared', ms(cold), '', '400 ms')
+    const x11 = await connectX11()
+    const screen = await createX11Screen(x11, pictures)
+    const grab = async () => void (await [...(await screen.capture()).values()][0]?.jpeg(95))
+    const { ours, theirs } = await race(7, { ours: grab, theirs: async () => void (await screenshot()) })
+    row('a JPEG of the screen', ms(ours), `${times(ours, theirs)} the package screenshot-desktop`, '1 times')
+    x11.client.terminate()
+  } finally {
+    if (display) process.env.DISPLAY = display
+    else delete process.env.DISPLAY
+    await program.stop()
+  }
+}
+
+/** The overlay takes the keyboard as it appears. Playwright makes every page believe it has the focus; X knows better. */
+async function freeze(program: RunningProgram, prepare: boolean): Promise<number> {
+  const { page } = program
+  const x11 = await connectX11()
+  const focused = () => new Promise<number>(done => x11.client.GetInputFocus((_, { focus }) => done(focus)))
+  if (prepare) await page.evaluate(() => window.zivel.invoke('capture:prepare'))
+  await page.waitForTimeout(1500)
+  const before = await focused()
+  const pressed = performance.now()
+  await page.keyboard.press('Control+Shift+S')
+  while ((await focused()) === before) await page.waitForTimeout(2)
+  const time = performance.now() - pressed
+  await handsOn(program)('key Escape')
+  x11.client.terminate()
+  return time
+}
