@@ -16,10 +16,14 @@ export async function main(): Promise<void> {
   const display = process.env.DISPLAY
   process.env.DISPLAY = program.display
   try {
-    const { prepared, cold } = await race(7, { prepared: () => freeze(program, true), cold: () => freeze(program, false) })
+    const { prepared, cold } = await race(7, {
+      prepared: () => freeze(program, true),
+      cold: () => freeze(program, false),
+    })
     row('screenshot: key to overlay, prepared', ms(prepared), '', '150 ms')
     row('screenshot: key to overlay, not prepared', ms(cold), '', '400 ms')
     const x11 = await connectX11()
+    if (!x11) return
     const screen = await createX11Screen(x11, pictures)
     const grab = async () => void (await [...(await screen.capture()).values()][0]?.jpeg(95))
     const { ours, theirs } = await race(7, { ours: grab, theirs: async () => void (await screenshot()) })
@@ -32,11 +36,11 @@ export async function main(): Promise<void> {
   }
 }
 
-/** The overlay takes the keyboard as it appears. Playwright makes every page believe it has the focus; X knows better. */
+/** The overlay takes the keyboard as it appears. */
 async function freeze(program: RunningProgram, prepare: boolean): Promise<number> {
   const { page } = program
-  const x11 = await connectX11()
-  const focused = () => new Promise<number>(done => x11.client.GetInputFocus((_, { focus }) => done(focus)))
+  const hands = handsOn(program)
+  const focused = () => hands('getwindowfocus -f')
   if (prepare) await page.evaluate(() => window.zivel.invoke('capture:prepare'))
   await page.waitForTimeout(1500)
   const before = await focused()
@@ -44,7 +48,6 @@ async function freeze(program: RunningProgram, prepare: boolean): Promise<number
   await page.keyboard.press('Control+Shift+S')
   while ((await focused()) === before) await page.waitForTimeout(2)
   const time = performance.now() - pressed
-  await handsOn(program)('key Escape')
-  x11.client.terminate()
+  await hands('key Escape')
   return time
 }

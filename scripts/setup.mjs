@@ -22,6 +22,8 @@ const testPackages = [
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
 ]
 const benchPackages = [
+  { package: 'imagemagick', missing: () => !onPath('import') },
+  { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
   { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },
   { package: 'mkdocs-doc', missing: () => !existsSync('/usr/share/doc/mkdocs-doc') },
   { package: 'git-doc', missing: () => !existsSync('/usr/share/doc/git-doc') },
