@@ -6,6 +6,7 @@ import * as local from './local'
 import * as schedule from './schedule'
 import type { Program } from './shell'
 import * as skills from './skills'
+import * as slides from './slides'
 import * as web from './web'
 import * as workspace from './workspace'
 
@@ -18,7 +19,8 @@ export function setUpAreas(program: Program): void {
   const models = local.setup(program)
   capture.setup(program)
   const schedules = schedule.setup(program)
-  const turnSkills = skills.setup(program, () => false)
+  const turnSkills = skills.setup(program, slides.offersSlides)
+  const drawing = slides.setup(program)
 
   /** In the order in which the model reads them. */
   const families = [
@@ -26,6 +28,8 @@ export function setUpAreas(program: Program): void {
     workspace.workspaceTools(program, registry),
     chat.planTools,
     skills.skillTools(turnSkills),
+    slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
+    slides.pdfTools(drawing),
     workspace.monitorTools(program, registry),
     agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names) }),
     schedule.scheduleTools(schedules),

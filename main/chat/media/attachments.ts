@@ -154,7 +154,7 @@ function pictureLabel({ mime }: AttachmentFile): string {
   return mime.startsWith('image/') ? mime : 'image/png'
 }
 
-function picturePart(mime: string, bytes: Uint8Array): ContentPart {
+export function picturePart(mime: string, bytes: Uint8Array): ContentPart {
   return { type: 'image_url', image_url: { url: `data:${mime};base64,${Buffer.from(bytes).toString('base64')}` } }
 }
 

@@ -1,0 +1,184 @@
+import {
+  type ChartSpec,
+  type ColumnContent,
+  type DrawingKind,
+  drawingKinds,
+  type FigureContent,
+  type TableSpec,
+} from '../../../shared/slides/deck'
+import { isRecord } from '../../../shared/values'
+import {
+  bulletList,
+  cardLine,
+  codeText,
+  compact,
+  entryText,
+  type Fields,
+  fieldsOf,
+  integerIn,
+  linesOf,
+  listOf,
+  numberOf,
+  present,
+  textField,
+  textList,
+  textOf,
+} from './fields'
+import type { Place } from './place'
+
+/** From a record, from a list whose first entry is the header, or from a Markdown table. It may have no rows. */
+export function normalizeTable(value: unknown): TableSpec {
+  const lines =
+    typeof value === 'string'
+      ? linesOf(value)
+          .filter(line => !isPipeRule(line))
+          .map(pipeRow)
+      : value
+  const table: Fields = Array.isArray(lines) ? { header: lines[0], rows: lines.slice(1) } : fieldsOf(lines)
+  // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
+  const header = listOf(present(table, 'header', 'headers', 'columns'))
+    .slice(0, 10)
+    .map(name => entryText(name, 120))
+  const rows = listOf(present(table, 'rows', 'data'))
+    .slice(0, 24)
+    .map(row =>
+      cellsOf(row, header)
+        .slice(0, 10)
+        .map(cell => textField(cell, 300)),
+    )
+  return compact({
+    header: header.some(Boolean) ? header : undefined,
+    rows,
+    highlight: integerIn(table.highlight, 0, rows.length - 1),
+  })
+}
+
+function cellsOf(row: unknown, header: string[]): unknown[] {
+  if (Array.isArray(row)) return row
+  if (isRecord(row)) return header.map(name => row[name])
+  return typeof row === 'string' && row.includes('|') ? pipeRow(row) : [row]
+}
+
+function pipeRow(line: string): string[] {
+  return line
+    .trim()
+    .replace(/^\||\|$/g, '')
+    .split('|')
+}
+
+function isPipeRule(line: string): boolean {
+  return pipeRow(line).every(cell => /^:?-{2,}:?$/.test(cell.trim()))
+}
+
+const chartTypes = new Map<unknown, ChartSpec['type']>([
+  ['line', 'line'],
+  ['hbar', 'hbar'],
+  ['horizontal', 'hbar'],
+  ['barh', 'hbar'],
+])
+
+export function normalizeChart(chart: unknown, place: Place): ChartSpec | null {
+  if (!isRecord(chart)) return place.fault('chart is missing ({type, labels, series})')
+  const labels = textList(present(chart, 'labels', 'categories', 'x'), 40, 60)
+  const series = seriesOf(chart)
+  if (labels.length === 0 || series.length === 0) return place.fault('a chart needs labels and series [{name, values}]')
+  for (const { name, values } of series) {
+    if (values.some(Number.isNaN)) place.fault(`the values of "${name}" must be numbers`)
+    if (values.length !== labels.length)
+      place.fault(`"${name}" has ${values.length} values for ${labels.length} labels`)
+  }
+  return compact({
+    type: chartTypes.get(chart.type) ?? 'bar',
+    labels,
+    series,
+    unit: textField(chart.unit, 12),
+    axis: textOf(chart, 60, 'axis', 'ylabel'),
+    highlight: textField(chart.highlight, 60),
+  })
+}
+
+function seriesOf(chart: Fields): ChartSpec['series'] {
+  const written = Array.isArray(chart.series) ? chart.series : [{ name: chart.name || 'value', values: chart.values }]
+  return written
+    .map(fieldsOf)
+    .flatMap(({ name, values, data }) => {
+      const numbers = [values, data].find(Array.isArray)
+      return numbers ? [{ name, numbers }] : []
+    })
+    .slice(0, 6)
+    .map(({ name, numbers }, i) => ({
+      name: textField(name, 60) || `S${i + 1}`,
+      values: numbers.slice(0, 40).map(numberOf),
+    }))
+}
+
+export function normalizeFigureContent(figure: Fields, place: Place): FigureContent | null {
+  const image = place.picture(present(figure, 'image', 'picture', 'photo'))
+  if (image !== undefined) return { image }
+  const video = place.video(figure.video)
+  if (video !== undefined) return { video }
+  const kind = drawingKindIn(figure)
+  if (!kind) return null
+  const code = codeText(figure[kind])
+  return checkedDrawing(kind, kind === 'mermaid' ? code.trim() : code, place)
+}
+
+export function drawingKindIn(fields: Fields): DrawingKind | undefined {
+  return drawingKinds.find(kind => codeText(fields[kind]).trim())
+}
+
+export function checkedDrawing(kind: DrawingKind, code: string, place: Place): FigureContent {
+  const fault = drawingFault(kind, code)
+  if (fault) place.fault(fault)
+  return { [kind]: code }
+}
+
+/** What is wrong with the code before anybody has tried to draw it. */
+export function drawingFault(kind: DrawingKind, code: string): string | null {
+  if (kind === 'svg' && !/<svg[\s>]/i.test(code)) return 'svg must be an SVG document (<svg …>…</svg>)'
+  if (kind === 'html' && hasScript(code)) return "html can't have scripts (it is drawn as a picture) — use CSS only"
+  return null
+}
+
+export function hasScript(html: string): boolean {
+  return /<script[\s>]/i.test(html)
+}
+
+/** One side of a slide with two columns. */
+export function normalizeColumnContent(column: unknown, place: Place): ColumnContent {
+  const content = isRecord(column) ? columnOfFields(column, place) : wordsOf(column)
+  if (!content) {
+    place.fault('give {bullets}, {table}, {image}, {video}, {svg}, {mermaid}, {html}, {equation}, {text} or {chart}')
+  }
+  return content ?? { text: '' }
+}
+
+function columnOfFields(column: Fields, place: Place): ColumnContent | null {
+  const bullets = present(column, 'bullets', 'points', 'items', 'list')
+  if (bullets) return { bullets: bulletList(bullets) }
+  const captioned = captionedContent(column, place)
+  if (captioned) return compact({ ...captioned, caption: textField(column.caption, 300) })
+  if (column.chart) {
+    const chart = normalizeChart(column.chart, place)
+    return chart ? { chart } : { text: '' }
+  }
+  const cards = present(column, 'metrics', 'cards', 'steps')
+  if (Array.isArray(cards) && cards.length > 0) return { bullets: cards.map(cardLine).filter(Boolean).slice(0, 12) }
+  return wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown'))
+}
+
+function captionedContent(column: Fields, place: Place): ColumnContent | null {
+  if (column.table || column.rows) {
+    const table = normalizeTable(column.table || column)
+    if (table.rows.length === 0) place.fault('the table needs rows')
+    return { table }
+  }
+  const equation = textOf(column, 2000, 'equation', 'latex', 'formula')
+  return normalizeFigureContent(column, place) ?? (equation ? { equation } : null)
+}
+
+function wordsOf(value: unknown): ColumnContent | null {
+  if (Array.isArray(value)) return value.length > 0 ? { bullets: bulletList(value) } : null
+  const text = textField(value, 3000)
+  return text ? { text } : null
+}

@@ -1,0 +1,26 @@
+import { readFile } from 'node:fs/promises'
+import { shape } from '../../../shared/shape'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { AttachmentStore } from '../../shell'
+
+const { text, record, list, or } = shape
+
+/** Its slides are only records here: they are read anew, like a model's, before anything is made of them. */
+const deckShape = record<DeckSpec>(
+  { slides: list(record()), title: or(text, ''), theme: or(text, 'clarity') },
+  { accent: text, footer: text, logo: text, transition: text, template: text, style: shape.table(text) },
+)
+
+/** Null when the file is gone, or is no deck. */
+export async function readDeckSpec(
+  attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>,
+  address: string,
+): Promise<DeckSpec | null> {
+  const path = attachments.attachmentPathOfRef(address)
+  if (!path) return null
+  try {
+    return deckShape(JSON.parse(await readFile(path, 'utf8'))) ?? null
+  } catch {
+    return null // to the model all of it means the same: write the deck again
+  }
+}

@@ -1,0 +1,131 @@
+import type { DeckRecord, TemplateRef } from '../../../shared/chat'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import { translate } from '../../../shared/texts/translate'
+import { type DeckLook, normalizeDeckLook } from './deck-look'
+import { applyEdits, readEdits } from './edits'
+import { compact, type Fields, listOf, textField } from './fields'
+import type { MediaCheck } from './place'
+import { type LeftOutSlide, SlideList } from './slide-list'
+
+/** What a call may refer to. */
+export interface DeckSources {
+  decks: readonly DeckRecord[]
+  templates: readonly TemplateRef[]
+  media: MediaCheck
+  readDeck(record: DeckRecord): Promise<DeckSpec | null>
+}
+
+export interface NormalizedDeck {
+  deck: DeckSpec
+  left: LeftOutSlide[]
+  /** For a new version of a deck: that deck's id, and the numbers of the slides that are new or rewritten. */
+  edit?: { from: string; changed: number[] }
+}
+
+export type DeckVerdict = ({ ok: true } & NormalizedDeck) | { ok: false; reasons: string[] }
+
+interface Draft extends NormalizedDeck {
+  /** How many slides the model wrote. */
+  asked: number
+  /** An edit of which nothing came through. */
+  nothing?: boolean
+}
+
+const mostSlides = 60
+
+/** Reads the arguments of `make_slides`: a new deck, or with `from` a new version of an earlier one. */
+export async function normalizeDeck(args: Fields, sources: DeckSources): Promise<DeckVerdict> {
+  const errors: string[] = []
+  const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
+  const draft = args.from ? await newVersion(args, look, sources, errors) : newDeck(args, look, sources, errors)
+  if (draft && errors.length === 0 && isWorthMaking(draft))
+    return { ok: true, deck: draft.deck, left: draft.left, edit: draft.edit }
+  return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
+}
+
+/** With more than a third of it wrong, the model had better write it again. */
+function isWorthMaking({ deck, left, asked, nothing }: Draft): boolean {
+  const lost = left.filter(({ kept }) => !kept).length
+  return deck.slides.length > 0 && !nothing && lost <= Math.max(1, Math.floor(asked / 3))
+}
+
+function newDeck(args: Fields, look: DeckLook, { media }: DeckSources, errors: string[]): Draft | null {
+  const written = listOf(args.slides)
+  if (written.length === 0)
+    return fail(errors, 'give the slides (an array), or from + edits to change a deck made before')
+  checkCount(written.length, errors)
+  const list = new SlideList(media)
+  for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
+  const { slides, left } = list
+  const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
+  return {
+    deck: compact({ title, theme: 'clarity', ...look, slides }),
+    left,
+    asked: Math.min(written.length, mostSlides),
+  }
+}
+
+async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, errors: string[]): Promise<Draft | null> {
+  const earlier = await earlierDeck(args.from, sources, errors)
+  if (!earlier) return null
+  const { id, deck } = earlier
+  const edits = readEdits(args.edits, { id, count: deck.slides.length }, errors)
+  const whole = Array.isArray(args.slides) ? args.slides : []
+  const asked = whole.length || edits.replaced.size + edits.inserted.length
+  const changesAnyway = Object.keys(look).length > 0 || edits.removed.size > 0
+  if (asked === 0 && !changesAnyway) {
+    return fail(
+      errors,
+      'nothing to change: give edits (or theme / accent / footer / logo / transition / style / template / title)',
+    )
+  }
+
+  const list = new SlideList(sources.media)
+  if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
+  else applyEdits(edits, { id, slides: deck.slides }, list)
+  const { slides, left, changed } = list
+  checkCount(slides.length, errors)
+  return {
+    deck: compact({ ...lookOver(deck, look, sources.media, errors), slides }),
+    left,
+    edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
+    asked,
+    nothing: !changesAnyway && changed.length === 0,
+  }
+}
+
+async function earlierDeck(from: unknown, { decks, readDeck }: DeckSources, errors: string[]) {
+  const asked = textField(from, 20)
+  const record = decks.find(({ id }) => id.toLowerCase() === asked.toLowerCase())
+  if (!record) {
+    const known = decks.length > 0 ? ` (the decks: ${decks.map(({ id }) => id).join(', ')})` : ''
+    return fail(errors, `there is no deck "${asked}"${known}`)
+  }
+  const deck = await readDeck(record)
+  if (deck) return { id: record.id, deck }
+  return fail(errors, `the deck ${record.id} can't be read any more (its file is gone) — write the whole deck again`)
+}
+
+/** The earlier pictures that stay are checked again. */
+function lookOver(earlier: DeckSpec, look: DeckLook, media: MediaCheck, errors: string[]): DeckSpec {
+  if (earlier.logo && !look.logo) media(earlier.logo, 'logo', 'image', errors)
+  const backdrop = earlier.style?.backdrop
+  if (backdrop && !look.style?.backdrop) media(backdrop, 'style backdrop', 'image', errors)
+  return { ...earlier, ...look, style: look.style ? { ...earlier.style, ...look.style } : earlier.style }
+}
+
+function changesEverySlide(look: DeckLook, earlier: DeckSpec): boolean {
+  const differs = (name: keyof DeckLook) => name in look && look[name] !== (earlier[name] ?? '')
+  return (['theme', 'accent', 'logo', 'style', 'template', 'footer'] as const).some(differs)
+}
+
+function checkCount(count: number, errors: string[]): void {
+  if (count > mostSlides) errors.push(`at most ${mostSlides} slides in one deck (got ${count})`)
+}
+
+function fail(errors: string[], text: string): null {
+  errors.push(text)
+  return null
+}
+
+const asWritten = (index: number) => `slide ${index + 1} as you wrote it`

@@ -1,0 +1,49 @@
+import type { SlideSpec } from '../../../shared/slides/deck'
+import { isRecord } from '../../../shared/values'
+import { type Fields, numberOf, present, textField } from './fields'
+import type { SlideList } from './slide-list'
+
+/** Changes to a deck, all by the slide numbers of that deck. */
+export interface DeckEdits {
+  replaced: Map<number, Fields>
+  removed: Set<number>
+  /** By the slide that they follow; 0 is the start. */
+  inserted: { after: number; slide: unknown }[]
+}
+
+export function readEdits(written: unknown, deck: { id: string; count: number }, errors: string[]): DeckEdits {
+  const edits: DeckEdits = { replaced: new Map(), removed: new Set(), inserted: [] }
+  const size = `(it has ${deck.count} slides)`
+  for (const edit of Array.isArray(written) ? written.filter(isRecord) : []) {
+    const slide = Math.round(numberOf(edit.slide))
+    const after = Math.round(numberOf(edit.after))
+    const added = present(edit, 'insert', 'slides', 'set')
+    if (added && !Number.isNaN(after)) {
+      if (after < 0 || after > deck.count) errors.push(`edits: after ${after} is outside the deck ${size}`)
+      else edits.inserted.push(...[added].flat().map(slide => ({ after, slide })))
+    } else if (!(slide >= 1 && slide <= deck.count)) {
+      errors.push(`edits: slide ${textField(edit.slide) || JSON.stringify(edit.slide)} is not in ${deck.id} ${size}`)
+    } else if (edit.remove === true) edits.removed.add(slide)
+    else if (isRecord(edit.set)) edits.replaced.set(slide, edit.set)
+    else errors.push(`edits: give set, remove or insert for slide ${slide}`)
+  }
+  return edits
+}
+
+export function applyEdits(edits: DeckEdits, earlier: { id: string; slides: SlideSpec[] }, list: SlideList): void {
+  function insertAfter(k: number): void {
+    const what = `a slide you inserted ${k === 0 ? 'at the start' : `after slide ${k}`}`
+    for (const { after, slide } of edits.inserted) if (after === k) list.add(slide, what)
+  }
+  function carryOver(stored: SlideSpec, k: number): void {
+    const replacement = edits.replaced.get(k)
+    if (replacement) list.replace(stored, replacement, `your change to slide ${k}`)
+    else list.keep(stored, `slide ${k} of ${earlier.id}`)
+  }
+
+  insertAfter(0)
+  for (const [i, stored] of earlier.slides.entries()) {
+    if (!edits.removed.has(i + 1)) carryOver(stored, i + 1)
+    insertAfter(i + 1)
+  }
+}

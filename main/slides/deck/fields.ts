@@ -1,0 +1,151 @@
+// Models write loosely: a number where a text belongs, lines where a list belongs, a field under another name. These
+// readers take whatever came and never throw.
+import type { Align, BulletItem, Dash, VerticalAlign } from '../../../shared/slides/deck'
+import { hasChinese } from '../../../shared/slides/fonts'
+import { asText, isRecord } from '../../../shared/values'
+
+export type Fields = Record<string, unknown>
+
+export function fieldsOf(value: unknown): Fields {
+  return isRecord(value) ? value : {}
+}
+
+/** The value under the first of the names that is there at all. `false` and 0 count. */
+export function given(fields: Fields, ...names: string[]): unknown {
+  return names.map(name => fields[name]).find(value => value !== undefined && value !== null)
+}
+
+/** The value under the first of the names that says something. */
+export function present(fields: Fields, ...names: string[]): unknown {
+  return names.map(name => fields[name]).find(Boolean)
+}
+
+/** The text under the first of the names that has one. */
+export function textOf(fields: Fields, limit: number, ...names: string[]): string {
+  return names.map(name => textField(fields[name], limit)).find(Boolean) ?? ''
+}
+
+export function textField(value: unknown, limit = 2000): string {
+  // The cut may go through a character of two halves.
+  return asText(value)
+    .slice(0, limit)
+    .replace(/[\ud800-\udbff]$/, '')
+    .trim()
+}
+
+/** Not the stars of a stressed word, a minus sign or the start of "3.5". */
+const listMark = /^\s*(?:[-*]\s|[•·]|\d+(?:\.(?!\d)|[)、]))\s*/
+
+export function listOf(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value
+  return typeof value === 'string'
+    ? linesOf(value)
+        .map(line => line.replace(listMark, ''))
+        .filter(Boolean)
+    : []
+}
+
+export function linesOf(text: string): string[] {
+  return text.split(/[\r\n]+/).filter(line => line.trim())
+}
+
+export function entryText(entry: unknown, limit = 1000): string {
+  return isRecord(entry) ? textOf(entry, limit, 'text', 'title') : textField(entry, limit)
+}
+
+export function textList(value: unknown, count = 40, limit = 1000): string[] {
+  return listOf(value)
+    .map(entry => entryText(entry, limit))
+    .filter(Boolean)
+    .slice(0, count)
+}
+
+/** NaN for what is none. "1,200" and "45%" are numbers. */
+export function numberOf(value: unknown): number {
+  const digits = typeof value === 'string' ? value.replace(/[,%\s]/g, '') : ''
+  const number =
+    typeof value === 'number' ? value : /^[+-]?[\d.]+(e[+-]?\d+)?$/i.test(digits) ? Number(digits) : Number.NaN
+  return Number.isFinite(number) ? number : Number.NaN
+}
+
+export function integerIn(value: unknown, least: number, most: number): number | undefined {
+  const number = Math.round(numberOf(value))
+  return number >= least && number <= most ? number : undefined
+}
+
+export function cappedPositive(value: unknown, cap: number): number | undefined {
+  const number = numberOf(value)
+  return number > 0 ? Math.min(number, cap) : undefined
+}
+
+/** The same, where 0 means something. */
+export function capped(value: unknown, cap: number): number | undefined {
+  const number = numberOf(value)
+  return number >= 0 ? Math.min(number, cap) : undefined
+}
+
+export function linesText(value: unknown, limit = 600): string {
+  return textField(Array.isArray(value) ? textList(value, 8).join('\n') : value, limit)
+}
+
+export function codeText(value: unknown): string {
+  return typeof value === 'string' ? value.slice(0, 120_000) : ''
+}
+
+export function bulletList(value: unknown): BulletItem[] {
+  return listOf(value).map(bulletItem).filter(Boolean).slice(0, 24)
+}
+
+function bulletItem(value: unknown): BulletItem {
+  if (!isRecord(value)) return textField(value, 600)
+  const text = textOf(value, 600, 'text', 'point', 'title')
+  const sub = textList(present(value, 'sub', 'subs', 'children'), 6)
+  return text && sub.length > 0 ? { text, sub } : text
+}
+
+/** A card, metric or step where only a point has room. */
+export function cardLine(value: unknown): string {
+  if (!isRecord(value)) return textField(value, 600)
+  const head = textOf(value, 120, 'value', 'title', 'label', 'heading', 'name')
+  const body = textOf(value, 400, 'text', 'label', 'description', 'desc', 'note')
+  if (!head || !body || head === body) return head || body
+  return `**${head}**${hasChinese(head + body) ? '：' : ' — '}${body}`
+}
+
+/** Points, or NaN. A percentage is of `extent`. */
+export function pageCoordinate(value: unknown, extent: number): number {
+  if (typeof value !== 'string') return numberOf(value)
+  const [, digits, unit] = /^(-?\d+(?:\.\d+)?)\s*(%|pt|px)?$/.exec(value.trim()) ?? []
+  return unit === '%' ? (Number(digits) / 100) * extent : Number(digits)
+}
+
+/** Reads a word of a small vocabulary, given as the words for each meaning. Case and blanks around don't matter. */
+export function vocabulary<Meaning extends string>(words: Partial<Record<Meaning, string>>) {
+  const rows = Object.entries(words) as [Meaning, string][]
+  const meanings = new Map(rows.flatMap(([meaning, list]) => list.split(' ').map(word => [word, meaning] as const)))
+  return (value: unknown) => (typeof value === 'string' ? meanings.get(value.trim().toLowerCase()) : undefined)
+}
+
+export const alignOf = vocabulary<Align>({ c: 'c center centre middle', r: 'r right end', l: 'l left start' })
+
+export const valignOf = vocabulary<VerticalAlign>({
+  middle: 'middle center centre c ctr',
+  bottom: 'bottom b end',
+  top: 'top t start',
+})
+
+const dashWord = vocabulary<Dash>({ dash: 'dash dashed longdash sysdash', dot: 'dot dotted sysdot rounddot' })
+
+export function dashStyle(value: unknown): Dash | undefined {
+  return value === true ? 'dash' : dashWord(value)
+}
+
+/** The value if it is exactly one of the choices. */
+export function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown): Choice | undefined {
+  return choices.find(choice => choice === value)
+}
+
+/** Without the fields that say nothing, so that a stored deck holds only what it means. */
+export function compact<Record extends object>(record: Record): Record {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== '')) as Record
+}

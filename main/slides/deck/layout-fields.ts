@@ -1,0 +1,201 @@
+import type { LayoutFields, SlideLayout } from '../../../shared/slides/deck'
+import { translate } from '../../../shared/texts/translate'
+import { isRecord } from '../../../shared/values'
+import { normalizeCanvasElement } from './canvas-element'
+import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
+import { htmlMediaIds } from './deck-media'
+import {
+  bulletList,
+  codeText,
+  compact,
+  type Fields,
+  fieldsOf,
+  integerIn,
+  linesText,
+  listOf,
+  present,
+  textField,
+  textList,
+  textOf,
+} from './fields'
+import type { Place } from './place'
+
+/** Reads what a layout holds. Whether that is enough for a slide is asked afterwards. */
+type Reader<Layout extends SlideLayout> = (slide: Fields, place: Place) => Partial<LayoutFields[Layout]> | null
+
+const mostElements = 100
+
+export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
+  title: slide => ({
+    subtitle: textField(slide.subtitle, 400),
+    authors: namesOf(present(slide, 'authors', 'author', 'speaker'), 400),
+    affiliation: textOf(slide, 400, 'affiliation', 'institution'),
+    venue: textOf(slide, 200, 'venue', 'event'),
+    date: textField(slide.date, 80),
+  }),
+  agenda(slide) {
+    const items = textList(present(slide, 'items', 'bullets', 'sections'), 10)
+    return { items, current: integerIn(slide.current, 1, items.length) }
+  },
+  section: slide => ({ subtitle: textField(slide.subtitle, 300), number: textField(slide.number, 6) }),
+  bullets: slide => ({
+    bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content')),
+    kicker: kickerOf(slide),
+  }),
+  statement: slide => ({
+    statement: textOf(slide, 600, 'statement', 'text', 'message'),
+    source: textField(slide.source, 300),
+  }),
+  figure: (slide, place) => ({
+    ...normalizeFigureContent(slide, place),
+    caption: textField(slide.caption, 400),
+    bullets: bulletList(slide.bullets).slice(0, 6),
+  }),
+  'two-column': (slide, place) => ({
+    left: normalizeColumnContent(slide.left, place.at('left')),
+    right: normalizeColumnContent(slide.right, place.at('right')),
+    leftTitle: columnTitle(slide, 'left'),
+    rightTitle: columnTitle(slide, 'right'),
+  }),
+  comparison: slide => ({
+    columns: entries(present(slide, 'columns', 'options'), 3, null, column => ({
+      heading: textOf(column, 120, 'heading', 'title', 'name'),
+      points: textList(present(column, 'points', 'bullets', 'items'), 8),
+      good: column.good === true || column.highlight === true || undefined,
+    })).filter(({ heading, points }) => heading || points.length > 0),
+  }),
+  table(slide) {
+    const { table, rows, highlight } = slide
+    const own = isRecord(table) ? { highlight, ...table } : table
+    const apart = !rows && table && (typeof table === 'object' || typeof table === 'string')
+    return { ...normalizeTable(apart ? own : slide), caption: captionOf(slide) }
+  },
+  metrics: slide => ({
+    metrics: entries(present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
+      value: textOf(metric, 24, 'value', 'number'),
+      label: textOf(metric, 120, 'label', 'name'),
+      note: textField(metric.note, 160),
+    })).filter(({ value }) => value),
+    caption: captionOf(slide),
+  }),
+  equation: slide => ({
+    equation: textOf(slide, 3000, 'equation', 'latex', 'formula'),
+    where: entries(present(slide, 'where', 'symbols'), 8, null, entry => ({
+      symbol: textOf(entry, 200, 'symbol', 'sym'),
+      meaning: textOf(entry, 300, 'meaning', 'desc', 'description'),
+    })).filter(({ symbol }) => symbol),
+    caption: captionOf(slide),
+  }),
+  chart(slide, place) {
+    const chart = normalizeChart(slide.chart || slide, place)
+    return chart && { chart, takeaway: textOf(slide, 300, 'takeaway', 'kicker'), caption: captionOf(slide) }
+  },
+  timeline: slide => stepsOf(slide, 7),
+  pipeline: slide => stepsOf(slide, 8),
+  cards: (slide, place) => ({
+    cards: entries(present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
+      title: textOf(card, 120, 'title', 'heading', 'name'),
+      text: textOf(card, 400, 'text', 'description', 'desc'),
+      tag: textOf(card, 24, 'tag', 'label'),
+      image: place.at(`card ${i + 1}`).picture(card.image),
+    })).filter(({ title }) => title),
+    kicker: kickerOf(slide),
+  }),
+  framework: slide => ({
+    goal: textOf(slide, 300, 'goal', 'question', 'aim', 'top'),
+    goalLabel: textOf(slide, 40, 'goalLabel', 'goal_label', 'label'),
+    parts: entries(present(slide, 'parts', 'columns', 'contents'), 4, 'title', part => ({
+      title: textOf(part, 120, 'title', 'heading', 'name'),
+      items: textList(present(part, 'items', 'points', 'bullets'), 8),
+    })).filter(({ title }) => title),
+    base: textOf(slide, 300, 'base', 'foundation', 'bottom'),
+    caption: captionOf(slide),
+  }),
+  profile: (slide, place) => ({
+    name: textField(slide.name, 60),
+    role: linesText(present(slide, 'role', 'position', 'affiliation'), 300),
+    photo: place.at('photo').picture(slide.photo),
+    items: entries(present(slide, 'items', 'path', 'experience', 'timeline'), 8, 'text', item => ({
+      time: textOf(item, 40, 'time', 'date', 'year', 'period'),
+      text: textOf(item, 200, 'text', 'title', 'desc'),
+    })).filter(({ text }) => text),
+    honors: textList(present(slide, 'honors', 'awards'), 8),
+  }),
+  papers: slide => ({
+    items: entries(present(slide, 'items', 'papers'), 8, 'title', paper => ({
+      venue: textOf(paper, 40, 'venue', 'journal', 'conference'),
+      year: textField(paper.year, 10),
+      title: textField(paper.title, 300),
+      authors: namesOf(paper.authors, 300),
+      note: textOf(paper, 200, 'note', 'impact', 'highlight'),
+    })).filter(({ title }) => title),
+    caption: captionOf(slide),
+  }),
+  image: (slide, place) => ({
+    text: textOf(slide, 400, 'text', 'subtitle'),
+    ...(slide.video
+      ? { video: place.video(slide.video) }
+      : { image: place.picture(present(slide, 'image', 'picture', 'background')) }),
+  }),
+  quote: slide => ({
+    title: '',
+    quote: textOf(slide, 600, 'quote', 'text'),
+    author: textOf(slide, 160, 'author', 'source'),
+  }),
+  references: slide => ({ items: textList(present(slide, 'items', 'references', 'refs'), 30) }),
+  end: slide => ({
+    title: textField(slide.title, 300) || translate('谢谢'),
+    subtitle: textField(slide.subtitle, 300),
+    contact: textOf(slide, 300, 'contact', 'email'),
+  }),
+  canvas(slide, place) {
+    const written = listOf(present(slide, 'elements', 'shapes', 'objects'))
+    if (written.length > mostElements) place.fault(`at most ${mostElements} elements (got ${written.length})`)
+    const elements = written
+      .slice(0, mostElements)
+      .flatMap((element, i) => normalizeCanvasElement(element, place.at(`element ${i + 1}`)) ?? [])
+    return { elements, footer: footerOf(slide) }
+  },
+  html(slide, place) {
+    const html = codeText(present(slide, 'html', 'content', 'page'))
+    for (const id of htmlMediaIds(html)) place.at(`<img src="${id}">`)[id.startsWith('v') ? 'video' : 'picture'](id)
+    return { html: html.trim() && html, footer: footerOf(slide) }
+  },
+}
+
+/** The first records of a list. An entry that is a plain text is read as a record with only the field `plain`. */
+function entries<Entry extends object>(
+  list: unknown,
+  count: number,
+  plain: string | null,
+  read: (entry: Fields, index: number) => Entry,
+): Entry[] {
+  const recordOf = (entry: unknown) => (plain && !isRecord(entry) ? { [plain]: entry } : fieldsOf(entry))
+  return listOf(list)
+    .slice(0, count)
+    .map((entry, i) => compact(read(recordOf(entry), i)))
+}
+
+function stepsOf(slide: Fields, count: number) {
+  const steps = entries(present(slide, 'steps', 'items', 'stages'), count, 'label', step => ({
+    label: textOf(step, 120, 'label', 'title', 'name', 'date'),
+    text: textOf(step, 300, 'text', 'description', 'desc'),
+  }))
+  return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
+}
+
+/** Authors come as a list as often as in one text, and nobody may go missing from a cover. */
+function namesOf(value: unknown, limit: number): string {
+  return textField(Array.isArray(value) ? textList(value).join(', ') : value, limit)
+}
+
+function columnTitle(slide: Fields, side: 'left' | 'right'): string {
+  return textOf(slide, 120, `${side}Title`, `${side}_title`) || textOf(fieldsOf(slide[side]), 120, 'title', 'heading')
+}
+
+function footerOf({ footer, chrome, bare }: Fields): false | undefined {
+  return footer === false || chrome === false || bare === true ? false : undefined
+}
+
+const kickerOf = (slide: Fields) => textOf(slide, 300, 'kicker', 'takeaway')
+const captionOf = (slide: Fields) => textField(slide.caption, 300)

@@ -1,0 +1,32 @@
+/** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
+export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string
+
+/**
+ * The place in a deck that is being read, such as "slide 3 (cards) card 2". A fault is noted and reading goes on, so
+ * that the model hears of all its mistakes at once.
+ */
+export class Place {
+  constructor(
+    private readonly label: string,
+    private readonly errors: string[],
+    private readonly media: MediaCheck,
+  ) {}
+
+  at(detail: string): Place {
+    return new Place(`${this.label} ${detail}`, this.errors, this.media)
+  }
+
+  /** Answers null, for where nothing can be made of what was written. */
+  fault(text: string): null {
+    this.errors.push(`${this.label}: ${text}`)
+    return null
+  }
+
+  picture(value: unknown): string | undefined {
+    return value ? this.media(value, this.label, 'image', this.errors) : undefined
+  }
+
+  video(value: unknown): string | undefined {
+    return value ? this.media(value, this.label, 'video', this.errors) : undefined
+  }
+}

@@ -1,0 +1,58 @@
+import type { SlideSpec } from '../../../shared/slides/deck'
+import type { MediaCheck } from './place'
+import { normalizeSlide } from './slide'
+
+/** A slide that was written but is not in the deck. */
+export interface LeftOutSlide {
+  /** Which one, in words for the model. */
+  what: string
+  n: number
+  /** How many slides of the deck stand before the place where it belongs. */
+  at: number
+  /** It was a change to a slide, which stays as it was. */
+  kept?: true
+  why: string[]
+}
+
+/** The slides of a deck in the making. One with a fault is left out and the others go on: most of a deck is worth having. */
+export class SlideList {
+  readonly slides: SlideSpec[] = []
+  readonly left: LeftOutSlide[] = []
+  /** Numbers of the slides that are new or rewritten. */
+  readonly changed: number[] = []
+
+  constructor(private readonly media: MediaCheck) {}
+
+  private get next(): number {
+    return this.slides.length + 1
+  }
+
+  /** `n`: the number by which its faults call it. */
+  add(written: unknown, what: string, n = this.next): void {
+    if (this.keep(written, what, n)) this.changed.push(this.slides.length)
+  }
+
+  /** A slide of the earlier version. It is read again: its picture may have been taken back since. */
+  keep(stored: unknown, what: string, n = this.next): boolean {
+    const why = this.take(stored, n)
+    if (why.length > 0) this.left.push({ what, n, at: this.slides.length, why })
+    return why.length === 0
+  }
+
+  replace(stored: unknown, written: unknown, what: string): void {
+    const n = this.next
+    const why = this.take(written, n)
+    if (why.length === 0) return void this.changed.push(n)
+    const kept = this.take(stored, n).length === 0
+    this.left.push({ what, n, at: n - 1, ...(kept && { kept }), why })
+  }
+
+  /** Answers why it was not taken. */
+  private take(written: unknown, n: number): string[] {
+    const errors: string[] = []
+    const slide = normalizeSlide(written, n, errors, this.media)
+    if (!slide) return errors.length > 0 ? errors : [`slide ${n}: not made`]
+    if (errors.length === 0) this.slides.push(slide)
+    return errors
+  }
+}

@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest'
+import { talk } from './deck.fixture'
+import { htmlMediaIds, rewriteHtmlMedia } from './deck-media'
+import { normalizeSlide } from './slide'
+
+function read(written: unknown) {
+  const errors: string[] = []
+  const slide = normalizeSlide(written, 1, errors, (value, label, kind, faults) => {
+    if (value !== `${kind[0]}1`) faults.push(`${label}: no ${kind}`)
+    return String(value)
+  })
+  return { slide, errors }
+}
+
+test.each(talk)('a stored $layout slide is read again as it is, as every edit of its deck does', written => {
+  const first = read(written)
+  expect(first.errors).toEqual([])
+  expect(read(JSON.parse(JSON.stringify(first.slide)))).toEqual(first)
+})
+
+test.each<[string, object, object]>([
+  [
+    'lines for a list, without their marks',
+    { type: 'Points', content: '  - one\n\n2) two\n• three\n**four** it is\n3.5 % more\n-7 °C' },
+    { layout: 'bullets', bullets: ['one', 'two', 'three', '**four** it is', '3.5 % more', '-7 °C'] },
+  ],
+  [
+    'a cover by another name',
+    { layout: 'Cover', author: ['A', 'B'], date: 2026 },
+    { layout: 'title', authors: 'A, B', date: '2026' },
+  ],
+  [
+    'an unknown layout with a chart',
+    { layout: 'slideshow', chart: { type: 'barh', x: ['a', 'b'], values: ['1,200', '45%'] } },
+    { layout: 'chart', chart: { type: 'hbar', labels: ['a', 'b'], series: [{ name: 'value', values: [1200, 45] }] } },
+  ],
+  ['a page with a picture of its own', { html: '<div>x</div>', image: 'i1' }, { layout: 'figure', image: 'i1' }],
+  [
+    'a Markdown table with an empty corner',
+    { table: '| | b |\n|--|:--:|\n| 1 | 2 |' },
+    { header: ['', 'b'], rows: [['1', '2']] },
+  ],
+  [
+    'rows of every form',
+    { layout: 'table', table: { columns: ['a', 'b'], data: [{ b: 2, a: 1 }, '3 | 4', 5] }, highlight: '1' },
+    { rows: [['1', '2'], ['3', '4'], ['5']], highlight: 1 },
+  ],
+  [
+    'columns of cards and of plain words',
+    {
+      layout: 'split',
+      left: {
+        heading: 'L',
+        metrics: [
+          { value: '8×', label: '更省' },
+          { title: 'a', text: 'b' },
+        ],
+      },
+      right: 'words',
+    },
+    { leftTitle: 'L', left: { bullets: ['**8×**：更省', '**a** — b'] }, right: { text: 'words' } },
+  ],
+])('a slide is understood: %s', (_, written, expected) => {
+  expect(read({ title: 'T', ...written })).toMatchObject({ slide: expected, errors: [] })
+})
+
+test.each<[unknown, string[]]>([
+  ['words', ['slide 1: not an object']],
+  [
+    { layout: 'constructor' },
+    [expect.stringMatching(/^slide 1: unknown layout "constructor" — use one of title, agenda, .*, html$/)],
+  ],
+  [{ layout: 'title' }, ['slide 1 (title): a title is needed']],
+  [
+    { layout: 'cards', cards: [{ title: 'a', image: 'i9' }, { text: 'no title' }] },
+    [
+      'slide 1 (cards) card 1: no image',
+      'slide 1 (cards): two to six cards are needed',
+      'slide 1 (cards): a title is needed',
+    ],
+  ],
+  [
+    { title: 'T', chart: { labels: ['A', 'B'], series: [{ name: 'p', values: [1, 'x'] }, { data: [1, 2, 3] }] } },
+    ['slide 1 (chart): the values of "p" must be numbers', 'slide 1 (chart): "S2" has 3 values for 2 labels'],
+  ],
+  [
+    { layout: 'html', html: '<video src="v2"></video><SCRIPT>1</SCRIPT>', background: 'i2' },
+    [
+      'slide 1 (html) <img src="v2">: no video',
+      'slide 1 (html) background: no image',
+      'slide 1 (html): no scripts — the page is drawn once, as it is',
+    ],
+  ],
+])('every fault of a slide is told at once: %j', (written, errors) => {
+  expect(read(written).errors).toEqual(errors)
+})
+
+const box = { x: 10, y: 10, w: 100, h: 50 }
+
+test.each<[object, object | string]>([
+  [
+    { type: 'line', x: 10, y: 20, w: 30 },
+    { type: 'line', x: 10, y: 20, w: 0, h: 0, x2: 40, y2: 20 },
+  ],
+  [
+    { type: 'Curved-Arrow', from: [0, 0], to: [9, 9], bend: 30 },
+    { type: 'curve', x: 0, y: 0, w: 0, h: 0, x2: 9, y2: 9, bend: 0.3, arrow: 'end' },
+  ],
+  [
+    { text: ['a', 'b'], left: '50%', top: '10 pt', width: 100, h: 0, weight: 700 },
+    { type: 'text', x: 480, y: 10, w: 100, h: 0, text: 'a\nb', bold: true },
+  ],
+  [
+    { ...box, text: 'a', color: 'light gray', bg: 'Primary' },
+    { type: 'text', ...box, fixed: true, text: 'a', color: '#D3D3D3', fill: 'accent' },
+  ],
+  [
+    { ...box, fill: 'none', color: '#f00', border: '2px dashed rgb(300, 0, 0)' },
+    { type: 'box', ...box, border: '#FF0000', borderWidth: 2, dash: 'dash' },
+  ],
+  [
+    { ...box, type: 'box', fill: '11223344', border: '1px solid', opacity: 40 },
+    { type: 'box', ...box, fill: '#112233', borderWidth: 1, alpha: 0.4 },
+  ],
+  [
+    { ...box, image: 'i1', crop: { l: 10, right: 10 }, fit: 'stretch' },
+    { type: 'image', ...box, image: 'i1', crop: [0.1, 0, 0.1, 0], fit: 'fill' },
+  ],
+  [
+    { ...box, image: 'i1', crop: [0.5, 0, 0.5, 0] },
+    { type: 'image', ...box, image: 'i1' },
+  ],
+  [{ ...box, type: 'box', x: 960 }, ' (box): it is off the page (x 960, y 10) — the page is 960 × 540'],
+  [{ x: 0, y: 0, w: 7, text: 'a' }, ' (text): it has no room (7 × ?)'],
+  [{ type: 'box', x: 0, y: 0, w: 7 }, ' (box): give x, y, w, h (points on the 960 × 540 page)'],
+  [{ ...box, type: 'svg', code: 'a circle' }, ' (drawing): svg must be an SVG document (<svg …>…</svg>)'],
+])('the element %j', (element, expected) => {
+  const { slide, errors } = read({ elements: [element] })
+  if (typeof expected === 'string') expect(errors[0]).toBe(`slide 1 (canvas) element 1${expected}`)
+  else expect([slide, errors]).toEqual([{ layout: 'canvas', elements: [expected] }, []])
+})
+
+test('ids in a page become addresses, and the quotes around them still match', () => {
+  const html = `<img SRC = " I3 "><p style="background:url(i3)">i4</p><style>p{background:url( 'v1' )}</style>`
+  expect(htmlMediaIds(html)).toEqual(['i3', 'v1'])
+  expect(rewriteHtmlMedia(html, id => `at/${id}`)).toBe(
+    `<img SRC = "at/i3"><p style="background:url(at/i3)">i4</p><style>p{background:url('at/v1')}</style>`,
+  )
+})

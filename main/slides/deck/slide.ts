@@ -1,0 +1,134 @@
+import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
+import { hasScript } from './content'
+import { compact, type Fields, fieldsOf, oneOf, present, textField, textOf, vocabulary } from './fields'
+import { layoutReaders } from './layout-fields'
+import { type MediaCheck, Place } from './place'
+
+/** Other names that models have for the layouts. */
+export const layoutAliases: Partial<Record<SlideLayout, string>> = {
+  title: 'cover title-slide opening',
+  agenda: 'outline toc contents',
+  section: 'divider',
+  bullets: 'content list points text',
+  statement: 'big message',
+  figure: 'picture photo diagram drawing video',
+  image: 'fullbleed full-image background',
+  'two-column': 'columns two_column twocolumn two-columns split',
+  comparison: 'compare versus vs',
+  cards: 'grid card features contributions',
+  framework: 'roadmap architecture overview research-framework',
+  metrics: 'numbers stats kpi',
+  equation: 'math formula',
+  chart: 'graph plot',
+  pipeline: 'steps process flow method',
+  timeline: 'history',
+  profile: 'bio about speaker',
+  papers: 'publications achievements',
+  quote: 'citation',
+  references: 'bibliography refs',
+  end: 'thanks closing qa',
+  canvas: 'free freeform free-form custom absolute design blank',
+}
+
+const layoutNamed = vocabulary(layoutAliases)
+
+/** A slide as the model wrote it, with all that is wrong with it added to `errors`. */
+export function normalizeSlide(value: unknown, number: number, errors: string[], media: MediaCheck): SlideSpec | null {
+  const numbered = new Place(`slide ${number}`, errors, media)
+  if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
+  const written = fieldsOf(value)
+  const word = textOf(written, 40, 'layout', 'type').toLowerCase()
+  const layout = oneOf(slideLayouts, word) ?? layoutNamed(word) ?? guessLayout(written)
+  if (!layout) return numbered.fault(`unknown layout "${word}" — use one of ${slideLayouts.join(', ')}`)
+
+  const place = numbered.at(`(${layout})`)
+  const own = layoutReaders[layout](written, place)
+  if (!own) return null
+  const slide = withoutEmpty({
+    layout,
+    title: textField(written.title, 300),
+    ...own,
+    background: withBackground.includes(layout) ? place.at('background').picture(written.background) : undefined,
+    notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
+    build: written.build === true || undefined,
+    transition: oneOf(slideTransitions, written.transition),
+  })
+  for (const [isMet, text] of requirements[layout] ?? []) if (!isMet(slide)) place.fault(text)
+  if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
+  return slide as unknown as SlideSpec // what its type demands has just been asked for
+}
+
+const withBackground: SlideLayout[] = ['title', 'section', 'statement', 'quote', 'end', 'html', 'canvas']
+const titleOptional: SlideLayout[] = [
+  'statement',
+  'agenda',
+  'end',
+  'references',
+  'image',
+  'profile',
+  'canvas',
+  'html',
+  'quote',
+]
+
+const has =
+  (...names: string[]) =>
+  (slide: Fields) =>
+    present(slide, ...names) !== undefined
+const hasTwo = (name: string) => (slide: Fields) => Array.isArray(slide[name]) && slide[name].length >= 2
+const steps = [has('steps'), 'steps [{label, text}] are needed'] as const
+
+const requirements: Partial<Record<SlideLayout, (readonly [isMet: (slide: Fields) => boolean, text: string])[]>> = {
+  agenda: [[has('items'), 'items are needed (the parts of the talk)']],
+  bullets: [[({ bullets }) => Array.isArray(bullets) && bullets.length > 0, 'bullets are needed']],
+  statement: [[has('statement'), 'a statement is needed']],
+  figure: [[has('image', 'video', 'svg', 'mermaid', 'html'), 'one of image, video, svg, mermaid or html is needed']],
+  image: [[has('image', 'video'), 'an image or a video is needed']],
+  comparison: [[hasTwo('columns'), 'two or three columns are needed']],
+  cards: [[hasTwo('cards'), 'two to six cards are needed']],
+  framework: [
+    [has('goal'), 'a goal (the aim or the key question) is needed'],
+    [hasTwo('parts'), 'two to four parts are needed'],
+  ],
+  profile: [[has('name'), 'a name is needed']],
+  papers: [[has('items'), 'items are needed']],
+  table: [[has('rows'), 'rows are needed']],
+  metrics: [[has('metrics'), 'metrics [{value, label}] are needed']],
+  equation: [[has('equation'), 'an equation (LaTeX) is needed']],
+  timeline: [steps],
+  pipeline: [steps],
+  quote: [[has('quote'), 'a quote is needed']],
+  references: [[has('items'), 'items are needed']],
+  html: [
+    [has('html'), 'html is needed (the page, 960 × 540)'],
+    [({ html }) => !hasScript(String(html)), 'no scripts — the page is drawn once, as it is'],
+  ],
+  canvas: [[has('elements'), 'elements are needed (each {type, x, y, w, h, …})']],
+}
+
+/** What a slide without a known layout is, going by its fields. First match wins. */
+const tellingFields: [SlideLayout, (slide: Fields) => boolean][] = [
+  ['canvas', ({ elements }) => Array.isArray(elements)],
+  ['html', slide => isPage(slide.html) && !has('image', 'svg', 'mermaid')(slide)],
+  ['bullets', has('bullets', 'points')],
+  ['figure', has('image', 'video', 'svg', 'mermaid', 'html')],
+  ['table', has('rows', 'table')],
+  ['chart', has('chart')],
+  ['equation', has('equation')],
+  ['statement', has('statement')],
+  ['cards', has('cards')],
+  ['framework', has('parts')],
+]
+
+function guessLayout(slide: Fields): SlideLayout | undefined {
+  return tellingFields.find(([, tells]) => tells(slide))?.[0]
+}
+
+function isPage(html: unknown): boolean {
+  return typeof html === 'string' && /<(div|section|style|p|h\d|ul|span|img|svg)\b/i.test(html)
+}
+
+function withoutEmpty(slide: Fields): Fields {
+  const isEmptyList = (name: string, value: unknown) => name !== 'bullets' && Array.isArray(value) && value.length === 0
+  return Object.fromEntries(Object.entries(compact(slide)).filter(([name, value]) => !isEmptyList(name, value)))
+}

@@ -1,0 +1,86 @@
+import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
+import type { Drawing } from '../../../shared/slides/jobs'
+import { translate } from '../../../shared/texts/translate'
+import { functionTool, type ToolResult } from '../../../shared/tool'
+import type { DrawToolMeta } from '../../../shared/tool-cards'
+import { picturePart } from '../../chat'
+import { drawingFault, drawingKindIn } from '../deck/content'
+import { codeText, numberOf, oneOf, textField } from '../deck/fields'
+import { textPart } from '../look-parts'
+import { deckFileName, guarded, Refusal, type SlidesCall, type SlidesContext, storeFile } from '../tool-context'
+import { drawFigure } from '../window/pictures'
+
+const backgrounds = ['white', 'transparent', 'theme'] as const
+
+export const drawFigureToolDef = functionTool(
+  'draw_figure',
+  [
+    'Draw a figure from code and show it to the user as a sharp picture (PNG): SVG you write (schematics, research framework and technical-route diagrams, architecture diagrams, annotated illustrations, icons), a Mermaid diagram (flowchart, sequence, class, state, gantt, timeline, mindmap), or HTML + CSS without scripts (rich layouts: cards, badges, gradients, typography).',
+    'The figure gets an id (i…) in the media list: put it on slides with make_slides, or give it to generate_image (refs) as a sketch to be rendered as a polished illustration — precise structure from code, rich looks from the picture model.',
+    'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by their zivel-file address).',
+  ].join(' '),
+  {
+    svg: { type: 'string', description: 'A complete SVG document (with a viewBox).' },
+    mermaid: { type: 'string', description: 'Mermaid code.' },
+    html: { type: 'string', description: 'HTML with inline CSS (no scripts), laid out in a box of width × height px.' },
+    width: { type: 'integer', description: "Px (default: the SVG's own size, else 1600)." },
+    height: { type: 'integer', description: "Px (default: the SVG's own size, else 900)." },
+    background: {
+      type: 'string',
+      enum: backgrounds,
+      description: 'Default white (transparent for putting over something else).',
+    },
+    theme: { type: 'string', enum: themeNames, description: 'Colours for a Mermaid diagram (default clarity).' },
+    name: { type: 'string', description: 'A short file name.' },
+  },
+)
+
+export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
+  const { signal } = context
+  return guarded({ meta: { kind: 'draw' }, signal, name: 'draw_figure', explain }, async () => {
+    const drawing = drawingOf(call)
+    const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
+    call.show(card)
+    const { png, w, h } = await drawFigure(context.window, drawing, signal)
+    signal.throwIfAborted()
+    const name = deckFileName(textField(call.args?.name, 60) || translate('示意图'), 'png')
+    const src = await storeFile(context, name, png)
+    const { id } = context.index.add({ kind: 'image', ref: src, name, w, h, from: 'draw' })
+    const check = `[Tavrin: the figure ${id} as drawn — check it is clear, aligned and nothing overlaps]`
+    return {
+      ok: true,
+      text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user. Use it by id: in make_slides (image: "${id}"), or as refs for generate_image to render it as a polished illustration.`,
+      meta: { ...card, id, src, name, w, h, ...(drawing.background === 'transparent' && { clear: true }) },
+      look: context.look === 'full' ? [textPart(check), picturePart('image/png', png)] : undefined,
+    }
+  })
+}
+
+function drawingOf({ args }: SlidesCall): Drawing {
+  if (!args) throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON. Call draw_figure again.')
+  const kind = drawingKindIn(args)
+  if (!kind) throw new Refusal(translate('没有给出要画的图'), 'give one of svg, mermaid or html.')
+  const code = codeText(args[kind]).trim()
+  const fault = drawingFault(kind, code)
+  if (fault) throw new Refusal(faultOnCard(kind), `${fault}.`)
+  const pixels = (value: unknown) => Math.max(0, Math.round(numberOf(value))) || undefined
+  return {
+    kind,
+    code,
+    width: pixels(args.width),
+    height: pixels(args.height),
+    background: oneOf(backgrounds, args.background) ?? 'white',
+    theme: oneOf(themeNames, args.theme),
+  }
+}
+
+function faultOnCard(kind: DrawingKind): string {
+  return kind === 'svg' ? translate('不是 SVG') : translate('不能有脚本')
+}
+
+function explain(message: string): string | undefined {
+  if (message.includes("couldn't be drawn as a picture")) return translate('画出来的图读不出来，代码可能不完整')
+  return /mermaid|parse error|syntax|error at line|diagram type/i.test(message)
+    ? translate('Mermaid 代码有误：{0}', message)
+    : undefined
+}

@@ -1,0 +1,56 @@
+import type { PdfEntry } from '../../../shared/chat'
+import { functionTool } from '../../../shared/tool'
+
+const file = { type: 'string', description: 'The PDF: its id (f1) or its name.' }
+
+export const pdfToolDefs = [
+  functionTool(
+    'pdf_figures',
+    [
+      'Cut a paper\'s figures and tables out of a PDF the user sent. They are found from their captions ("Fig. 3 |", "Figure 2.", "图 1"); each is drawn sharp, trimmed to what is drawn, and becomes a picture with an id (i…).',
+      'Put them on slides with make_slides (image: id, or an image element of a canvas slide), or give them to generate_image as references.',
+      "You get each one's id, page and caption and, when you can see, a sheet of them with their ids.",
+      "A talk about a paper should show the paper's own figures on the slides that talk about them.",
+      'A figure that came out wrong, or a part of one (a panel "b"): look at its page with pdf_page and cut it by hand.',
+      'Tables are better rebuilt as tables, with their numbers from the text.',
+    ].join(' '),
+    {
+      file,
+      pages: {
+        type: 'array',
+        items: { type: 'integer' },
+        description: 'Only these pages (1-based); leave out for all.',
+      },
+    },
+    ['file'],
+  ),
+  functionTool(
+    'pdf_page',
+    [
+      'Look at a page of a PDF the user sent, drawn with a light grid every 10 % of its width and height, numbered; or, with box, cut a part out as a picture with an id (i…) for slides.',
+      'box is [left, top, right, bottom] in percent of the page, read off the grid (e.g. [52, 18, 96, 47]).',
+      "For a figure's panel, a figure pdf_figures missed or cut badly, an equation or a scheme as it looks in the paper.",
+      'Look first, then cut.',
+    ].join(' '),
+    {
+      file,
+      page: { type: 'integer', description: 'The page, 1-based.' },
+      box: {
+        type: 'array',
+        items: { type: 'number' },
+        description:
+          '[left, top, right, bottom] in percent of the page: cut this part out (leave out to look at the page).',
+      },
+      trim: { type: 'boolean', description: 'Cut away the white around what is in the box (default true).' },
+      name: { type: 'string', description: 'A short name for the part cut out (e.g. "Fig. 3b").' },
+    },
+    ['file', 'page'],
+  ),
+]
+
+export function pdfListPrompt(pdfs: readonly PdfEntry[]): string {
+  return [
+    'PDF files the user sent, by id. pdf_figures cuts out their figures and tables as pictures for slides; pdf_page shows a page and cuts any part of it out. Slides about a paper should use its own figures by their ids rather than redraw them:',
+    ...pdfs.map(({ id, name, pages }) => `${id} "${name}"${pages ? ` (${pages} pages)` : ''}`),
+  ].join('\n- ')
+}

@@ -1,0 +1,3 @@
+export { offersSlides } from './intent'
+export { setup } from './setup'
+export { pdfTools, slidesTools } from './tools'

@@ -1,0 +1,59 @@
+import type { SlideElement } from '../../../shared/slides/elements'
+import type { LeftOutSlide } from '../deck/slide-list'
+import { sizeText } from './embedded-media'
+import type { MadeDeck } from './made-deck'
+
+/** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
+export function deckAnswer(made: MadeDeck): string {
+  const { id, warnings, notes } = made
+  const unfit = `What didn't fit — fix these with make_slides from: "${id}" and edits (shorter points, fewer of them, or split the slide into two):`
+  return [
+    summaryOf(made),
+    leftOutText(made),
+    warnings.length > 0 ? [unfit, ...warnings].join('\n- ') : 'Everything fitted on its slide.',
+    notes.length > 0 && `Note: ${notes.join('; ')}.`,
+    `To change this deck, call make_slides with from: "${id}" and edits (only the slides that change).`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+function summaryOf({ id, deck, file, edit, laid, templateName }: MadeDeck): string {
+  const theme = [`theme ${deck.theme}`, deck.accent && `accent ${deck.accent}`, deck.style && 'its own look']
+  const look = templateName ? `in the template "${templateName}"` : theme.filter(Boolean).join(', ')
+  const rewritten = edit?.changed.length ? ` (slides ${edit.changed.join(', ')} new or rewritten)` : ''
+  const elements = laid.flatMap(({ els }) => els)
+  const abilities = [
+    'where every text box, table and shape can be edited (equations, charts and drawings are pictures)',
+    [
+      elements.some(({ t }) => t === 'video') && 'its videos play in the slide show',
+      elements.some(comesOnClick) && 'points marked build appear one click at a time',
+      laid.some(({ transition }) => transition) && 'slides come in with their transition',
+    ]
+      .filter(Boolean)
+      .join(', '),
+  ]
+  return [
+    `Done: ${id} — ${deck.slides.length} slides (${look}), "${file.name}" (${sizeText(file.bytes)})${edit ? `, changed from ${edit.from}${rewritten}` : ''}.`,
+    `The user sees it with pictures of its slides, and can save it or open it in PowerPoint / WPS / Keynote, ${abilities.filter(Boolean).join('; ')}.`,
+  ].join(' ')
+}
+
+function comesOnClick(element: SlideElement): boolean {
+  return !!element.step || (element.t === 'text' && element.paras.some(({ step }) => step))
+}
+
+function leftOutText({ id, left }: MadeDeck): string {
+  if (left.length === 0) return ''
+  const [slides, them] = left.length === 1 ? ['a slide', 'it'] : ['slides', 'them']
+  return [
+    `Left out — ${slides} that had something wrong; ${id} was made without ${them}. Fix each and put it in with make_slides from: "${id}" and edits (only these; the rest stays):`,
+    ...left.map(slide => `${slide.what}: ${slide.why.join('; ')} → ${wayBack(slide)}`),
+  ].join('\n- ')
+}
+
+function wayBack({ at, kept }: LeftOutSlide): string {
+  return kept
+    ? `slide ${at + 1} is as it was; to change it: {slide: ${at + 1}, set: {the slide, fixed}}`
+    : `put it back: {after: ${at}, insert: [the slide, fixed]}`
+}

@@ -1,0 +1,117 @@
+import { rm, stat } from 'node:fs/promises'
+import { attachmentUrl } from '../../../shared/conversation'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import type { LaidSlide } from '../../../shared/slides/elements'
+import { translate } from '../../../shared/texts/translate'
+import { errorMessage } from '../../models'
+import type { NormalizedDeck } from '../deck/deck'
+import { withAddresses } from '../deck/deck-media'
+import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
+import { deckFileName, Refusal, type SlidesContext, shortMessage, storeFile } from '../tool-context'
+import { drawDeck } from '../window/draw-deck'
+import { embedMedia } from './embedded-media'
+import { checkPdfFigureSizes } from './figure-sizes'
+
+/** A deck that has been drawn, written and stored. */
+export interface MadeDeck extends NormalizedDeck {
+  id: string
+  /** The PowerPoint file. */
+  file: { src: string; name: string; bytes: number }
+  /** Address of the deck as written, for later changes. */
+  spec: string
+  laid: LaidSlide[]
+  /** A JPEG of each slide, and their addresses. */
+  shots: Uint8Array[]
+  previews: string[]
+  templateName?: string
+  /** What didn't fit. */
+  warnings: string[]
+  notes: string[]
+}
+
+export type DeckStage = 'layout' | 'render' | 'write'
+type Progress = (stage: DeckStage, done: number, total: number) => void
+
+/** Nothing is stored before the PowerPoint file is whole, so a stop or a failure leaves nothing behind. */
+export async function makeDeck(
+  normalized: NormalizedDeck,
+  context: SlidesContext,
+  progress: Progress,
+): Promise<MadeDeck> {
+  const { index, signal, decks } = context
+  const { title, theme, slides } = normalized.deck
+  progress('layout', 0, 1)
+  const { deck, used } = withAddresses(normalized.deck, index)
+  const template = await templateOf(deck, context)
+  const { media, notes } = await embedMedia(used, context)
+  if (template?.wide === false) {
+    notes.push("the template isn't 16:9, so the deck is 16:9 in its colours and typefaces (not on its slide designs)")
+  }
+  const parts = template && { ...template.parts, ...(!template.wide && { styleOnly: true as const }) }
+  const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
+
+  progress('write', 0, 1)
+  const file = await storeDeck(context, {
+    title,
+    theme: laid.theme,
+    slides: laid.slides,
+    media: new Map([...media, ...pictures]),
+    author: authorOf(deck),
+    ...(template?.wide && { template, copies: laid.copies }),
+  })
+  const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
+  const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
+  const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
+  decks.push({ id, spec, title, slides: slides.length, theme })
+  const warnings = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
+  return {
+    ...normalized,
+    id,
+    file,
+    spec,
+    laid: laid.slides,
+    shots,
+    previews,
+    templateName: template?.name,
+    warnings,
+    notes,
+  }
+}
+
+async function templateOf(
+  { template: ref }: DeckSpec,
+  { templates, attachments }: SlidesContext,
+): Promise<LoadedTemplate | undefined> {
+  if (!ref) return undefined
+  try {
+    return await loadPptxTemplate(
+      { ref, name: templates.find(sent => sent.ref === ref)?.name ?? 'template.pptx' },
+      attachments,
+    )
+  } catch (error) {
+    const message = errorMessage(error)
+    throw new Refusal(
+      translate('模板读不了：{0}', shortMessage(message)),
+      `the template can't be read (${message}) — make the deck without it (leave out template), or ask the user for the .pptx file again.`,
+    )
+  }
+}
+
+/** The first name on the cover. */
+function authorOf({ slides }: DeckSpec): string | undefined {
+  const cover = slides.find(slide => slide.layout === 'title')
+  return cover?.authors?.split(/[,，、;；]/)[0]?.trim() || undefined
+}
+
+async function storeDeck({ attachments, signal }: SlidesContext, input: DeckWriteInput): Promise<MadeDeck['file']> {
+  const name = deckFileName(input.title, 'pptx')
+  const draft = attachments.draftPath()
+  try {
+    await writeDeck(input, draft)
+    const { size: bytes } = await stat(draft)
+    signal.throwIfAborted()
+    return { src: attachmentUrl(await attachments.adoptAttachment(name, draft)), name, bytes }
+  } finally {
+    await rm(draft, { force: true })
+  }
+}

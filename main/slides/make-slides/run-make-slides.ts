@@ -1,0 +1,80 @@
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
+import { readDeckSpec } from '../deck/deck-file'
+import { mediaCheck } from '../deck/deck-media'
+import { guarded, Refusal, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
+import { deckAnswer } from './deck-answer'
+import { type DeckStage, type MadeDeck, makeDeck } from './made-deck'
+import { lookAtDeck } from './self-check'
+
+const slidesStageLabel: Record<DeckStage, () => string> = {
+  layout: () => translate('排版'),
+  render: () => translate('绘制幻灯片'),
+  write: () => translate('写入 PPT 文件'),
+}
+
+export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
+  return guarded({ meta: { kind: 'slides' }, signal: context.signal, name: 'slides' }, async () => {
+    const normalized = await readCall(call, context)
+    const made = await makeDeck(normalized, context, (stage, done, total) =>
+      call.show({ ...cardOf(normalized), progress: { stage: slidesStageLabel[stage](), done, total } }),
+    )
+    return { ok: true, text: deckAnswer(made), meta: finishedCard(made), look: await lookAtDeck(made, context) }
+  })
+}
+
+async function readCall(
+  { args }: SlidesCall,
+  { decks, templates, index, attachments }: SlidesContext,
+): Promise<NormalizedDeck> {
+  if (!args) {
+    throw new Refusal(
+      translate('参数格式有误'),
+      'the arguments were not valid JSON (maybe cut off because they were too long). Call make_slides again; for a long deck, make it in two calls: the first half, then from + edits to add the rest.',
+    )
+  }
+  const media = mediaCheck(index, attachments)
+  const verdict = await normalizeDeck(args, {
+    decks,
+    templates,
+    media,
+    readDeck: ({ spec }) => readDeckSpec(attachments, spec),
+  })
+  if (verdict.ok) return verdict
+  throw new Refusal(
+    verdict.reasons[0] ?? translate('没有可做的幻灯片'),
+    `${verdict.reasons.slice(0, 12).join('; ') || 'nothing to make'}. Nothing was made — fix these and call make_slides again.`,
+  )
+}
+
+function cardOf({ deck, edit }: NormalizedDeck): SlidesToolMeta {
+  return {
+    kind: 'slides',
+    title: deck.title,
+    slides: deck.slides.length,
+    theme: deck.theme,
+    ...(edit && { from: edit.from }),
+  }
+}
+
+function finishedCard(made: MadeDeck): SlidesToolMeta {
+  const { id, file, previews, spec, warnings, edit } = made
+  const left = made.left.map(({ n, at, kept, why }) => ({
+    n,
+    at,
+    ...(kept && { kept }),
+    why: shortMessage(why[0] ?? ''),
+  }))
+  return {
+    ...cardOf(made),
+    id,
+    ...file,
+    previews,
+    spec,
+    warnings,
+    ...(edit && { changed: edit.changed }),
+    ...(left.length > 0 && { left }),
+  }
+}

@@ -1,0 +1,79 @@
+import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat'
+import { attachmentUrl } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
+import { ellipsize } from '../../shared/values'
+import type { ToolRun } from '../chat'
+import { errorMessage } from '../models'
+import { log } from '../shell'
+import type { Slides } from './setup'
+
+/** What the tools of this area have of a turn. */
+export interface SlidesContext extends Slides {
+  index: MediaIndex
+  /** A deck that is made is added, so that the turn's next call can change it. */
+  decks: DeckRecord[]
+  templates: readonly TemplateRef[]
+  pdfs: readonly PdfEntry[]
+  signal: AbortSignal
+  /** How much the model is shown of what it made. Null: it can't see. */
+  look: 'full' | 'compact' | null
+}
+
+export type SlidesCall = Pick<ToolRun, 'name' | 'args' | 'show'>
+
+/** A call that can't be done as it is: `message` tells the model, `card` the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly card: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+interface Guard {
+  /** What the card of a failure holds besides its reason. */
+  meta: ToolMeta
+  signal: AbortSignal
+  /** Begins the line in the log. */
+  name: string
+  /** The user's words for a failure that comes in English, where there are any. */
+  explain?(message: string): string | undefined
+}
+
+/** Makes an answer of whatever goes wrong in a tool's work. */
+export async function guarded(
+  { meta, signal, name, explain }: Guard,
+  work: () => Promise<ToolResult>,
+): Promise<ToolResult> {
+  const failure = (card: string, text: string) => ({ ok: false, text, meta: { ...meta, error: shortMessage(card) } })
+  try {
+    return await work()
+  } catch (error) {
+    if (signal.aborted) return failure(translate('已停止'), 'Stopped by the user.')
+    if (error instanceof Refusal) return failure(error.card, `Error: ${error.message}`)
+    const message = errorMessage(error)
+    log(`${name} failed:`, message)
+    return failure(explain?.(message) ?? message, `Error: ${message}`)
+  }
+}
+
+export function shortMessage(text: string): string {
+  return ellipsize(text, 160)
+}
+
+/** Answers the address. */
+export async function storeFile({ attachments }: Slides, name: string, bytes: Uint8Array): Promise<string> {
+  return attachmentUrl(await attachments.saveAttachment(name, bytes))
+}
+
+/** A title as a part of a file's name. May be empty. */
+export function safeNamePart(text: string, length = 40): string {
+  const plain = text.replace(/[\\/:*?"<>|\x00-\x1f\s]+/g, ' ')
+  return [...plain.trim()].slice(0, length).join('').trim()
+}
+
+export function deckFileName(title: string, extension: string): string {
+  return `${safeNamePart(title, 60) || translate('演示文稿')}.${extension}`
+}

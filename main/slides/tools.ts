@@ -1,0 +1,88 @@
+import type { DeckRecord } from '../../shared/chat'
+import { translate } from '../../shared/texts/translate'
+import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
+import type { ToolFamily, ToolRun, Turn } from '../chat'
+import { offersFigures, offersSlides } from './intent'
+import { latestSent } from './sent-files'
+import type { Slides } from './setup'
+import type { SlidesContext } from './tool-context'
+
+/** Decks and figures. `lookSkill` names the turn's skill for copying the look of a reference, if it has one. */
+export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | undefined): ToolFamily {
+  return {
+    owns: name => name === 'make_slides' || name === 'draw_figure',
+    neededFor: 'slides',
+    refuse: refuseSlides,
+    async offer(turn) {
+      if (!offersFigures(turn)) return null
+      const [deck, figure] = await Promise.all([import('./make-slides'), import('./figures/draw-figure')])
+      const withDecks = offersSlides(turn)
+      const context = contextOf(slides, turn)
+      const prompt = await deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) })
+      return {
+        tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
+        guidance: { slides: prompt },
+        arrival: `The make_slides tool is ready.\n\n${prompt}`,
+        async run(call: ToolRun) {
+          if (call.name === 'draw_figure') return figure.runDrawFigure(call, context)
+          return withDecks ? deck.runMakeSlides(call, context) : refuseSlides(call.name)
+        },
+      }
+    },
+  }
+}
+
+/** The figures and pages of PDFs that the user sent. */
+export function pdfTools(slides: Slides): ToolFamily {
+  return {
+    owns: name => name === 'pdf_figures' || name === 'pdf_page',
+    neededFor: 'slides',
+    refuse(name) {
+      const op = name === 'pdf_figures' ? 'figures' : 'page'
+      return notOffered(name, { kind: 'pdf', op, error: translate('现在用不了读 PDF 图片的工具') })
+    },
+    async offer(turn) {
+      const context = contextOf(slides, turn)
+      // Small models that are only asked about a PDF's text get lost among these.
+      if (context.pdfs.length === 0 || (turn.isOllama && !offersSlides(turn))) return null
+      const [defs, { runPdfTool }] = await Promise.all([
+        import('./figures/pdf-tool-defs'),
+        import('./figures/run-pdf-tool'),
+      ])
+      const list = defs.pdfListPrompt(context.pdfs)
+      return {
+        tools: defs.pdfToolDefs,
+        guidance: { pdfs: list },
+        arrival: list,
+        run: call => runPdfTool(call, context),
+      }
+    },
+  }
+}
+
+function refuseSlides(name: string): ToolResult {
+  return notOffered(name, { kind: 'slides', error: translate('现在用不了做幻灯片的工具') })
+}
+
+function notOffered(name: string, meta: ToolMeta): ToolResult {
+  return { ok: false, text: `Error: ${name} is not available in this request.`, meta }
+}
+
+/** A turn and its sub-agents have one media list, and so one list of decks: no id is given twice. */
+const deckLists = new WeakMap<MediaIndex, DeckRecord[]>()
+
+function contextOf(slides: Slides, { request, media, signal }: Turn): SlidesContext {
+  const decks =
+    deckLists.get(media) ??
+    (request.decks ?? []).filter(({ id, spec }) => /^d\d+$/.test(id) && typeof spec === 'string')
+  deckLists.set(media, decks)
+  return {
+    ...slides,
+    index: media,
+    decks,
+    templates: latestSent(request.templates, 't'),
+    pdfs: latestSent(request.pdfs, 'f'),
+    signal,
+    look: request.power?.see ? 'full' : request.vision ? 'compact' : null,
+  }
+}

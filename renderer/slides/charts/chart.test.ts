@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { ChartSpec } from '../../../shared/slides/deck'
+import { deckThemes } from '../../../shared/slides/themes'
+import { chartSvg } from './chart'
+import { niceTicks } from './ticks'
+
+const theme = deckThemes.clarity
+
+/** Series are named a, b, c …, labels A, B, C … */
+function draw(values: number[][], more: Partial<ChartSpec> = {}) {
+  const series = values.map((values, i) => ({ name: String.fromCharCode(97 + i), values }))
+  const labels = (values[0] ?? []).map((_, i) => String.fromCharCode(65 + i))
+  const box = document.createElement('div')
+  box.innerHTML = chartSvg({ type: 'bar', labels, series, ...more }, theme, { w: 600, h: 300 })
+  const all = (selector: string, name: string) =>
+    [...box.querySelectorAll(selector)].map(node => node.getAttribute(name))
+  const texts = (selector = 'text') => [...box.querySelectorAll(selector)].map(node => node.textContent)
+  return { all, texts, ticks: texts('text[text-anchor=end]') }
+}
+
+test.each([
+  [3, 12, true, [0, 2.5, 5, 7.5, 10, 12.5]],
+  [3, 12, false, [2, 4, 6, 8, 10, 12, 14]],
+  [0, 0, true, [0, 0.2, 0.4, 0.6, 0.8, 1]],
+  [-7, -2, true, [-8, -6, -4, -2, 0]],
+  [1e-7, 4e-7, true, [0, 1e-7, 2e-7, 3e-7, 4e-7]],
+  [-1e308, 1e308, false, []],
+])('ticks from %d to %d', (least, most, fromZero, ticks) => {
+  expect(niceTicks(least, most, fromZero)).toEqual(ticks)
+})
+
+test('bars stand on zero with room for their numbers, which only few of them have', () => {
+  const { all, ticks, texts } = draw([[-2, 6]], { unit: '%' })
+  expect(ticks).toEqual(['-2%', '0%', '2%', '4%', '6%', '8%'])
+  expect([all('rect', 'y'), all('rect', 'height')]).toEqual([
+    ['218', '62'],
+    ['52', '156'],
+  ])
+  expect(texts('[font-weight="600"]')).toEqual(['-2', '6'])
+  expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
+})
+
+test('small values can be told apart, a long unit is written once, and names are only text', () => {
+  const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
+  expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])
+  expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
+})
+
+test('what is picked out has the accent and lies on top; the rest is grey', () => {
+  expect(draw([[1, 2]], { highlight: 'B' }).all('rect', 'fill')).toEqual(['#C3CAD4', theme.accent])
+  const lines = draw(
+    [
+      [1, 1234.5],
+      [2, 3],
+      [4, 5],
+    ],
+    { type: 'line', highlight: 'a', unit: 'USD' },
+  )
+  expect(lines.all('polyline', 'stroke')).toEqual(['#99A3B1', '#C3CAD4', theme.accent])
+  expect(lines.texts().at(-1)).toBe('1,235 USD')
+})
+
+test('a ranking goes by magnitude and shortens long names', () => {
+  const { all, texts } = draw([[-5, 10]], { type: 'hbar', labels: ['long '.repeat(12), 'B'], unit: 'USD' })
+  const [half, whole] = all('rect', 'width').map(Number)
+  expect(half).toBeCloseTo((whole ?? 0) / 2, 1)
+  expect(texts()).toEqual([expect.stringMatching(/^long.{10,30}…$/), '-5USD', 'B', '10USD'])
+})
