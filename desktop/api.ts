@@ -306,7 +306,8 @@ export interface ProfileOptions {
   name: string
   /** Outlives the program. One profile only can: the built-in browser's. */
   keep?: boolean
-  proxy: 'app' | 'system'
+  /** 'offline': its pages reach our own schemes, and neither the network nor this computer's ports. */
+  proxy: 'app' | 'system' | 'offline'
   /** Permissions that pages get. All others and every download are refused. */
   allow?: string[]
 }

@@ -3,9 +3,10 @@ export const appOrigin = 'http://app.zivel.localhost'
 /** Model-written pages live here, apart from everything of ours. */
 export const previewHost = 'zivelpreview.localhost'
 
+export const ownHosts = ['*.zivel.localhost:80', `*.${previewHost}:80`]
+
 /** Sends the browser's requests for our host names to the local server. */
-export const hostRules = (port: number) =>
-  [`*.zivel.localhost:80`, `*.${previewHost}:80`].map(host => `MAP ${host} 127.0.0.1:${port}`).join(',')
+export const hostRules = (port: number) => ownHosts.map(host => `MAP ${host} 127.0.0.1:${port}`).join(',')
 
 /** Where a new window starts: the server answers with its true address, once the page's bridge is in place. */
 export const launchAddress = (id: string) => `${appOrigin}/@open/${id}`

@@ -138,7 +138,7 @@ class PageLife<Job extends { type: string }, Result> {
   private async open({ platform, appDir }: Host): Promise<void> {
     const { table, name, look, goneMessage } = this.options
     const { address, ...helper } = helperPageOptions(appDir, table)
-    const profile = { name: table.kind, proxy: 'app' } as const
+    const profile = { name: table.kind, proxy: 'offline' } as const
     // Loaded only once it is known here: it may say that it is ready before its load has ended.
     const page = await platform.hidden.open({ ...helper, ...look, profile, popups: 'refuse', stayOn: true })
     this.page = page

@@ -5,6 +5,7 @@ export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   /** The same for "Fig. 3" and "Fig 3". */
   key: string
   text: string
+  lines: PdfTextLine[]
 }
 
 const word = String.raw`(?:(?:Extended\s+Data|Supplementary)\s+)?(?:(?:Fig|Figure|FIG|FIGURE)\.?|Table|TABLE|图|表)`
@@ -14,7 +15,7 @@ const afterLabel = String.raw`\s*[|.:：、｜]|\s+[A-Z]|\s+${chinese}|(?<=[图�
 const captionPattern = new RegExp(String.raw`^\s*(${word}\s*(?:S?\d+|[IVX]+))(?=${afterLabel})`)
 
 /** Larger words are a heading. */
-export function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
+function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
   const label = line.size <= 1.3 * bodySize ? captionPattern.exec(line.text)?.[1] : undefined
   return label?.replace(/\s+/g, ' ').replace(/(Fig|FIG) /, 'Fig. ')
 }
@@ -28,6 +29,7 @@ export function findCaptions(lines: readonly PdfTextLine[], bodySize: number): C
       ...spanAround(own),
       y0: first.y0,
       y1: Math.max(...own.map(({ y1 }) => y1)),
+      lines: own,
       label,
       kind: /Table|TABLE|表/.test(label) ? 'table' : 'figure',
       key: label.toLowerCase().replace(/[.\s]/g, ''),
@@ -47,7 +49,8 @@ function linesOf(first: PdfTextLine, later: readonly PdfTextLine[], bodySize: nu
   for (const line of later) {
     if (own.length === 13 || line.y0 - last.y1 > 0.7 * last.size) break
     if (overlapOf(line, spanAround(own)) < -4) continue // of the column beside it
-    if (labelOf(line, bodySize)) break
+    // Words of another size are what follows it closely: running text, or the head of its table.
+    if (labelOf(line, bodySize) || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
     own.push(line)
     last = line
   }

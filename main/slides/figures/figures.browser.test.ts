@@ -1,0 +1,162 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { PdfEntry } from '../../../shared/chat'
+import type { DrawToolMeta, PdfFigureCard } from '../../../shared/tool-cards'
+import { documentNamed, lookOf, pixelOf, turnOn } from '../tools.fixture'
+import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
+import { runDrawFigure } from './draw-figure'
+import { runPdfTool } from './run-pdf-tool'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+describe('draw_figure', () => {
+  async function draw(args: Record<string, unknown> | null, turn = turnOn(slides)) {
+    const result = await turn.call<DrawToolMeta>(runDrawFigure, 'draw_figure', args)
+    return { ...result, picture: () => turn.pictureAt(result.meta.src) }
+  }
+
+  test('loosely written SVG becomes a picture of the conversation, which a model that sees is shown', async () => {
+    const turn = turnOn(slides, { look: 'full' })
+    const svg =
+      'Here it is: <SVG viewBox="0 0 400 300"><rect width=200 height=300 fill="red"/><text>R&D&nbsp;</text></svg>'
+    const drawn = await draw({ svg, mermaid: 'ignored', width: '300', background: 'transparent', name: 'a/b' }, turn)
+    expect(drawn.meta).toMatchObject({ id: 'i1', lang: 'svg', name: 'a b.png', w: 600, h: 450, clear: true })
+    const picture = await drawn.picture()
+    expect([pixelOf(picture, 0.25, 0.5), pixelOf(picture, 0.75, 0.5)[3]]).toEqual([[255, 0, 0, 255], 0])
+    expect(turn.context.index.find('i1')).toMatchObject({ ref: drawn.meta.src, from: 'draw' })
+    expect(lookOf(drawn)).toEqual([expect.stringContaining('the figure i1 as drawn'), 'picture'])
+  })
+
+  test("a diagram has the theme's colours", async () => {
+    const drawn = await draw({ mermaid: 'flowchart LR\n A[输入] --> B', background: 'theme', theme: 'ink' })
+    expect([drawn.meta.name, drawn.meta.w, drawn.look]).toEqual(['示意图.png', 2400, undefined])
+    expect(pixelOf(await drawn.picture(), 0, 0)).toEqual([0x10, 0x16, 0x1e, 255])
+  })
+
+  test('HTML is sharp and shows stored pictures, but runs nothing and reaches no server', async () => {
+    const reached = vi.fn()
+    const server = createServer((_, response) => response.end()).on('connection', () => reached())
+    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+    const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+    const green = await slides.store(
+      'green.svg',
+      Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"><rect width="100%" height="100%" fill="lime"/></svg>'),
+    )
+    const html = `<html><head><meta http-equiv="refresh" content="0;url=${outside}"><link rel="stylesheet" href="${outside}">
+      <style>@import "${outside}"; body { background: linear-gradient(90deg, #000 50%, #fff 0) }</style></head>
+      <body><img src="${green}" width="100" height="100"><p hidden style="background: url(${outside})">
+      <img src="${outside}" onerror="document.body.style.background = 'red'"><iframe src="${outside}"></iframe><video src="${outside}"></video>`
+    const picture = await (await draw({ html, width: 900, height: 500 })).picture()
+    server.close()
+    const [inside, left, right] = [
+      pixelOf(picture, 0.05, 0.05),
+      pixelOf(picture, 898.5 / 1800, 0.9),
+      pixelOf(picture, 901.5 / 1800, 0.9),
+    ]
+    expect([picture.width, inside, Math.round((left[1] ?? 0) / 40), Math.round((right[1] ?? 0) / 40)]).toEqual([
+      1800,
+      [0, 255, 0, 255],
+      0,
+      6,
+    ])
+    expect(reached).not.toHaveBeenCalled()
+  })
+
+  test.each([
+    [null, '参数格式有误', 'not valid JSON'],
+    [{ svg: ' ' }, '没有给出要画的图', 'give one of svg, mermaid or html.'],
+    [{ svg: 'a circle' }, '不是 SVG', 'svg must be an SVG document'],
+    [{ html: '<script>1</script>' }, '不能有脚本', 'use CSS only.'],
+    [{ svg: '<svg viewBox="0 0' }, '画出来的图读不出来', "couldn't be drawn as a picture"],
+    [{ mermaid: 'flowchart LR\n A --> [' }, 'Mermaid 代码有误', 'line 2'],
+    [{ mermaid: 'a nice picture' }, 'Mermaid 代码有误', 'No diagram type'],
+  ])('%j is refused with its reason', async (args, card, text) => {
+    expect(await draw(args)).toMatchObject({
+      ok: false,
+      text: expect.stringContaining(text),
+      meta: { kind: 'draw', error: expect.stringContaining(card) },
+    })
+  })
+})
+
+describe('the PDF tools', () => {
+  const pdfs: PdfEntry[] = []
+  beforeAll(async () => {
+    const names = ['paper-two-columns.pdf', 'paper-chinese.pdf', 'paper-scanned.pdf', 'paper-locked.pdf', 'talk.pptx']
+    for (const [i, name] of names.entries())
+      pdfs.push({ id: `f${i + 1}`, name, ref: await slides.store('sent.pdf', documentNamed(name)) })
+    pdfs.push({ id: 'f6', name: 'gone.pdf', ref: 'zivel-file://att/gone.pdf' })
+  })
+
+  type Figures = { kind: 'pdf'; figures: PdfFigureCard[] }
+  const centimetres = ({ pt = 0, w, h }: Pick<PdfFigureCard, 'pt' | 'w' | 'h'>) =>
+    [pt, (pt * h) / w].map(points => Math.round((points / 72) * 2.54))
+
+  test.each([
+    [
+      'F1',
+      [
+        ['Fig. 1', 16, 4],
+        ['Figure 2', 6, 4],
+        ['Table 1', 8, 2],
+      ],
+    ],
+    [
+      'paper-chinese.pdf',
+      [
+        ['图 1', 10, 5],
+        ['表 1', 17, 3],
+      ],
+    ],
+  ])('the figures and tables of %s are cut out whole and alone', async (file, expected) => {
+    const turn = turnOn(slides, { pdfs, look: 'compact' })
+    const found = await turn.call<Figures>(runPdfTool, 'pdf_figures', { file, pages: [0, 'x', 9] })
+    expect(found.meta.figures.map(figure => [figure.label, ...centimetres(figure)])).toEqual(expected)
+    expect(found.meta.figures.at(-1)).toMatchObject({
+      table: true,
+      name: expect.stringMatching(/^paper-[a-z-]+-(Table|表)1\.png$/),
+    })
+    expect(turn.context.index.items.map(({ from, pt }) => [from, pt])).toEqual(
+      found.meta.figures.map(({ pt }) => ['pdf', pt]),
+    )
+    expect(lookOf(found)).toEqual([expect.stringContaining('the figures cut out of'), 'picture'])
+  })
+
+  test('a scan has no captions, but its page can be looked at and cut by hand', async () => {
+    const turn = turnOn(slides, { pdfs: pdfs.slice(2, 3), look: 'full' })
+    const call = (name: string, args: object) =>
+      turn.call<PdfFigureCard & { kind: 'pdf' }>(runPdfTool, name, { page: 1, ...args })
+    expect(await call('pdf_figures', {})).toMatchObject({
+      ok: true,
+      text: expect.stringContaining('No figures found in f3 (1 pages)'),
+    })
+    const page = await call('pdf_page', {})
+    expect([page.meta, lookOf(page).at(-1)]).toMatchObject([{ op: 'page', pages: 1, h: 1400 }, 'picture'])
+    const trimmed = await call('pdf_page', { box: [0, 0, 100, 100], name: 'all' })
+    const untrimmed = await call('pdf_page', { box: [0, 0, 1, 0.5], trim: false })
+    expect([centimetres(trimmed.meta), centimetres(untrimmed.meta)]).toEqual([
+      [17, 23], // with a little white around it
+      [21, 15],
+    ])
+    expect(turn.context.index.items.map(({ id, name }) => `${id} ${name}`)).toEqual(['i1 all · p.1', 'i2 p.1 · p.1'])
+  })
+
+  test.each([
+    [{}, '没有这个 PDF', '"" is not a PDF the user sent (they sent: f1 "paper-two-columns.pdf", f2'],
+    [{ file: 'f4', page: 1 }, '这个 PDF 有密码保护', 'password'],
+    [{ file: 'f5', page: 1 }, '文件已损坏', 'Invalid PDF'],
+    [{ file: 'f6', page: 1 }, 'PDF 文件不见了', 'the file of f6 is gone'],
+    [{ file: 'f1', page: 'first' }, '页码不对', 'give page (1-based).'],
+    [{ file: 'f1', page: 2 }, 'the PDF has 1 pages', 'the PDF has 1 pages'],
+    [{ file: 'f1', page: 1, box: [] }, '裁切框不对', 'four numbers'],
+    [{ file: 'f1', page: 1, box: [10, 10, 11, 50] }, '裁切框太小', 'at least 2 %'],
+  ])('%j is refused with its reason', async (args, error, text) => {
+    const result = await turnOn(slides, { pdfs }).call(runPdfTool, 'pdf_page', args)
+    expect(result).toMatchObject({ ok: false, text: expect.stringContaining(text), meta: { kind: 'pdf', error } })
+  })
+})

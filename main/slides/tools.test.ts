@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import type { ChatRequest } from '../../shared/chat'
+import type { MediaItem } from '../../shared/generation'
+import type { FunctionTool } from '../../shared/tool'
+import type { ToolRun, Turn } from '../chat'
+import { MediaList } from '../chat/media/media-index'
+import type { Slides } from './setup'
+import { pdfTools, slidesTools } from './tools'
+
+const slides = { attachments: { attachmentPathOfRef: () => null } } as unknown as Slides
+const families = [slidesTools(slides, () => 'copy-a-look'), pdfTools(slides)]
+
+function offersOf(question: string, request: Partial<ChatRequest> = {}, more: Partial<Turn> = {}) {
+  const turn = {
+    question,
+    request,
+    mayChange: true,
+    needs: new Set(),
+    media: new MediaList(request.media),
+    ...more,
+  } as Turn
+  return Promise.all(families.map(family => family.offer(turn)))
+}
+
+const decks = [{ id: 'd1', spec: 'gone', title: 'Talk', slides: 3, theme: 'ink' }]
+const templates = [{ id: 't1', ref: 'gone', name: 'lab.pptx' }]
+const pdfs = [{ id: 'f1', ref: 'gone', name: 'paper.pdf', pages: 9 }]
+const both = 'make_slides draw_figure'
+
+test.each<[string, Partial<ChatRequest>, Partial<Turn>, string]>([
+  ['a slideshow of my holiday', { templates }, {}, ''],
+  ['明天组会要讲', {}, {}, both],
+  ['shorter, please', { decks }, {}, both],
+  ['in this style', { templates }, {}, both],
+  ['go on', {}, { needs: new Set(['slides']) }, both],
+  ['Draw a Flowchart', {}, {}, 'draw_figure'],
+  ['slides with a diagram', {}, { mayChange: false }, ''],
+  ['sum it up', { pdfs }, {}, 'pdf_figures pdf_page'],
+  ['sum it up', { pdfs }, { isOllama: true }, ''],
+  ['a deck on it', { pdfs }, { isOllama: true }, `${both} pdf_figures pdf_page`],
+])('"%s" with %j, %j brings: %s', async (question, request, more, names) => {
+  const tools = (await offersOf(question, request, more)).flatMap(offer => (offer?.tools ?? []) as FunctionTool[])
+  expect(tools.map(tool => tool.function.name).join(' ')).toBe(names)
+})
+
+test('a turn that only draws makes no deck, and is not advised on one', async () => {
+  const [offer] = await offersOf('a diagram')
+  expect(offer?.guidance?.slides).toMatch(/^There are no pictures or videos[^\n]*$/)
+  expect(await offer?.run({ name: 'make_slides', args: {} } as ToolRun)).toMatchObject({
+    text: 'Error: make_slides is not available in this request.',
+  })
+})
+
+test('the model is told what it can use, also of what is gone', async () => {
+  const media: MediaItem[] = [
+    { id: 'i1', kind: 'image', ref: 'a', from: 'user', look: true, name: 'like this.png', w: 4, h: 3 },
+    { id: 'i2', kind: 'image', ref: '', from: 'gen', pending: true },
+    { id: 'a1', kind: 'audio', ref: 'b', from: 'user' },
+    { id: 'v1', kind: 'video', ref: 'c', from: 'anim', duration: 12.6 },
+  ]
+  const [deck, pdf] = await offersOf('slides', { media, decks, templates, pdfs })
+  const listed = deck?.guidance?.slides?.split('\n').filter(line => /^- [a-z]\d|^Slide|^The latest/.test(line))
+  expect(listed).toEqual([
+    expect.stringMatching(/^- i1 · picture · "like this.png" · 4×3 · sent by the user — .*a style reference/),
+    '- v1 · video · 13 s · made with render_animation',
+    expect.stringContaining('- i1 is a style reference: before make_slides, call use_skill with "copy-a-look"'),
+    expect.stringContaining(`- t1 "lab.pptx" — can't be read (`),
+    'Slide decks made in this conversation (newest last): d1 "Talk" (3 slides, ink).',
+  ])
+  expect(pdf?.guidance?.pdfs).toMatch(/:\n- f1 "paper.pdf" \(9 pages\)$/)
+})

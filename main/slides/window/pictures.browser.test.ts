@@ -1,0 +1,40 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { convertPicture } from './pictures'
+import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+const plain = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: 'teal' } })
+const svg = async () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="50"/>')
+
+test.each<[string, string, () => Promise<Buffer>, string]>([
+  ['a JPEG that fits', 'image/png', () => plain(3000, 20).jpeg().toBuffer(), 'jpeg as it is'],
+  ['a huge PNG', 'image/png', () => plain(6400, 100).png().toBuffer(), 'png 3200x50'],
+  [
+    'a photo taken upright',
+    'image/jpeg',
+    () => plain(40, 30).withMetadata({ orientation: 6 }).jpeg().toBuffer(),
+    'jpeg 30x40',
+  ],
+  ['a WebP under a wrong name', 'image/jpeg', () => plain(4000, 30).webp().toBuffer(), 'png 3200x24'],
+  ['a small SVG', 'image/svg+xml', svg, 'png 2400x1200'],
+])('%s goes into a deck in a form that PowerPoint shows', async (_, mime, make, expected) => {
+  const bytes = await make()
+  const { data, ext } = await convertPicture(slides.window, bytes, mime)
+  const { format, width, height } = await sharp(data).metadata()
+  expect([ext, `${format} ${data === bytes ? 'as it is' : `${width}x${height}`}`]).toEqual([format, expected])
+})
+
+test('a job that fails leaves the window fit for the next', async () => {
+  const { window } = slides
+  await expect(window.queueSlidesJob('show', { index: 0 })).rejects.toThrow('no deck laid out')
+  await expect(convertPicture(window, Buffer.from('no picture'), 'image/png')).rejects.toThrow('cannot be decoded')
+  const slide = await plain(160, 90).jpeg().toBuffer()
+  const sheet = await window.queueSlidesJob('sheet', { images: [slide, slide, slide], labels: [] })
+  expect(await sharp(sheet).metadata()).toMatchObject({ format: 'jpeg', width: 1616, height: 930 })
+})
