@@ -1,20 +1,33 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
 let program: RunningProgram
+const desk = mkdtempSync(join(tmpdir(), 'desk-'))
 
 beforeAll(async () => {
   service = await startModelService()
   program = await startProgram({
-    settings: { ...service.settings, onboarded: true, introSeen: true, autoTitle: false, language: 'zh' },
+    settings: {
+      ...service.settings,
+      onboarded: true,
+      introSeen: true,
+      autoTitle: false,
+      language: 'zh',
+      workspace: { ...settingsDefaults.workspace, folders: [desk], commands: true },
+    },
   })
 })
 
 afterAll(async () => {
   await program.stop()
   service.stop()
+  rmSync(desk, { recursive: true, force: true })
 })
 
 async function send(text: string): Promise<void> {
@@ -43,6 +56,50 @@ test('the thread follows an answer, and lets go when the user scrolls up', async
   expect(await restBelow()).toBeGreaterThan(400)
   await page.locator('.scroll-down').click()
   await expect.poll(restBelow).toBeLessThan(3)
+})
+
+test('the thread goes on following through a task whose cards shrink while others grow', async () => {
+  const { page } = program
+  await page.locator('.composer [aria-label*="文件夹"]').click()
+  await page.getByRole('menuitemcheckbox').click()
+  await page.keyboard.press('Escape')
+  const plan = (status: string) =>
+    `#call update_plan ${JSON.stringify({ plan: ['A', 'B', 'C'].map(step => ({ step, status })) })}`
+  const command = '#call run_command {"command":"touch made.txt; echo hi"}'
+  const write = '#call write_file {"path":"a.txt","content":"1\\n2\\n3"}'
+  await send([plan('pending'), command, write, plan('completed'), '#say All done.'].join(' #then '))
+  for (const risk of ['command', 'write']) {
+    const allow = page.locator(`.risk-${risk} .btn-primary`)
+    await allow.waitFor()
+    await expect.poll(restBelow).toBeLessThan(3)
+    await allow.dispatchEvent('click')
+  }
+  await finished()
+  await expect.poll(restBelow).toBeLessThan(3)
+})
+
+test('a card stays where it was clicked while the side panel opens, which shows that a diagram is being drawn', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  const words = 'These words take more lines in a narrower column. '.repeat(16)
+  await send(`#say ${`${words}\n\n`.repeat(4)}\`\`\`mermaid\ngraph TD\nA-->B\nB-->C\n\`\`\`\n\n${words.slice(0, 450)}`)
+  await page.locator('.thread [data-artifact]').waitFor()
+  await finished()
+  await page.keyboard.press('Escape')
+  await page.locator('.panel.sliding, .panel.open, .col-frozen').first().waitFor({ state: 'detached' })
+  await expect.poll(restBelow).toBeLessThan(3)
+  const card = page.locator('.thread [data-artifact]')
+  await card.hover() // waits until it stands still
+  const before = await card.boundingBox()
+  await Promise.all([
+    page.locator('.artifact-wait').waitFor({ state: 'attached' }),
+    page.mouse.down().then(() => page.mouse.up()),
+  ])
+  await page.locator('.artifact-wait').waitFor({ state: 'detached' })
+  await page.frameLocator('.preview-frame').locator('#stage svg').waitFor()
+  await page.locator('.col-frozen').waitFor({ state: 'detached' })
+  expect((await card.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1)
+  await page.keyboard.press('Escape')
 })
 
 test('an edited question gets a new answer, a repeated answer is one more variant', async () => {

@@ -13,7 +13,13 @@ import './CommandPalette.css'
 export function CommandPalette() {
   const open = useStore(state => state.paletteOpen)
   return (
-    <Modal className="palette" top open={open} onClose={() => setPaletteOpen(false)}>
+    <Modal
+      className="palette"
+      label={translate('搜索对话或操作…')}
+      top
+      open={open}
+      onClose={() => setPaletteOpen(false)}
+    >
       <PaletteSearch open={open} />
     </Modal>
   )
@@ -85,6 +91,11 @@ function PaletteSearch({ open }: { open: boolean }) {
           onKeyDown={onKeyDown}
         />
       </label>
+      {rows.length === 0 && (
+        <p className="palette-empty" role="status">
+          {translate('没有找到匹配的内容')}
+        </p>
+      )}
       <div
         ref={list}
         className="palette-list"
@@ -93,11 +104,12 @@ function PaletteSearch({ open }: { open: boolean }) {
         aria-label={translate('操作')}
         onScroll={({ currentTarget }) => currentTarget.classList.add('scrolled')}
       >
-        {rows.length === 0 && <p className="palette-empty">{translate('没有找到匹配的内容')}</p>}
         <LongList items={rows} keyOf={keyOf} heightOf={heightOf} keep={chosen && keyOf(chosen)}>
           {(row, index) =>
             typeof row === 'string' ? (
-              <h3>{row}</h3>
+              <p className="palette-group" aria-hidden>
+                {row}
+              </p>
             ) : (
               <PaletteLine
                 item={paletteItem(row)}

@@ -4,7 +4,7 @@ import { approvalModes } from '../content/approval-modes'
 import { baseName, parentPath, truncateStart } from '../content/steps/paths'
 import { classNames } from '../kit/class-names'
 import { GlideHighlight } from '../kit/GlideHighlight'
-import { AddIcon, CheckIcon, FolderIcon, SettingsIcon } from '../kit/icons'
+import { AddIcon, FolderIcon, SettingsIcon } from '../kit/icons'
 import { walkMenu } from '../kit/Menu'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { Switch } from '../kit/Switch'
@@ -78,7 +78,7 @@ function FolderRow({ folder, checked, onClick }: { folder: string; checked: bool
         {baseName(folder)}
         <small>{truncateStart(parentPath(folder), 44)}</small>
       </span>
-      {checked && <CheckIcon className="menu-check" weight="bold" />}
+      <span className={classNames('check', checked && 'on')} />
     </button>
   )
 }

@@ -42,12 +42,13 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
     choose(found[0])
   }
   return (
-    <div className="menu" role="menu" onKeyDown={onKeyDown}>
+    <div className="menu" onKeyDown={onKeyDown}>
       {choices.length > fewModels && (
         <input
           className="mm-search pinned"
           autoFocus
           value={search}
+          aria-label={translate('搜索模型…')}
           placeholder={translate('搜索模型…')}
           onChange={event => setSearch(event.target.value)}
         />
@@ -60,16 +61,18 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
               <span className="ell">{provider.name}</span>
               {provider.preset === accountPresetId && <Balance />}
             </h3>
-            {choices.map(choice => (
-              <ModelRow
-                key={choice.model.id}
-                choice={choice}
-                index={found.indexOf(choice)}
-                selected={provider.id === chosen?.provider.id && choice.model.id === chosen.model.id}
-                loaded={isLoaded(choice)}
-                onClick={() => choose(choice)}
-              />
-            ))}
+            <div role="menu" aria-label={provider.name}>
+              {choices.map(choice => (
+                <ModelRow
+                  key={choice.model.id}
+                  choice={choice}
+                  index={found.indexOf(choice)}
+                  selected={provider.id === chosen?.provider.id && choice.model.id === chosen.model.id}
+                  loaded={isLoaded(choice)}
+                  onClick={() => choose(choice)}
+                />
+              ))}
+            </div>
           </section>
         ))}
         {found.length === 0 && (
@@ -79,7 +82,6 @@ export function ModelList({ chosen, onClose }: ModelListProps) {
       </div>
       <button
         type="button"
-        role="menuitem"
         className="menu-item mm-manage"
         onClick={() => {
           onClose()

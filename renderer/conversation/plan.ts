@@ -76,7 +76,7 @@ export function planChangeSummary(prev: Plan | null, plan: Plan): string {
     plan
       .filter(step => step.status === status && before.get(step.step) !== status)
       .map(({ step }) => translate('「{0}」', step))
-      .join('')
+      .join(translate('、'))
   const done = turned('completed')
   const started = turned('in_progress')
   const added = prev.length > 0 ? plan.filter(({ step }) => !before.has(step)).length : 0

@@ -9,6 +9,10 @@ export class ThreadScroll {
   /** Where this class has put the thread itself: such scrolling says nothing about the user. */
   private ownTop = -1
   private lastTop = 0
+  /** As `lowest` was when the thread last moved or changed its size. */
+  private lastLowest = 0
+  /** What the user has just clicked, and where it stood, and how wide the thread was. */
+  private clicked?: { element: Element; top: number; width: number; until: number }
   private frame = 0
   private jump = 0
   private readonly end = new AbortController()
@@ -25,13 +29,9 @@ export class ThreadScroll {
     scroller.addEventListener('wheel', event => this.turned(event), passive)
     scroller.addEventListener('pointerdown', event => this.pressed(event), passive)
     scroller.addEventListener('keydown', event => upKeys.has(event.key) && this.letGo(), passive)
-    // What the user opens stays where it is, also at the end of the thread.
-    scroller.addEventListener('click', event => opensSomething(event) && this.letGo(), passive)
-    const sizes = new ResizeObserver(() => {
-      this.lastTop = scroller.scrollTop // what moved with the content was not scrolled by the user
-      if (this.following) this.run()
-      else this.onNearEnd(this.lowest - this.scroller.scrollTop < 160)
-    })
+    scroller.addEventListener('touchmove', () => this.letGo(), passive)
+    scroller.addEventListener('click', event => this.noteClick(event), passive)
+    const sizes = new ResizeObserver(() => this.resized())
     sizes.observe(column)
     sizes.observe(scroller)
     signal.addEventListener('abort', () => sizes.disconnect())
@@ -111,8 +111,9 @@ export class ThreadScroll {
   private scrolled(): void {
     const { scrollTop } = this.scroller
     const rest = this.lowest - scrollTop
-    const up = scrollTop < this.lastTop - 0.5
-    this.lastTop = scrollTop
+    // The browser itself moves the thread up when a card in it shrinks, and may tell of that before it tells of the size.
+    const up = scrollTop < this.lastTop - 0.5 && this.lowest === this.lastLowest
+    this.notePlace()
     if (Math.abs(scrollTop - this.ownTop) > 2) {
       if (rest < 2) this.following = true
       else if (up) this.letGo()
@@ -124,8 +125,39 @@ export class ThreadScroll {
     this.onNearEnd(this.following || rest < 160)
   }
 
+  private resized(): void {
+    this.keepClickedInPlace()
+    this.notePlace()
+    if (this.following) this.run()
+    else this.onNearEnd(this.lowest - this.scroller.scrollTop < 160)
+  }
+
+  private notePlace(): void {
+    this.lastTop = this.scroller.scrollTop
+    this.lastLowest = this.lowest
+  }
+
+  /** What the user opens stays where it is, also at the end of the thread. */
+  private noteClick({ target }: Event): void {
+    if (!(target instanceof Element)) return
+    if (target.closest('[aria-expanded]')) this.letGo()
+    const element = target.closest('button, a, [role="button"]') ?? target
+    const { top } = element.getBoundingClientRect()
+    this.clicked = { element, top, width: this.scroller.offsetWidth, until: performance.now() + clickHoldsMs }
+  }
+
+  /** When the click has opened the side panel, all the text around it takes other lines. */
+  private keepClickedInPlace(): void {
+    if (!this.clicked?.element.isConnected || performance.now() > this.clicked.until) return
+    const { element, top, width } = this.clicked
+    if (width === this.scroller.offsetWidth) return
+    this.put(this.scroller.scrollTop + element.getBoundingClientRect().top - top)
+    if (this.lowest - this.scroller.scrollTop >= 2) this.letGo()
+  }
+
   private turned({ deltaY }: WheelEvent): void {
     this.endJump()
+    this.clicked = undefined
     if (deltaY < 0) this.letGo()
   }
 
@@ -142,9 +174,8 @@ export class ThreadScroll {
   }
 }
 
-function opensSomething({ target }: Event): boolean {
-  return target instanceof Element && target.closest('[aria-expanded]') !== null
-}
+/** Longer than the side panel takes to open. */
+const clickHoldsMs = 2000
 
 const upKeys = new Set(['PageUp', 'ArrowUp', 'Home'])
 

@@ -60,6 +60,13 @@ test.each([
   expect(screen.getByRole('button', { name: /修改/ }).getAttribute('aria-expanded')).toBe(open)
 })
 
+test('an empty file that was created can be undone', () => {
+  fakeBridge()
+  showCall(call('write_file', {}, { meta: fs({ op: 'write', created: true, diff: [] }) }))
+  fireEvent.click(screen.getByRole('button', { name: /新建/ }))
+  expect(screen.queryByRole('button', { name: '撤销' })).not.toBeNull()
+})
+
 test('an undo counts for the chat in which it began, and a refused one changes nothing', async () => {
   const answers = { undoChange: async (): Promise<string> => 'back', saveConv: () => null }
   fakeBridge(answers)

@@ -84,6 +84,27 @@ test('what went wrong is said where it went wrong, and nothing is stored', async
   expect(stored()).toEqual([])
 })
 
+test('an address without /v1 is completed, one without its scheme is named as the fault', async () => {
+  fakeBridge({
+    // Like most servers on this computer: both formats ask at /v1/models, and it answers whoever asks there.
+    listModels({ baseURL, format }: ProviderEntry) {
+      if (format !== 'anthropic' && !baseURL.endsWith('/v1')) throw new Error('404')
+      return [{ id: 'chat' }]
+    },
+    probeProvider: () => ({ model: 'chat', chat: 'ok', notes: {} }),
+    setSettings: () => true,
+  })
+  let state = noCheck
+  const checkAt = (address: string) => {
+    const service = enteredService({ ...entered, address, service: 'custom', ollama: '' }, 'guide')
+    return new ServiceCheck(service, null, next => (state = next)).run()
+  }
+  await checkAt('localhost:8000')
+  expect(bad(state)).toEqual([['conn', '地址要以 http:// 或 https:// 开头']])
+  await checkAt('http://127.0.0.1:8000')
+  expect(settings().providers).toMatchObject([{ baseURL: 'http://127.0.0.1:8000/v1', format: 'openai' }])
+})
+
 test('a check that was stopped neither shows nor stores anything', async () => {
   const shown: CheckState[] = []
   fakeBridge({ listModels: () => [{ id: 'chat' }], probeProvider: () => ({ model: 'chat', chat: 'ok', notes: {} }) })

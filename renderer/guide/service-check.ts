@@ -4,7 +4,7 @@ import { findPreset } from '../../shared/models/provider-presets'
 import type { ApiFormat, ProbeResult, ProbeStep, ProviderEntry } from '../../shared/providers'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
-import { cleanIpcError, ipcClient } from '../state'
+import { cleanIpcError, findModels, ipcClient, listModels } from '../state'
 import { storeService } from './store-service'
 
 /** "bad" ended the check; "no" and the rest only say something about the model. */
@@ -97,19 +97,16 @@ export class ServiceCheck {
     return this.service.preset === 'custom' && this.format === null
   }
 
-  /** A service of unknown format is asked in both. */
+  /** A service that the user has described is kept with the address and the format at which it has answered. */
   private async listModels(): Promise<Listed> {
-    const { baseURL, apiKey, preset } = this.service
-    const list = async (format: ApiFormat): Promise<Listed> => {
-      const ids = (await ipcClient.listModels(baseURL, apiKey, format)).map(({ id }) => id)
-      if (preset === 'custom') this.service = { ...this.service, format }
-      return { ids }
-    }
     try {
-      return await list(preset === 'custom' ? (this.format ?? 'openai') : apiFormatOf(this.service))
+      if (this.service.preset !== 'custom') return idsOf(await listModels(this.service))
+      const entered = { ...this.service, format: this.format ?? undefined }
+      const { listed, found } = await findModels(entered)
+      this.service = { ...entered, ...found, format: found?.format ?? apiFormatOf(entered) }
+      return idsOf(listed)
     } catch (error) {
-      const failed = { ids: [], error: cleanIpcError(error) }
-      return this.findsFormat ? await list('anthropic').catch(() => failed) : failed
+      return { ids: [], error: cleanIpcError(error) }
     }
   }
 
@@ -195,6 +192,8 @@ export class ServiceCheck {
     this.show(this.state)
   }
 }
+
+const idsOf = (models: { id: string }[]): Listed => ({ ids: models.map(({ id }) => id) })
 
 const isOpen = ({ state }: CheckRow) => state === 'wait' || state === 'run'
 

@@ -11,6 +11,8 @@ interface ModalProps {
   /** Asked by Escape and by a press on the backdrop. */
   onClose(): void
   className?: string
+  /** The name of one that has no heading. */
+  label?: string
   /** Near the top of the window instead of in the middle. */
   top?: boolean
   children: ReactNode
@@ -22,13 +24,13 @@ export function Modal(props: ModalProps) {
   return drawn && createPortal(<Dialog {...props} />, document.body)
 }
 
-function Dialog({ open, onClose, className, top = false, children }: ModalProps) {
+function Dialog({ open, onClose, className, label, top = false, children }: ModalProps) {
   const box = useRef<HTMLDivElement>(null)
   useLayer({ open, kind: 'modal', panel: box, close: onClose })
 
   useLayoutEffect(() => {
-    const heading = box.current?.querySelector('h1, h2, h3')?.textContent
-    if (heading) box.current?.setAttribute('aria-label', heading)
+    const name = label ?? box.current?.querySelector('h1, h2, h3')?.textContent
+    if (name) box.current?.setAttribute('aria-label', name)
   })
 
   return (

@@ -4,7 +4,7 @@ import { bubbleColorPair } from './colors'
 
 test.each([
   ['#fbdccb', false, '#fbdccb', '#1f1e1b'],
-  ['#fbdccb', true, 'color-mix(in srgb, #fbdccb 26%, #2b2b29)', '#eceae3'],
+  ['#fbdccb', true, 'oklch(from #fbdccb 0.39 min(c * 1.5, 0.07) h)', '#eceae3'],
   ['#2f6fe4', false, '#2f6fe4', '#ffffff'],
   ['#2f6fe4', true, '#2f6fe4', '#ffffff'],
   ['red', false, 'red', '#1f1e1b'],

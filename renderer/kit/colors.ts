@@ -23,8 +23,8 @@ export const bubbleColors = [
 /** Background and text for a bubble of any colour, also one that the user picked freely. */
 export function bubbleColorPair(color: string, dark: boolean): { bg: string; fg: string } {
   const luminance = relativeLuminance(color)
-  // Pale colours would glare on a dark page.
-  if (dark && luminance > 0.55) return { bg: `color-mix(in srgb, ${color} 26%, #2b2b29)`, fg: '#eceae3' }
+  // Pale colours would glare on a dark page. They keep their hue: mixed with the page they would all be one grey.
+  if (dark && luminance > 0.55) return { bg: `oklch(from ${color} 0.39 min(c * 1.5, 0.07) h)`, fg: '#eceae3' }
   return { bg: color, fg: luminance > 0.42 ? '#1f1e1b' : '#ffffff' }
 }
 

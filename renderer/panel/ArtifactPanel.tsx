@@ -61,15 +61,26 @@ export function ArtifactPanel({ id }: { id: string }) {
         {view === 'code' ? (
           <ArtifactCodeView code={code} lang={codeLanguages[kind]} follow={!complete} />
         ) : complete ? (
-          <ArtifactFrame artifact={artifact} dark={dark} reloadKey={reloads} />
+          <ArtifactFrame
+            artifact={artifact}
+            dark={dark}
+            reloadKey={reloads}
+            waiting={<Waiting text={translate('正在画图…')} />}
+          />
         ) : (
-          <p className="artifact-wait">
-            <LogoIcon size={28} spin />
-            <span className="shimmer">{translate('正在生成…')}</span>
-          </p>
+          <Waiting text={translate('正在生成…')} />
         )}
       </div>
     </>
+  )
+}
+
+function Waiting({ text }: { text: string }) {
+  return (
+    <p className="artifact-wait" role="status">
+      <LogoIcon size={28} spin />
+      <span className="shimmer">{text}</span>
+    </p>
   )
 }
 

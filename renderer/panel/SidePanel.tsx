@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { translate } from '../../shared/texts/translate'
 import { useArtifact } from '../content/artifacts/registry'
 import { classNames } from '../kit/class-names'
 import { onFirstUse } from '../kit/on-first-use'
@@ -31,6 +32,7 @@ export function SidePanel() {
       ref={panel}
       className={classNames('panel', open && 'open', sliding && 'sliding', resizing && 'resizing')}
       style={{ width: open ? width : 0 }}
+      aria-label={translate('预览')}
       tabIndex={-1}
       inert={!open}
     >

@@ -18,7 +18,7 @@ export function ImageViewer() {
   const viewer = useStore(state => state.viewer)
   const src = useLingerValue(viewer)
   return (
-    <Modal open={viewer !== null} onClose={close} className="viewer">
+    <Modal open={viewer !== null} onClose={close} className="viewer" label={translate('查看图片')}>
       {src && <ShownPicture key={src} src={src} />}
       {src && <ViewerBar src={src} />}
     </Modal>

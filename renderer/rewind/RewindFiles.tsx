@@ -27,15 +27,17 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
     lost > 0 && translate('{0} 个没法还原（见上面）', lost),
   ].filter(Boolean)
   return (
-    <div className="rewind-after">
-      {listed && since.changes.length > 0 && <FileList plan={plan} />}
-      {notes.map(note => (
-        <p key={String(note)}>
-          <WarningIcon />
-          {note}
-        </p>
-      ))}
-    </div>
+    <>
+      <div className="rewind-after">{listed && since.changes.length > 0 && <FileList plan={plan} />}</div>
+      <div className="rewind-after rewind-warnings">
+        {notes.map(note => (
+          <p key={String(note)}>
+            <WarningIcon />
+            {note}
+          </p>
+        ))}
+      </div>
+    </>
   )
 }
 

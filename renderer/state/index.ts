@@ -21,6 +21,7 @@ export {
 } from './conversations/tool-marks'
 export { attachmentKindOf, processFile } from './documents/process-file'
 export * from './effort'
+export * from './find-models'
 export * from './freeze-thread-column'
 export * from './ipc'
 export { languageNeedsReload, switchUiLanguage, veiledStart } from './language'

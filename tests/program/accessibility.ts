@@ -1,8 +1,11 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'
 
-/** Rules for the outline of a web site. A program's window has no first heading, and its menus float outside of every region. */
-const siteRules = ['page-has-heading-one', 'region']
+/**
+ * Rules for the outline of a web site. A program's window has no first heading, answers choose the levels of their own,
+ * and menus float outside of every region.
+ */
+const siteRules = ['page-has-heading-one', 'heading-order', 'region']
 
 /** What axe-core finds in the window as it is now: one line for each element at fault. */
 export async function accessibilityFindings(page: Page): Promise<string[]> {

@@ -54,7 +54,7 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
         ref={setButton}
         type="button"
         className={classNames('effort-chip', open && 'open', off && 'off', level === 'max' && !always && 'max')}
-        aria-label={tip}
+        aria-label={tip.includes(label) ? tip : `${label} · ${tip}`}
         aria-expanded={open}
         data-tip={open ? undefined : tip}
         onClick={() => setOpen(!open)}

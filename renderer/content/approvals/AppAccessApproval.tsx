@@ -44,7 +44,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
     setAnswered(true)
     onAnswer('deny')
   }
-  useEnterKey(card, allow)
+  const byEnter = useEnterKey(card, allow)
 
   return (
     <div ref={card} className="approve risk-computer" data-id={part.id}>
@@ -85,7 +85,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
       <div className="approve-acts">
         <Button variant="primary" size="sm" disabled={answered || allowed.length === 0} onClick={allow}>
           {translate('允许')}
-          <kbd>Enter</kbd>
+          {byEnter && <kbd>Enter</kbd>}
         </Button>
         <label className="approve-remember">
           <input

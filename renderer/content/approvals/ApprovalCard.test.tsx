@@ -33,10 +33,14 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
       <ApprovalCard part={waiting('b')} onAnswer={second} />
     </>,
   )
-  screen.getByTestId('composer').focus()
+  const hinted = () => screen.queryAllByText('Enter').map(hint => hint.closest<HTMLElement>('.approve')?.dataset.id)
+  expect(hinted()).toEqual(['b'])
+  act(() => screen.getByTestId('composer').focus())
+  expect(hinted()).toEqual([])
   enter()
   expect(second).not.toHaveBeenCalled()
-  screen.getByTestId('composer').blur()
+  act(() => screen.getByTestId('composer').blur())
+  expect(hinted()).toEqual(['b'])
   const popover = document.body.appendChild(document.createElement('div'))
   popover.className = 'popover'
   enter()

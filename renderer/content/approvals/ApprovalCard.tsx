@@ -58,7 +58,7 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
     setAnswered(true)
     onAnswer(decision)
   }
-  useEnterKey(card, () => answer('allow'))
+  const byEnter = useEnterKey(card, () => answer('allow'))
 
   const texts = approvalTexts(approval, part)
   const RiskIcon = (approval.risk === 'computer' && actionIcons[approval.kind]) || icons[approval.risk]
@@ -72,7 +72,7 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
       <div className="approve-acts">
         <Button variant="primary" size="sm" disabled={answered} onClick={() => answer('allow')}>
           {texts.allow}
-          <kbd>Enter</kbd>
+          {byEnter && <kbd>Enter</kbd>}
         </Button>
         {texts.session && (
           <Button size="sm" disabled={answered} data-tip={texts.session.tip} onClick={() => answer('session')}>

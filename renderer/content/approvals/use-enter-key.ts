@@ -1,16 +1,15 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+
+type Card = { current: HTMLElement | null }
 
 /**
  * Enter allows what stands lowest in the window, and never while the user writes or has something else open. A key that
- * is held down allows one thing only.
+ * is held down allows one thing only. Answers whether Enter would allow this card now.
  */
-export function useEnterKey(card: { current: HTMLElement | null }, allow: () => void): void {
+export function useEnterKey(card: Card, allow: () => void): boolean {
   const onEnter = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.isComposing) return
-    const focused = document.activeElement
-    if (focused && focused !== document.body && (focused.matches('button') || !focused.closest('.approve'))) return
-    if (document.querySelector('.modal-root, .popover')) return
-    if ([...document.querySelectorAll('.approve')].at(-1) !== card.current) return
+    if (!takesEnter(card)) return
     event.preventDefault()
     allow()
   })
@@ -19,4 +18,50 @@ export function useEnterKey(card: { current: HTMLElement | null }, allow: () => 
     window.addEventListener('keydown', listener)
     return () => window.removeEventListener('keydown', listener)
   }, [])
+
+  const [allows, setAllows] = useState(false)
+  useLayoutEffect(
+    () => watchFocus(() => setAllows(takesEnter(card) || card.current?.querySelector('.btn-primary:focus') != null)),
+    [card],
+  )
+  return allows
+}
+
+function takesEnter(card: Card): boolean {
+  const focused = document.activeElement
+  if (focused && focused !== document.body && (focused.matches('button') || !focused.closest('.approve'))) return false
+  if (document.querySelector('.modal-root, .popover')) return false
+  return [...document.querySelectorAll('.approve')].at(-1) === card.current
+}
+
+/** One for each card in the window. */
+const looks = new Set<() => void>()
+
+/** Looks now, and whenever the focus moves, a layer opens or closes, or another card comes or goes. */
+function watchFocus(look: () => void): () => void {
+  const end = new AbortController()
+  const options = { signal: end.signal, capture: true }
+  // Not during a press: the hint takes room, and the buttons beside it would slip from under the pointer.
+  let pressed = false
+  const lookUnlessPressed = () => pressed || look()
+  for (const type of ['focusin', 'focusout', 'pointerdown', 'pointerup', 'pointercancel']) {
+    const listener = () => {
+      if (type.startsWith('pointer')) pressed = type === 'pointerdown'
+      lookUnlessPressed()
+    }
+    window.addEventListener(type, listener, options)
+  }
+  const layers = new MutationObserver(lookUnlessPressed)
+  layers.observe(document.body, { childList: true })
+  const tellAll = () => {
+    for (const other of looks) other()
+  }
+  looks.add(lookUnlessPressed)
+  tellAll()
+  return () => {
+    end.abort()
+    layers.disconnect()
+    looks.delete(lookUnlessPressed)
+    queueMicrotask(tellAll) // the card is still in the page
+  }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { ipcClient } from '../../state'
 import { fnvHash } from '../hash'
 import type { Artifact } from './artifact'
@@ -9,6 +9,8 @@ interface ArtifactFrameProps {
   dark: boolean
   /** Another one loads the page again. */
   reloadKey: number
+  /** Lies over a diagram until it is drawn: that takes seconds on a slow machine. */
+  waiting: ReactNode
 }
 
 /** Everything a page may want but our own origin: it reaches neither the window nor the user's files. */
@@ -16,9 +18,19 @@ const sandbox =
   'allow-scripts allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-downloads allow-pointer-lock'
 
 /** Shows an artifact as the page, picture or diagram that it is. */
-export function ArtifactFrame({ artifact, dark, reloadKey }: ArtifactFrameProps) {
+export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFrameProps) {
   const { id, kind, code, title } = artifact
   const [address, setAddress] = useState<string>()
+  const [drawn, setDrawn] = useState<string>()
+  const frame = useRef<HTMLIFrameElement>(null)
+
+  useEffect(() => {
+    const listener = ({ source, data }: MessageEvent) => {
+      if (data === 'drawn' && source === frame.current?.contentWindow) setDrawn(address)
+    }
+    window.addEventListener('message', listener)
+    return () => window.removeEventListener('message', listener)
+  }, [address])
 
   useEffect(() => {
     let shown = true
@@ -32,8 +44,19 @@ export function ArtifactFrame({ artifact, dark, reloadKey }: ArtifactFrameProps)
     }
   }, [id, kind, code, dark, reloadKey])
 
-  if (!address) return null
   return (
-    <iframe key={address} className="preview-frame" title={title} src={ipcClient.loadable(address)} sandbox={sandbox} />
+    <>
+      {address && (
+        <iframe
+          key={address}
+          ref={frame}
+          className="preview-frame"
+          title={title}
+          src={ipcClient.loadable(address)}
+          sandbox={sandbox}
+        />
+      )}
+      {kind === 'mermaid' && (!address || drawn !== address) && waiting}
+    </>
   )
 }

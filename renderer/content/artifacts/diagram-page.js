@@ -103,4 +103,4 @@
     },
     { passive: false },
   )
-})()
+})().finally(() => parent.postMessage('drawn', '*'))

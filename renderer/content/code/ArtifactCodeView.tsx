@@ -19,7 +19,8 @@ export function ArtifactCodeView({ code, lang, follow }: ArtifactCodeViewProps) 
   }, [follow, code])
   const numbers = Array.from({ length: lineCount(code) }, (_, i) => i + 1).join('\n')
   return (
-    <div ref={box} className="code-view">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus
+    <div ref={box} className="code-view" tabIndex={0}>
       <pre className="code-gutter" aria-hidden>
         {numbers}
       </pre>

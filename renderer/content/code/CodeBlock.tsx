@@ -31,7 +31,8 @@ export function CodeBlock({ id, code, lang, enter = false, growing = false }: Co
         <PreviewButton id={id} code={code} lang={lang} />
         <CopyButton code={code} />
       </div>
-      <pre>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
+      <pre tabIndex={0}>
         <PaintedCode code={code} lang={lang} growing={growing} />
       </pre>
     </div>

@@ -7,7 +7,7 @@ import { codeLanguageLabel } from './languages'
 export function nestedCodeBlockHtml(code: string, languageWord: string): string {
   const label = escapeHtml(codeLanguageLabel(languageWord))
   const button = `<button class="code-btn" type="button" data-copy><span>${translate('复制')}</span></button>`
-  const body = `<pre><code class="hljs" data-lang="${escapeHtml(languageWord)}">${highlightCode(code, languageWord)}</code></pre>`
+  const body = `<pre tabindex="0"><code class="hljs" data-lang="${escapeHtml(languageWord)}">${highlightCode(code, languageWord)}</code></pre>`
   return `<div class="code-block nested"><div class="code-head"><span class="code-lang">${label}</span>${button}</div>${body}</div>`
 }
 

@@ -48,7 +48,7 @@ export const mathExtensions: MarkedExtension = {
         const match = /^\$\$[ \t]*\n?([\s\S]+?)\n?[ \t]*\$\$[ \t]*(?:\n+|$)/.exec(src)
         return match ? { type: 'blockMath', raw: match[0], text: (match[1] ?? '').trim() } : undefined
       },
-      renderer: token => `<div class="math math-block">${escapeHtml(token.text)}</div>`,
+      renderer: token => `<div class="math math-block" tabindex="0">${escapeHtml(token.text)}</div>`,
     },
     {
       name: 'inlineMath',
@@ -61,7 +61,8 @@ export const mathExtensions: MarkedExtension = {
         if (!inline || !looksLikeInlineMath(inline[1] ?? '')) return undefined
         return { type: 'inlineMath', raw: inline[0], text: (inline[1] ?? '').trim(), display: false }
       },
-      renderer: token => `<span class="math${token.display ? ' math-display' : ''}">${escapeHtml(token.text)}</span>`,
+      renderer: token =>
+        `<span ${token.display ? 'class="math math-display" tabindex="0"' : 'class="math"'}>${escapeHtml(token.text)}</span>`,
     },
   ],
 }

@@ -40,7 +40,7 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
     },
 
     table(token) {
-      return `<div class="table-wrap">${Renderer.prototype.table.call(this, withNumbersRight(token))}</div>`
+      return `<div class="table-wrap" tabindex="0">${Renderer.prototype.table.call(this, withNumbersRight(token))}</div>`
     },
 
     listitem(item) {

@@ -50,7 +50,7 @@ function isPlain(html: string): boolean {
 
 const plainTags = [
   '/?(?:p|br|strong|em|del|code|ul|ol|li|blockquote|hr|h[1-6]|span|div|table|thead|tbody|tr|th|td)',
-  '(?:span|div) class="(?:math|table-wrap)[a-z -]*"',
+  '(?:span|div) class="(?:math|table-wrap)[a-z -]*"(?: tabindex="0")?',
   't[hd] align="(?:left|center|right)"',
   'ol start="\\d+"',
 ]

@@ -1,5 +1,7 @@
 import { memo, useEffect, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { normalizeMathDelimiters } from '../../content/markdown/math'
+import { citationNumber, markdownBlocks, markdownRenderer } from '../../content/markdown/renderer'
 import { CheckIcon, WarningIcon } from '../../kit/icons'
 import { lookupPassage } from './passages'
 import './CitationCheck.css'
@@ -46,13 +48,14 @@ export const CitationCheck = memo(function CitationCheck({ msgId, text }: { msgI
   )
 })
 
-/** [1](https://example.org "the quote"), also with doubled brackets. */
-const citeLinkPattern = /\[\[?\s*\d{1,3}\s*\]\]?\((\S+?)\s+"([^"]*)"\)/g
-
-export function quotedLinks(text: string): QuotedLink[] {
-  return [...text.matchAll(citeLinkPattern)]
-    .map(([, url = '', quote = '']) => ({ url, quote }))
-    .filter(({ url, quote }) => /^https?:/i.test(url) && quote.trim() !== '')
+/** [1](https://example.org "the quote"). Read as the badges are, so that an escape means the same to both. */
+function quotedLinks(text: string): QuotedLink[] {
+  const links: QuotedLink[] = []
+  markdownRenderer.walkTokens(markdownBlocks(normalizeMathDelimiters(text)).tokens, token => {
+    if (token.type !== 'link' || !/^https?:/i.test(token.href) || !token.title?.trim()) return
+    if (citationNumber(token.text)) links.push({ url: token.href, quote: token.title })
+  })
+  return links
 }
 
 async function checkQuotes(links: QuotedLink[]): Promise<CheckResult> {

@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { PassageMatch } from '../../../shared/channels/web'
 import type { MessagePart } from '../../../shared/conversation'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { markdownBlocks, markdownHtml } from '../../content/markdown/renderer'
 import { CitationCard } from './CitationCard'
 import { CitationCheck } from './CitationCheck'
 import { lookupPassage, passageExcerpt } from './passages'
@@ -59,8 +60,8 @@ test('a page is asked once for a passage, and again as long as it was not read',
 test('a research says how many of its quotes are in the pages, and marks the others, also when they are drawn anew', async () => {
   fakeBridge({ passage: (url: string) => (url.includes('unread') ? null : match(url, !url.includes('missing'))) })
   const links = ['https://found', 'https://missing', 'https://unread']
-  const text = `${links.map((url, i) => `[[${i + 1}]](${url} "words")`).join(' ')} [4](https://x "  ") [5](ftp://x "y")`
-  const badges = links.map(url => `<a class="cite" href="${url}" data-quote="words">1</a>`).join('')
+  const text = `${links.map((url, i) => `[[${i + 1}]](${url} "a\\_b \\"c\\"")`).join(' ')} [4](https://x "  ") [5](ftp://x "y")`
+  const badges = markdownHtml(markdownBlocks(text).tokens)
   document.body.innerHTML =
     '<div class="msg-assistant" data-msg="m"><div class="msg-body"><p class="md"></p></div></div>'
   const view = document.querySelector('.md') as HTMLElement

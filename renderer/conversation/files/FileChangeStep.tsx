@@ -30,10 +30,10 @@ export const FileChangeStep = memo(function FileChangeStep({ part }: { part: Too
 
   let detail: ReactNode = null
   if (status === 'error') detail = <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>
-  else if (!running && diff.length > 0) {
+  else if (!running && (diff.length > 0 || (status === 'done' && meta))) {
     detail = (
       <>
-        <DiffLines lines={diff} />
+        {diff.length > 0 && <DiffLines lines={diff} />}
         {status === 'done' && meta && <ChangeActions part={part} meta={meta} path={path} />}
       </>
     )

@@ -17,7 +17,7 @@ export function NoProviders({ onAdd }: { onAdd(preset: ProviderPreset): void }) 
           return (
             <button key={preset.preset} type="button" className="preset-card" onClick={() => onAdd(preset)}>
               <ProviderAvatar provider={{ ...preset, name }} />
-              <span className="ell">{name}</span>
+              {name}
             </button>
           )
         })}

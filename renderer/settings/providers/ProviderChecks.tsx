@@ -4,9 +4,17 @@ import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { DoneIcon, ErrorIcon } from '../../kit/icons'
 import { Select } from '../../kit/Select'
-import { cleanIpcError, ipcClient, isLocalProvider, markEffortRejected, showToast, updateSettings } from '../../state'
+import {
+  cleanIpcError,
+  ipcClient,
+  isLocalProvider,
+  listModels,
+  markEffortRejected,
+  showToast,
+  updateSettings,
+} from '../../state'
 import { patchModel, patchProvider } from './edit-providers'
-import { isChatModel, listModels } from './model-list'
+import { isChatModel } from './model-list'
 import { ProbeReport } from './ProbeReport'
 import './ProviderChecks.css'
 

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { cleanIpcError, showToast } from '../../state'
+import { cleanIpcError, type FoundModels, findModels, showToast } from '../../state'
 import { patchProvider } from './edit-providers'
-import { type FoundModels, findModels, mergeModelList } from './model-list'
+import { mergeModelList } from './model-list'
 
 /** Asks a service for its models and adds the new ones. */
 export function useModelFetch(provider: ProviderEntry) {
