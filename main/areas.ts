@@ -8,12 +8,14 @@ import type { Program } from './shell'
 import * as skills from './skills'
 import * as slides from './slides'
 import * as web from './web'
+import * as workflows from './workflows'
 import * as workspace from './workspace'
 
 /** The program's table of contents: its areas in order, as each may rely on those before it, then the tool table. */
 export function setUpAreas(program: Program): void {
   account.setup(program)
-  const { registry, notes, watcher, agentTools } = agents.setup(program)
+  const { registry, notes, watcher, agentTools, runAgent } = agents.setup(program)
+  const { families: workflowTools, stopWorkflow } = workflows.setup(program, { registry, runAgent })
   workspace.setup(program)
   const pages = web.setup(program)
   const models = local.setup(program)
@@ -31,7 +33,8 @@ export function setUpAreas(program: Program): void {
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),
     workspace.monitorTools(program, registry),
-    agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names) }),
+    agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names), stopWorkflow }),
+    ...workflowTools,
     schedule.scheduleTools(schedules),
   ]
 

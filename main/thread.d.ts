@@ -3,3 +3,9 @@ declare module '*?thread' {
   const text: string
   export default text
 }
+
+/** A file as its text. */
+declare module '*?raw' {
+  const text: string
+  export default text
+}

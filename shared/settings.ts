@@ -263,7 +263,7 @@ export interface AgentSettings {
   depth?: number
   /** Null or absent: the model of the conversation. */
   model?: ModelRef | null
-  /** Absent: no, as long as nothing runs them. */
+  /** The assistant may run workflows. Absent: yes. */
   workflows?: boolean
   /** How many agents a workflow plans for. Absent: "medium". */
   workflowSize?: 'unrestricted' | 'small' | 'medium' | 'large'

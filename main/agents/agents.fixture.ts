@@ -6,9 +6,10 @@ import { expect, onTestFinished } from 'vitest'
 import type { AgentStatus } from '../../shared/agents'
 import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import { type AgentSettings, settingsDefaults } from '../../shared/settings'
-import type { ChatBody } from '../../tests/services/model'
+import type { ChatBody, ModelServiceOptions } from '../../tests/services/model'
 import type { ToolFamily } from '../chat'
 import { startChat } from '../chat/engine.fixture'
+import type { Program } from '../shell'
 import { workspaceTools } from '../workspace'
 import { type Agents, setup } from './setup'
 
@@ -49,7 +50,7 @@ export function repositoryOf(files: Record<string, string>): string {
   return root
 }
 
-interface Options {
+export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
   folder?: string
   /** Whether changes need the user's word. */
   ask?: boolean
@@ -57,20 +58,24 @@ interface Options {
   most?: number
   agents?: AgentSettings
   dataDir?: string
-  families?(agents: Agents): ToolFamily[]
+  /** What other areas bring. */
+  others?(agents: Agents, program: Program): { families: ToolFamily[] } & Parameters<Agents['agentTools']>[0]
 }
 
 /** The chat engine with the agent and file tools, on the practice service. */
-export async function startAgents({ folder, ask, most = 20, agents: agentSettings, dataDir, families }: Options = {}) {
+export async function startAgents(options: TeamOptions = {}) {
+  const { folder, ask, most = 20, agents: agentSettings, dataDir, others, answer } = options
   const folders = folder ? [folder] : []
   const workspace = { ...settingsDefaults.workspace, folders, mode: ask ? 'ask' : 'full', verify: false } as const
   let agents!: Agents
   const chat = await startChat({
     dataDir,
+    answer,
     settings: { workspace, agents: agentSettings },
     setUp(program) {
       agents = setup(program)
-      const tools = [workspaceTools(program, agents.registry), agents.agentTools(), ...(families?.(agents) ?? [])]
+      const more = others?.(agents, program)
+      const tools = [workspaceTools(program, agents.registry), agents.agentTools(more), ...(more?.families ?? [])]
       return { families: tools, notes: agents.notes, watchers: [agents.watcher] }
     },
   })
@@ -92,11 +97,11 @@ export async function startAgents({ folder, ask, most = 20, agents: agentSetting
     ...chat,
     registry,
     find,
-    send: (script: string) => chat.send(script, request),
+    send: (script: string, more?: Partial<ChatRequest>) => chat.send(script, { ...request, ...more }),
     /** Runs a main turn, and answers what its tools told the model. */
-    async results(script: string): Promise<string[]> {
+    async results(script: string, more?: Partial<ChatRequest>): Promise<string[]> {
       const from = bodies().length
-      await chat.ask(script, request)
+      await chat.ask(script, { ...request, ...more })
       const own = bodies()
         .slice(from)
         .filter(body => textsIn(body, 'user')[0]?.startsWith(script))

@@ -1,5 +1,4 @@
 export type { AgentRegistry } from './registry/agent-registry'
 export type { AgentJob, AgentJobEnd } from './runs/run-agent'
 export { type Agents, setup } from './setup'
-export { sanitizeAgentReport } from './words/as-data'
 export { dateLine } from './words/prompts'

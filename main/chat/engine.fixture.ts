@@ -8,7 +8,7 @@ import { Routes, straight } from '../../desktop/net/routes'
 import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import type { Settings } from '../../shared/settings'
 import type { ToolParameters, ToolResult } from '../../shared/tool'
-import { type ModelService, startModelService } from '../../tests/services/model'
+import { type ModelService, type ModelServiceOptions, startModelService } from '../../tests/services/model'
 import { setup as setupLocal } from '../local'
 import { openStores, type Program, Work } from '../shell'
 import { type ChatAreas, setup } from './setup'
@@ -27,7 +27,7 @@ export interface Chat {
   ask(message: string, request?: Partial<ChatRequest>): Promise<ChatEvent[]>
 }
 
-interface ChatOptions extends Partial<ChatAreas> {
+interface ChatOptions extends Partial<ChatAreas>, Pick<ModelServiceOptions, 'answer'> {
   settings?: Partial<Settings>
   /** Models on this computer too. */
   ollama?: boolean
@@ -37,9 +37,16 @@ interface ChatOptions extends Partial<ChatAreas> {
   setUp?(program: Program): Partial<ChatAreas>
 }
 
-export async function startChat({ settings, dataDir, ollama, setUp, ...areas }: ChatOptions = {}): Promise<Chat> {
+export async function startChat({
+  settings,
+  dataDir,
+  ollama,
+  setUp,
+  answer,
+  ...areas
+}: ChatOptions = {}): Promise<Chat> {
   const dir = dataDir ?? mkdtempSync(join(tmpdir(), 'chat-'))
-  const service = await startModelService()
+  const service = await startModelService({ answer })
   const platform = new FakePlatform()
   const stores = openStores(dir)
   stores.settings.replace({ ...stores.settings.current, ...settings })

@@ -35,7 +35,8 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: Agen
     index: caller.media,
     agent: run,
     def: kind,
-    allows: (tool, server) => isToolAllowedForKind(kind, tool, server),
+    // Whatever its kind, it must be able to hand back its result.
+    allows: (tool, server) => tool === 'structured_output' || isToolAllowedForKind(kind, tool, server),
   }
   let running = true
   const stop = () => {

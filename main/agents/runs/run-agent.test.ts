@@ -31,7 +31,10 @@ function scripted(agents: Agents): ToolFamily {
 }
 
 test('a script’s agent runs unlisted with its kind and worktree, starts no agents, and never rejects', async () => {
-  const team = await startAgents({ folder: repositoryOf({ 'a.txt': 'old' }), families: agents => [scripted(agents)] })
+  const team = await startAgents({
+    folder: repositoryOf({ 'a.txt': 'old' }),
+    others: agents => ({ families: [scripted(agents)] }),
+  })
   const jobs = [
     { prompt: `${call('write_file', { path: 'b.txt', content: 'new' })} #then #say Written.`, worktree: 'wf-1' },
     { prompt: '#error auth', agentType: 'planner' },

@@ -5,6 +5,7 @@ import type { Turn } from '../../chat'
 import { agentEffortNames } from '../kinds/definition-file'
 import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
 import { chooseSubAgentModel } from '../kinds/sub-agent-model'
+import { asData } from '../words/as-data'
 import { paragraphs } from '../words/round-end'
 import { newAgentRun, runAgentTurn, stopWith } from './agent-turn'
 import { ReplyCollector } from './reply-collector'
@@ -35,6 +36,8 @@ export interface AgentJobEnd {
   text: string
   /** Why it could not start, or the error that ended it. */
   failure: string | null
+  /** It was ended from outside, so its text may be half an answer. */
+  stopped: boolean
   /** Says where its changes are, when it has left a worktree behind. */
   worktreeNote: string
   model: string
@@ -49,7 +52,7 @@ const leafDepth = 99
 export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Promise<AgentJobEnd> {
   const { id, label, requestId, agentType = '' } = job
   const { request, settings, convId } = caller
-  const unstarted = { text: '', worktreeNote: '', model: request.model, type: agentType }
+  const unstarted = { text: '', stopped: false, worktreeNote: '', model: request.model, type: agentType }
   const kinds = loadAgentKinds(kindSources(dataDir, caller.roots, settings))
   const kind = resolveAgentKind(kinds, agentType)
   if (!kind) {
@@ -88,7 +91,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
       requestId,
       messages: [
         { role: 'system', content: paragraphs(job.systemPrompt(kind, place.folders), place.describeWorktree()) },
-        { role: 'user', content: job.prompt },
+        { role: 'user', content: asData(job.prompt) },
       ],
       ledger: { spent: 0, limit: 0 },
       workflow: job.answer,
@@ -100,5 +103,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     },
   )
   unlink()
-  return { ...facts, text: reply.text.trim(), failure: reply.failed, worktreeNote: await place.settle() }
+  const stopped = run.ac.signal.aborted
+  return { ...facts, text: reply.text.trim(), failure: reply.failed, stopped, worktreeNote: await place.settle() }
 }

@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { SavedWorkflow } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { asText } from '../../../shared/values'
+import type { Turn } from '../../chat'
+import { RunFolder } from '../runs/run-folder'
+import { findByName, findScriptInFolders } from '../saved/saved-workflows'
+import { ScriptFault } from '../script/source-text'
+import { savedWorkflowsOf, type WorkflowServices } from '../services'
+
+/** Why a call starts nothing: a text for the model, and a short one for the card. */
+export class Refusal extends Error {
+  constructor(
+    text: string,
+    readonly forCard: string,
+  ) {
+    super(text)
+  }
+}
+
+export interface FoundScript {
+  script: string
+  /** When it was asked for by name. */
+  saved?: SavedWorkflow
+  /** The run that it relaunches. */
+  earlier?: { id: string; folder: RunFolder }
+}
+
+/** The script that a call means: written out, by name, as a file, or that of an earlier run. */
+export async function findScript(
+  turn: Turn,
+  args: Record<string, unknown>,
+  services: WorkflowServices,
+): Promise<FoundScript> {
+  const [name, path, id] = [args.name, args.script_path, args.resume].map(text => asText(text).trim())
+  const written = asText(args.script).trim() && asText(args.script)
+  const saved = !written && name ? savedWorkflow(turn, name, services) : undefined
+  const file = saved?.file ?? (!written && path ? scriptFile(turn, path) : undefined)
+  const earlier = id ? { id, folder: await endedRun(turn, id, services) } : undefined
+  const script = file ? readFileSync(file, 'utf8') : written || earlier?.folder.script
+  if (script) return { script, saved, earlier }
+  throw new Refusal(
+    'Error: give the workflow script in "script" (or a saved workflow\'s "name", or "resume" with a run\'s id).',
+    translate('参数格式有误'),
+  )
+}
+
+/** For `workflow()` inside a script. */
+export function resolveChildWorkflow(
+  turn: Turn,
+  { name, scriptPath }: { name: string; scriptPath: string },
+  services: WorkflowServices,
+): string {
+  const file = scriptPath
+    ? findScriptInFolders(scriptPath, turn.roots)
+    : findByName(savedWorkflowsOf(turn, services), name)?.file
+  if (file) return readFileSync(file, 'utf8')
+  throw new ScriptFault(
+    scriptPath ? `no script at ${scriptPath} in the open folders` : `there is no saved workflow "${name}"`,
+  )
+}
+
+function savedWorkflow(turn: Turn, name: string, services: WorkflowServices): SavedWorkflow {
+  const all = savedWorkflowsOf(turn, services)
+  const saved = findByName(all, name)
+  if (!saved) {
+    const others = all.length > 0 ? ` Saved: ${all.map(workflow => workflow.name).join(', ')}.` : ''
+    throw new Refusal(`Error: there is no saved workflow "${name}".${others}`, translate('没有这个工作流：{0}', name))
+  }
+  if (saved.source === 'bundled' && saved.name === 'deep-research' && !turn.request.tools) {
+    throw new Refusal(
+      'Error: deep-research needs web search — the user has it turned off (联网). Ask them to turn it on.',
+      translate('要先打开联网'),
+    )
+  }
+  return saved
+}
+
+function scriptFile({ roots }: Turn, path: string): string {
+  const file = findScriptInFolders(path, roots)
+  if (file) return file
+  throw new Refusal(
+    `Error: no script at "${path}" in the folders open in this conversation.`,
+    translate('找不到这个脚本'),
+  )
+}
+
+/** Two agents must not do the same task side by side, so those of the earlier run are waited for. */
+async function endedRun({ signal }: Turn, id: string, { runs, runsDir }: WorkflowServices): Promise<RunFolder> {
+  const run = runs.get(id)
+  if (run?.isLive) {
+    throw new Refusal(
+      `Error: run ${id} is still going — stop it first (or wait for it).`,
+      translate('那次运行还没结束'),
+    )
+  }
+  for (let tries = 0; run?.isSettling && tries < 50 && !signal.aborted; tries++) await sleep(100)
+  if (run?.isSettling) {
+    throw new Refusal(
+      `Error: run ${id} was stopped, but some of its agents haven't exited yet — try the relaunch again in a moment.`,
+      translate('那次运行的智能体还没完全停下'),
+    )
+  }
+  const folder = new RunFolder(runsDir, id)
+  if (folder.exists) return folder
+  throw new Refusal(
+    `Error: nothing to resume — no run ${id} was kept. Start the workflow over as a new run (without resume).`,
+    translate('没有可以接着的运行'),
+  )
+}

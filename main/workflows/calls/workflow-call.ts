@@ -1,0 +1,126 @@
+import type { WorkflowToolMeta } from '../../../shared/agents'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import { asText } from '../../../shared/values'
+import type { ToolRun, Turn } from '../../chat'
+import { approverOf } from '../../workspace'
+import { workflowConcurrency, workflowSizeAgents } from '../limits'
+import { RunFolder } from '../runs/run-folder'
+import { type RunOrder, WorkflowRun } from '../runs/workflow-run'
+import { ScriptThread } from '../sandbox/script-thread'
+import { ScriptFault } from '../script/source-text'
+import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
+import type { WorkflowServices } from '../services'
+import { type FoundScript, findScript, Refusal, resolveChildWorkflow } from './find-script'
+import { reportWorkflowEnd } from './run-end'
+import { runWorkflowAgent } from './run-workflow-agent'
+
+/** A script that is ready to run, as the model has called for it. */
+interface Launch extends FoundScript {
+  turn: Turn
+  call: ToolRun
+  meta: WorkflowMeta
+  thread: ScriptThread
+}
+
+/** Checks a script, asks the user, and starts the run. Its result comes later, as a note. */
+export async function runWorkflowTool(turn: Turn, call: ToolRun, services: WorkflowServices): Promise<ToolResult> {
+  const args = call.args ?? {}
+  try {
+    const found = await findScript(turn, args, services)
+    const { meta, code } = compileWorkflowScript(found.script)
+    meta.description = found.saved?.shown ?? meta.description
+    const thread = await ScriptThread.open(services.engineFile, code)
+    return await launch({ ...found, turn, call, meta, thread }, services)
+  } catch (error) {
+    const refusal = error instanceof ScriptFault ? refusalOf(error) : error
+    if (!(refusal instanceof Refusal)) throw error
+    return {
+      ok: false,
+      text: refusal.message,
+      meta: { kind: 'workflow', name: asText(args.name), error: refusal.forCard },
+    }
+  }
+}
+
+function refusalOf({ message }: ScriptFault): Refusal {
+  const text = `Error: ${message.replace(/\.$/, '')}. Nothing ran — fix the script and call workflow again.`
+  return new Refusal(text, message.slice(0, 200))
+}
+
+async function launch(what: Launch, services: WorkflowServices): Promise<ToolResult> {
+  const { turn, call, meta, thread, earlier } = what
+  const { name, description, phases } = meta
+  const card: WorkflowToolMeta = { kind: 'workflow', name, description, phases: phases.map(({ title }) => title) }
+  call.show(card)
+  if (!(await isApproved(what, services)) || turn.signal.aborted) {
+    thread.close()
+    const text = 'The user declined to run this workflow. Ask how they want to go on (a smaller one, or step by step).'
+    return { ok: false, denied: true, text, meta: { ...card, error: translate('用户拒绝了') } }
+  }
+  const id = newWorkflowRunId()
+  const run = new WorkflowRun(id, orderOf(what), new RunFolder(services.runsDir, id), thread, {
+    runAgent: (agent, signal, onEvent) => runWorkflowAgent(turn, agent, { signal, onEvent }, services),
+    resolveChild: ref => resolveChildWorkflow(turn, ref, services),
+    changed: services.changed,
+    ended: ended => reportWorkflowEnd(ended, call, services),
+  })
+  services.runs.set(id, run)
+  run.start()
+  const relaunch = earlier ? `, a relaunch of ${earlier.id}` : ''
+  return {
+    ok: true,
+    text: `Started the workflow "${name}" (run ${id}${relaunch}) in the background; the user can watch its progress. Its script is kept at ${run.folder.scriptPath}. Its result will come to you as a notification when it ends — don't wait for it or check on it: end your turn now (you'll be woken with the result).`,
+    meta: { ...card, runId: id, status: run.status },
+  }
+}
+
+/** "Allow for this conversation" lasts beyond it for a saved workflow: there it is the user's own command. */
+async function isApproved({ turn, call, meta, script, saved }: Launch, { consent }: WorkflowServices) {
+  const { convId, roots, request } = turn
+  const { name, description, phases } = meta
+  const [where] = roots
+  const key = `${name}@${where ?? ''}`
+  const { mode } = approverOf(turn, call)
+  if (mode === 'full' || (mode === 'auto' && (request.ultracode || consent.given))) return true
+  if ((saved && consent.allowed.includes(key)) || consent.isAllowedIn(convId, name)) return true
+  const { decision } = await call.choose({
+    risk: 'workflow',
+    scope: `workflow:${name}`,
+    title: translate('运行工作流「{0}」', name),
+    detail: description,
+    workflow: {
+      ...{ name, description, script },
+      phases: phases.map(({ title }) => title),
+      saved: saved !== undefined,
+      ...(where && { where }),
+    },
+  })
+  if (decision === 'deny') return false
+  if (decision === 'session' && saved) consent.allow(key)
+  else if (decision === 'session') consent.allowIn(convId, name)
+  consent.give()
+  return true
+}
+
+function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
+  const { requestId, target: at, ultracode } = turn.request
+  const { agents: settings } = turn.settings
+  const budget = Number(call.args?.budget)
+  return {
+    ...{ requestId, at, script, meta },
+    convId: turn.convId,
+    callId: call.id,
+    args: call.args?.args ?? earlier?.folder.args ?? null,
+    budget: budget > 0 ? budget : null,
+    concurrency: workflowConcurrency(settings),
+    largeAt: ultracode ? null : (workflowSizeAgents[settings?.workflowSize ?? 'unrestricted'] ?? 25),
+    relaunchOf: earlier?.id,
+    journal: earlier?.folder.storedJournal ?? [],
+  }
+}
+
+function newWorkflowRunId(): string {
+  return `w${Date.now().toString(36).slice(-5)}${randomId(4).toLowerCase()}`
+}

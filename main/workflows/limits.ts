@@ -1,0 +1,16 @@
+import { availableParallelism } from 'node:os'
+import type { AgentSettings } from '../../shared/settings'
+import { numberBetween } from '../../shared/values'
+
+/** How many agents a run of each size should stay below. */
+export const workflowSizeAgents: Partial<Record<NonNullable<AgentSettings['workflowSize']>, number>> = {
+  small: 5,
+  medium: 10,
+  large: 50,
+}
+
+/** How many agents of one run work at once. */
+export function workflowConcurrency({ workflowConcurrency: chosen }: AgentSettings = {}): number {
+  const usual = Math.min(16, Math.max(2, availableParallelism()))
+  return numberBetween(chosen || usual, usual, 1, 256)
+}

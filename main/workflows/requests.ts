@@ -1,0 +1,78 @@
+import { mkdirSync } from 'node:fs'
+import { agentRequests } from '../../shared/channels/agents'
+import { translate } from '../../shared/texts/translate'
+import { asText } from '../../shared/values'
+import { answerRequests, existingFolders, log, type Program } from '../shell'
+import { RunFolder } from './runs/run-folder'
+import { ScriptFault } from './script/source-text'
+import { savedWorkflowsOf, type WorkflowServices } from './services'
+
+const { workflowList, workflowGet, workflowDo, workflowSave } = agentRequests
+const { workflowSaved, workflowAllowed, workflowRevoke, workflowReveal } = agentRequests
+
+/** What the user sees of runs and saved scripts, and does to them. */
+export function answerWorkflowRequests(program: Program, services: WorkflowServices): void {
+  const { channels, shell } = program.platform
+  const { runs, runsDir, saved, consent } = services
+  answerRequests(
+    channels,
+    {
+      workflowList,
+      workflowGet,
+      workflowDo,
+      workflowSave,
+      workflowSaved,
+      workflowAllowed,
+      workflowRevoke,
+      workflowReveal,
+    },
+    {
+      workflowList: (_, convId) =>
+        [...runs.values()].filter(({ order }) => !convId || order.convId === convId).map(run => run.view),
+      workflowGet: (_, id) => runs.get(id)?.detail ?? new RunFolder(runsDir, asText(id)).detail,
+      workflowDo: (_, id, action, agentId) => runs.get(id)?.act(action, agentId) ?? false,
+      workflowSave(_, id, where, name) {
+        try {
+          return { ok: true, ...saveScript(program, services, asText(id), where === 'project', asText(name)) }
+        } catch (error) {
+          if (!(error instanceof ScriptFault)) throw error
+          log('workflow not saved:', error.message)
+          return { ok: false, error: error.message }
+        }
+      },
+      workflowSaved: (_, folders) =>
+        savedWorkflowsOf({ roots: openOf(program, folders), settings: program.settings.current }, services),
+      workflowAllowed: () => [...consent.allowed],
+      workflowRevoke(_, key) {
+        consent.revoke(key)
+        return true
+      },
+      async workflowReveal(_, file) {
+        if (typeof file === 'string' && saved.holds(file)) shell.showInFolder(file)
+        else {
+          mkdirSync(saved.folders.own, { recursive: true, mode: 0o700 })
+          await shell.openPath(saved.folders.own)
+        }
+        return true
+      },
+    },
+  )
+}
+
+function saveScript(program: Program, services: WorkflowServices, id: string, inProject: boolean, name: string) {
+  const run = services.runs.get(id)
+  const kept = new RunFolder(services.runsDir, id)
+  const script = run?.order.script ?? kept.script
+  if (!script) throw new ScriptFault(translate('找不到这次运行的脚本'))
+  const convId = run?.order.convId ?? kept.detail?.convId
+  const [root] = inProject && convId ? openOf(program, program.conversations.getConversation(convId)?.folders) : []
+  if (inProject && !root) throw new ScriptFault('no project folder is open in this conversation')
+  const stored = services.saved.store(script, name, root)
+  run?.markSaved(stored.file)
+  log('workflow saved:', stored.file)
+  return stored
+}
+
+function openOf({ settings }: Program, folders: unknown): string[] {
+  return Array.isArray(folders) ? existingFolders(folders.map(String), settings.current.workspace.folders) : []
+}

@@ -1,0 +1,37 @@
+import { createHash } from 'node:crypto'
+
+/** What an agent is asked to do. Its label and phase are only for show. */
+export interface AgentTask {
+  prompt: string
+  schema?: Record<string, unknown>
+  model?: string
+  agentType?: string
+  isolation?: string
+  effort?: string
+}
+
+/** One agent of a run, as a relaunch needs it. "stopped": the run ended before the agent did. */
+export interface JournalEntry {
+  key: string
+  label: string
+  status: 'done' | 'failed' | 'stopped'
+  value?: unknown
+}
+
+export function journalKey({ prompt, schema, model, agentType, isolation, effort }: AgentTask): string {
+  const task = JSON.stringify([prompt, schema, model, agentType, isolation, effort])
+  return createHash('sha1').update(task).digest('hex').slice(0, 16)
+}
+
+/** Gives a relaunched run the results that were paid for already. */
+export class Replay {
+  constructor(private entries: JournalEntry[]) {}
+
+  /** Null: the agent has to work. After one that is new or had failed, all do: they may build on what it changes. */
+  take(key: string): { value: unknown } | null {
+    const at = this.entries.findIndex(entry => entry.key === key)
+    const [entry] = at < 0 ? [] : this.entries.splice(at, 1)
+    if (!entry || entry.status === 'failed') this.entries = []
+    return entry?.status === 'done' ? { value: entry.value } : null
+  }
+}

@@ -1,0 +1,161 @@
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  WorkflowAgentCall,
+  WorkflowAgentView,
+  WorkflowPhaseView,
+  WorkflowRunDetail,
+  WorkflowRunView,
+} from '../../../shared/agents'
+import { shape } from '../../../shared/shape'
+import { log, readJsonFile, writeFileAtomic } from '../../shell'
+import type { JournalEntry } from './journal'
+
+export interface WorkflowRunFile {
+  v: 1
+  view: WorkflowRunView
+  detail: WorkflowRunDetail
+  journal: JournalEntry[]
+  /** What the script was started with. A relaunch needs it to make the same calls. */
+  args: unknown
+}
+
+const { text, number, list, record, or } = shape
+const entryShape = record<JournalEntry & { seq?: number }>({ key: text, status: text }, { seq: number })
+const callsShape = or(list(record<WorkflowAgentCall>({ name: text, args: text, status: text })), [])
+const agentShape = record<WorkflowAgentView>({ id: text, label: text, status: text, prompt: text, calls: callsShape })
+const detailShape = record<WorkflowRunDetail>({
+  ...{ id: text, convId: text, name: text, status: text, startedAt: number, script: or(text, '') },
+  phases: or(list(record<WorkflowPhaseView>({ title: text })), []),
+  logs: or(list(text), []),
+  agentList: or(list(agentShape), []),
+})
+const fileShape = record<Partial<WorkflowRunFile>>({}, { detail: detailShape, journal: list(entryShape) })
+
+/** What is kept of one run. A run goes on when it can't be kept. */
+export class RunFolder {
+  readonly scriptPath: string
+  readonly resultPath: string
+  private readonly dir: string
+  private readonly runPath: string
+  /** A line for each change of an agent, written at once: a kill must not cost a result that was paid for. */
+  private readonly changesPath: string
+  private isRemoved = false
+
+  constructor(runsDir: string, id: string) {
+    this.dir = join(runsDir, id.replace(/[^\w-]/g, '') || '_')
+    this.scriptPath = join(this.dir, 'script.js')
+    this.resultPath = join(this.dir, 'result.json')
+    this.runPath = join(this.dir, 'run.json')
+    this.changesPath = join(this.dir, 'journal.jsonl')
+  }
+
+  get exists(): boolean {
+    return existsSync(this.runPath) || existsSync(this.scriptPath)
+  }
+
+  get script(): string | null {
+    return textIn(this.scriptPath)
+  }
+
+  get args(): unknown {
+    return this.file.args
+  }
+
+  /** Of a run that is no longer held in memory: whatever was at work in it has stopped. */
+  get detail(): WorkflowRunDetail | null {
+    const { detail } = this.file
+    if (detail?.status !== 'running' && detail?.status !== 'paused') return detail ?? null
+    const { phases, agentList } = detail
+    const endedAt = Math.round(statSync(this.runPath).mtimeMs)
+    return {
+      ...{ ...detail, status: 'stopped', endedAt, running: 0, queued: 0, asks: [] },
+      phases: phases.map(phase => ({ ...phase, running: 0, stopped: phase.total - phase.done - phase.failed })),
+      agentList: agentList.map(agent =>
+        agent.status === 'queued' || agent.status === 'running' ? { ...agent, status: 'stopped', endedAt } : agent,
+      ),
+    }
+  }
+
+  get storedJournal(): JournalEntry[] {
+    const lines = textIn(this.changesPath)?.split('\n')
+    if (!lines) return this.file.journal ?? []
+    const changes = lines.map(line => entryShape(parsed(line))).filter(entry => entry !== undefined)
+    return [...new Map(changes.map(entry => [entry.seq, entry])).values()]
+  }
+
+  keepScript(script: string): void {
+    this.keep('script', () => {
+      mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+      writeFileAtomic(this.scriptPath, script)
+    })
+  }
+
+  keepChange(seq: number, entry: JournalEntry): void {
+    this.keep('run', () => appendFileSync(this.changesPath, `${JSON.stringify({ seq, ...entry })}\n`, { mode: 0o600 }))
+  }
+
+  keepRun(file: WorkflowRunFile): void {
+    this.keep('run', () => {
+      writeFileAtomic(this.runPath, JSON.stringify(file))
+      if (file.view.endedAt) rmSync(this.changesPath, { force: true })
+    })
+  }
+
+  keepResult(result: unknown): void {
+    this.keep('result', () => writeFileAtomic(this.resultPath, JSON.stringify(result, null, 2)))
+  }
+
+  /** Nothing is written here any more. */
+  remove(): void {
+    this.isRemoved = true
+    rm(this.dir, { recursive: true, force: true }).catch(error => log('workflows: could not remove a run', error))
+  }
+
+  /** When it was last written; undefined for a folder that holds no run. */
+  get changedAt(): number | undefined {
+    return this.exists ? statSync(existsSync(this.runPath) ? this.runPath : this.scriptPath).mtimeMs : undefined
+  }
+
+  private get file(): Partial<WorkflowRunFile> {
+    return fileShape(readJsonFile(this.runPath)) ?? {}
+  }
+
+  private keep(what: string, write: () => void): void {
+    try {
+      if (!this.isRemoved) write()
+    } catch (error) {
+      log(`workflows: could not keep the ${what}`, error)
+    }
+  }
+}
+
+const keptForMs = 30 * 86_400_000
+
+export function pruneWorkflowRuns(runsDir: string, isHeld: (id: string) => boolean, now = Date.now()): void {
+  try {
+    for (const id of readdirSync(runsDir).filter(name => /^w[a-z\d]{4,20}$/.test(name) && !isHeld(name))) {
+      const folder = new RunFolder(runsDir, id)
+      if (now - (folder.changedAt ?? now) > keptForMs) folder.remove()
+    }
+  } catch {
+    // no workflow has run yet
+  }
+}
+
+function textIn(file: string): string | null {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return null
+  }
+}
+
+function parsed(line: string): unknown {
+  try {
+    return JSON.parse(line)
+  } catch {
+    return null // the program was killed in the middle of it
+  }
+}

@@ -1,0 +1,194 @@
+import { cpSync, existsSync, readFileSync, utimesSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { call, convId, folderOf, git, repositoryOf, toolsIn } from '../../agents/agents.fixture'
+import { scriptOf, startWorkflows, workflow } from '../workflows.fixture'
+import { pruneWorkflowRuns } from './run-folder'
+
+const json = JSON.stringify
+/** The body of a script that asks for these agents at once. */
+const all = (...prompts: string[]) => `return parallel(${json(prompts)}.map(prompt => () => agent(prompt)))`
+
+test('a script hands out its tasks, and its result comes back to the card, the disk and the assistant', async () => {
+  const folder = repositoryOf({ 'inner.js': scriptOf("return agent('#say ' + args.word)", 'inner') })
+  const flows = await startWorkflows({ folder })
+  const write = `${call('write_file', { path: 'new.txt', content: 'new' })} #then #say Written.`
+  const run = await flows.run(
+    workflow(
+      `await agent('#wait 100 #say Early.', { label: ' the\\nfirst ' })
+       phase('Work'); log('Begun')
+       return parallel([
+         () => agent(${json(write)}, { isolation: 'Worktree' }),
+         () => agent('#say Half an ans #error auth', { phase: 'Other', isolation: 'worktree' }),
+         () => agent('Any', { agentType: 'wizard' }),
+         () => workflow({ scriptPath: 'inner.js' }, args),
+         () => workflow({ scriptPath: '../inner.js' }).catch(error => error.message),
+       ])`,
+      { args: { word: '</workflow-result>' } },
+    ),
+  )
+  const result = JSON.parse(readFileSync(join(dirname(run.scriptPath), 'result.json'), 'utf8'))
+  expect(result).toEqual([
+    expect.stringMatching(/^Written\.\n\n\[It worked in an isolated git worktree/),
+    null,
+    null,
+    '‹/workflow-result>',
+    'no script at ../inner.js in the open folders',
+  ])
+  expect([git(folder, 'status', '--porcelain'), git(folder, 'branch').match(/wf-/g)]).toEqual(['', ['wf-']])
+  expect(run).toMatchObject({ status: 'done', logs: ['Begun'], running: 0 })
+  expect(run.phases.map(({ title, done, failed }) => [title, done, failed])).toEqual([
+    ['', 1, 0],
+    ['Work', 1, 1],
+    ['Other', 1, 1],
+  ])
+  expect(run.agentList.slice(0, 2)).toMatchObject([
+    { label: 'the first', model: 'practice-large', result: 'Early.' },
+    { calls: [{ name: 'write_file', status: 'done' }] },
+  ])
+  expect(run.note).toContain(`\n]\n\n(5 agent(s) in 2 phase(s), ${run.tokens} tokens; run ${run.id}`)
+  expect(flows.events().at(-1)).toMatchObject({ type: 'tool_update', meta: { status: 'done', agents: 5 }, late: {} })
+  expect(flows.events().filter(({ type }) => type === 'agent')).toEqual([])
+})
+
+test('results of a given form are checked, asked for again, and given up on', async () => {
+  const flows = await startWorkflows()
+  const handBack = (...values: unknown[]) => values.map(value => call('structured_output', { value })).join(' #then ')
+  const jobs = [
+    [handBack('3', 3), { agentType: 'Explore', schema: { type: 'integer' } }],
+    [handBack(0), { schema: { properties: { value: { const: 0 } } } }],
+    [handBack(1, 1, 1, 1, 1, 'late'), { schema: { type: 'string' } }],
+    ['#say Only words.', { schema: {} }],
+    [handBack(`${'a'.repeat(60)}!`, 'a'), { schema: { type: 'string', pattern: '^(a+)+$' } }],
+    ['Never', { schema: { required: ['a'], additionalProperties: false } }],
+  ]
+  const run = await flows.run(workflow(`return Promise.all(${json(jobs)}.map(job => agent(...job).catch(String)))`))
+  expect(JSON.parse(run.result ?? '')).toEqual([
+    3,
+    { value: 0 },
+    null,
+    null,
+    'a',
+    expect.stringMatching(/wasn't started$/),
+  ])
+  expect(run.agentList.slice(2, 4).map(({ error }) => error)).toEqual([
+    "its result didn't match the schema after 5 tries — the last time: $: expected string, got number",
+    'it ended without calling structured_output',
+  ])
+  const tools = toolsIn(flows.requestsOf(run.agentList[1]?.label ?? '')[0])
+  expect(tools).toEqual(['structured_output'])
+})
+
+test('the user pauses a run, restarts one agent, stops another, and stops it all', async () => {
+  const flows = await startWorkflows({ agents: { workflowConcurrency: 2 } })
+  await flows.results(workflow(all('#hang 1', '#hang 2', '#hang 3', '#hang 4')))
+  await flows.stand('running', 'running', 'queued', 'queued')
+  expect([await flows.act('resume'), await flows.act('stop-agent', 3), await flows.act('pause')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+  await flows.act('restart-agent', 1)
+  await flows.act('stop-agent', 2)
+  await flows.stand('queued', 'stopped', 'queued', 'queued')
+  expect(flows.program.work.count('running')).toBe(1)
+  await flows.act('resume')
+  await flows.stand('queued', 'stopped', 'running', 'running')
+  await flows.act('stop-agent', 3)
+  await flows.stand('running', 'stopped', 'stopped', 'running')
+
+  await flows.act('stop')
+  const { id, agentList, scriptPath } = await flows.detail()
+  expect(agentList.map(({ error }) => error)).toEqual(['stopped', 'stopped by you', 'stopped by you', 'stopped'])
+  expect(JSON.parse(readFileSync(join(dirname(scriptPath), 'run.json'), 'utf8')).journal).toMatchObject(
+    ['stopped', 'failed', 'failed', 'stopped'].map(status => ({ status })),
+  )
+  expect(await flows.news(1)).toMatchObject([{ kind: 'stopped', text: expect.stringContaining(`resume: "${id}"`) }])
+  expect(flows.program.work.count('running')).toBe(0)
+})
+
+test('the first agent of a sort goes ahead until it begins, and an approval inside a run can be answered', async () => {
+  const folder = folderOf()
+  const flows = await startWorkflows({ folder, ask: true, staggerMs: 60_000, agents: { workflowConcurrency: 4 } })
+  const write = `${call('write_file', { path: 'a.txt', content: 'new' })} #then #say Written.`
+  const id = await flows.send(
+    workflow(
+      `agent('#hang', { model: 'other' }); agent('#say Held.', { model: 'other' }); ${all(write, '#say Follows.')}`,
+    ),
+  )
+  const asked = (await flows.until(id, ({ type }) => type === 'tool_wait')).at(-1)
+  await flows.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'allow')
+  await flows.stand('running', 'queued', 'running', 'done')
+  await expect.poll(async () => (await flows.detail()).asks).toMatchObject([{ name: 'write_file' }])
+  const [ask] = (await flows.detail()).asks
+  expect(await flows.page.invoke('tool:approve', ask?.rid, ask?.callId, 'allow')).toBe(true)
+  await flows.stand('stopped', 'stopped', 'done', 'done')
+  expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('new')
+})
+
+test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
+  const [dataDir, afterKill] = [folderOf(), folderOf()]
+  const before = await startWorkflows({ dataDir })
+  const body = (second: string) =>
+    `const slow = agent('${second}'); const a = await agent('#say ' + args); const b = await agent('#say ' + a + '!')
+     return [await slow, b]`
+  await before.results(workflow(body('#hang'), { args: 'One' }))
+  await before.stand('running', 'done', 'done')
+  cpSync(dataDir, afterKill, { recursive: true })
+  const { id } = await before.detail()
+
+  const after = await startWorkflows({ dataDir: afterKill })
+  expect(await after.page.invoke('workflow:get', id)).toMatchObject({ status: 'stopped', running: 0 })
+  await after.results(call('workflow', { resume: id }))
+  await after.stand('running', 'cached', 'cached')
+  const second = await after.detail()
+  expect(await after.results(call('workflow', { resume: second.id }))).toEqual([
+    expect.stringMatching(/is still going/),
+  ])
+  await after.results(call('stop_task', { task_id: second.id }))
+  expect([(await after.detail()).status, after.registry.notesOf(convId).peek()]).toEqual(['stopped', []])
+  expect(after.tasks()).toHaveLength(1)
+
+  const changed = await after.run(workflow(body('#say Quick.'), { resume: second.id }))
+  expect([JSON.parse(changed.result ?? ''), changed.relaunchOf]).toEqual([['Quick.', 'One!'], second.id])
+  expect(after.tasks()).toHaveLength(4)
+})
+
+test('a script that spins, chatters or breeds can be stopped, and its conversation takes its folder with it', async () => {
+  const flows = await startWorkflows()
+  await flows.results(workflow('await null; for (let i = 0; ; i++) { log(i); phase(i); workflow("none").catch(log) }'))
+  await expect.poll(async () => (await flows.detail()).phases.length).toBe(200)
+  const { scriptPath, logs } = await flows.detail()
+  expect(logs).toHaveLength(40)
+  flows.program.conversations.deleteConversation(convId)
+  await expect.poll(() => existsSync(dirname(scriptPath))).toBe(false)
+  expect([await flows.runs(), flows.registry.notesOf(convId).peek()]).toEqual([[], []])
+})
+
+test('a run has a thousand agents and no more', { timeout: 60_000 }, async () => {
+  const flows = await startWorkflows()
+  const run = await flows.run(
+    workflow(`const all = await Promise.all(Array.from({ length: 1001 }, (_, i) => agent('#say ' + i).catch(String)))
+              return all.filter((text, i) => text !== String(i))`),
+  )
+  expect(JSON.parse(run.result ?? '')).toEqual(['Error: this run has started 1000 agents, the most one run may'])
+  expect(run.large).toBe(true)
+})
+
+test('a failure is told with its place, and a long result with the file that holds the rest', async () => {
+  const flows = await startWorkflows()
+  expect((await flows.run(workflow('\nDate.now()'))).note).toMatch(
+    /The workflow failed: Error: Date.now\(\).*workflow.js:3/s,
+  )
+  expect((await flows.run(workflow('return "x".repeat(50000)'))).note).toMatch(
+    /(?<!x)x{40000}\n\n\[… the rest .*result.json\]/,
+  )
+})
+
+test('runs are forgotten after thirty days; nothing else in their folder is touched', async () => {
+  const names = ['wold0000/run.json', 'wbare000/script.js', 'wheld000/run.json', 'notes/run.json', 'wnew0000/run.json']
+  const dir = folderOf(Object.fromEntries(names.map(name => [name, '{}'])))
+  for (const name of names.slice(0, -1)) utimesSync(join(dir, name), 0, Date.now() / 1000 - 31 * 86_400)
+  pruneWorkflowRuns(dir, id => id === 'wheld000')
+  await expect.poll(() => names.filter(name => existsSync(join(dir, name)))).toEqual(names.slice(2))
+})

@@ -1,0 +1,155 @@
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve, sep } from 'node:path'
+import type { SavedWorkflow } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { isInsideFolders } from '../../shell'
+import { ScriptFault } from '../script/source-text'
+import { parseWorkflowMeta, renameWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
+
+/** Where scripts are looked for, besides the open folders. */
+interface WorkflowFolders {
+  own: string
+  home: string
+  bundled: string
+}
+
+/** Which of the user's places count. */
+export interface WorkflowSources {
+  /** The open folders. */
+  roots: readonly string[]
+  /** Also the home folder. */
+  claude: boolean
+}
+
+/** Below a project's folders, and below the home folder. */
+const sharedWorkflowsDir = join('.claude', 'workflows')
+const scriptName = /\.m?js$/i
+/** In bytes. The files are read at the start of every turn. */
+const largestScript = 524_288
+
+const shownDescriptions: Record<string, () => string> = {
+  'deep-research': () =>
+    translate(
+      '深度调研：从几个角度搜索、阅读并交叉核对来源，每条说法由三个智能体分别核实，写成带引用的报告；没通过核实的说法不写进去',
+    ),
+}
+
+/** The scripts that can be run by name. */
+export class SavedWorkflows {
+  private readonly metas = new Map<string, { stamp: string; meta: WorkflowMeta | null }>()
+
+  constructor(readonly folders: WorkflowFolders) {}
+
+  /** Of each name the first counts: a project's before the user's own, and those before ours. */
+  list({ roots, claude }: WorkflowSources): SavedWorkflow[] {
+    const { own, home, bundled } = this.folders
+    const found = [
+      ...roots.flatMap(projectWorkflowDirs).flatMap(folder => this.workflowsIn(folder, 'project')),
+      ...this.workflowsIn(own, 'tavrin'),
+      ...(claude ? this.workflowsIn(join(home, sharedWorkflowsDir), 'claude') : []),
+      ...this.workflowsIn(bundled, 'bundled'),
+    ]
+    return found.filter(workflow => findByName(found, workflow.name) === workflow)
+  }
+
+  /** Keeps a script under a name, in the project of `root` or among the user's own. Throws a `ScriptFault`. */
+  store(script: string, wanted: string, root?: string): { file: string; name: string } {
+    const { meta } = parseWorkflowMeta(script)
+    const name = wanted.trim() || meta.name
+    const text = name === meta.name ? script : renameWorkflowScript(script, name)
+    const places = root === undefined ? [] : projectWorkflowDirs(root)
+    const folder = places.find(existsSync) ?? places.at(-1) ?? this.folders.own
+    const file = join(folder, `${name}.js`)
+    // A project's links are its author's, and may lead anywhere.
+    const link = (root === undefined ? [file] : [dirname(folder), folder, file]).find(isSymbolicLink)
+    if (link) throw new ScriptFault(`${link} is a symbolic link: not saving through it`)
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(file, text)
+    return { file, name }
+  }
+
+  /** Whether it is a script in one of the places where we look. */
+  holds(file: string): boolean {
+    const { own, bundled } = this.folders
+    const isInPlace = isInsideFolders(file, [own, bundled]) || resolve(file).includes(sep + sharedWorkflowsDir + sep)
+    return scriptName.test(file) && isInPlace && existsSync(file)
+  }
+
+  private workflowsIn(folder: string, source: SavedWorkflow['source']): SavedWorkflow[] {
+    return scriptsIn(folder).flatMap(file => {
+      const meta = this.readSavedWorkflowMeta(file)
+      if (!meta) return []
+      const { name, description, phases, whenToUse } = meta
+      const shown = source === 'bundled' && shownDescriptions[name]?.()
+      return {
+        ...{ name, description, source, file },
+        ...(shown && { shown }),
+        ...(phases.length > 0 && { phases: phases.map(({ title }) => title) }),
+        ...(whenToUse && { whenToUse }),
+      }
+    })
+  }
+
+  private readSavedWorkflowMeta(file: string): WorkflowMeta | null {
+    try {
+      const { mtimeMs, size } = statSync(file)
+      const stamp = `${mtimeMs} ${size}`
+      const known = this.metas.get(file)
+      if (known?.stamp === stamp) return known.meta
+      const entry = { stamp, meta: null as WorkflowMeta | null }
+      this.metas.set(file, entry)
+      if (isScriptFile(file)) entry.meta = parseWorkflowMeta(readFileSync(file, 'utf8')).meta
+      return entry.meta
+    } catch {
+      return null // not every script in such a folder is a workflow
+    }
+  }
+}
+
+/** As users and models write it: in any letter case, perhaps with its slash. */
+export function findByName(workflows: readonly SavedWorkflow[], name: string): SavedWorkflow | undefined {
+  const wanted = name.trim().replace(/^\//, '').toLowerCase()
+  return workflows.find(workflow => workflow.name.toLowerCase() === wanted)
+}
+
+/** The file of this path in the first open folder that has it. */
+export function findScriptInFolders(path: string, roots: readonly string[]): string | undefined {
+  return roots.map(root => resolve(root, path)).find(file => isInsideFolders(file, roots) && isScriptFile(file))
+}
+
+/** From the folder itself up to the top of its repository. Outside a repository, only its own. */
+function projectWorkflowDirs(root: string): string[] {
+  const dirs: string[] = []
+  for (let folder = resolve(root); dirs.length < 64; folder = dirname(folder)) {
+    dirs.push(join(folder, sharedWorkflowsDir))
+    if (existsSync(join(folder, '.git'))) return dirs
+    if (dirname(folder) === folder) break
+  }
+  return dirs.slice(0, 1)
+}
+
+function scriptsIn(folder: string): string[] {
+  const names = orElse([], () => readdirSync(folder)).filter(name => scriptName.test(name))
+  return names
+    .slice(0, 300)
+    .sort()
+    .map(name => join(folder, name))
+}
+
+function isScriptFile(path: string): boolean {
+  const facts = orElse(null, () => statSync(path))
+  return facts?.isFile() === true && facts.size <= largestScript
+}
+
+function isSymbolicLink(path: string): boolean {
+  return orElse(false, () => lstatSync(path).isSymbolicLink())
+}
+
+/** What can't be looked at counts as not there. */
+function orElse<Found, Instead>(instead: Instead, look: () => Found): Found | Instead {
+  try {
+    return look()
+  } catch {
+    return instead
+  }
+}

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { compileWorkflowScript, parseWorkflowMeta, renameWorkflowScript } from './workflow-script'
+
+const withMeta = (literal: string, body = '') => `export const meta = ${literal}\n${body}`
+
+test('the meta is read as JavaScript would read it', () => {
+  const literal = `{
+    // what it is called
+    'name': " 调研-1.0 ", __proto__: { whenToUse: 'never' }, 3: [-0x1f, .5, 1e3, true, null,],
+    description: 'a\\x41\\u0042\\u{1F600}\\t\\'\\q\\
+z' /* , name: 'other' */,
+    phases: ['One', { title: \`Two\nlines\`, detail: 'more' }, 3, {}],
+  }`
+  const { description } = new Function(`return ${literal}`)()
+  expect(parseWorkflowMeta(`\ufeff/* first */ ${withMeta(literal)}`).meta).toEqual({
+    name: '调研-1.0',
+    description,
+    phases: [{ title: 'One' }, { title: 'Two\nlines', detail: 'more' }],
+  })
+})
+
+test.each([
+  ['return 1', 'must start with'],
+  [withMeta('makeMeta()'), 'must be an object literal'],
+  [withMeta('{ name: "a" + "b" }'), 'no expressions'],
+  [withMeta('{ name: other }'), 'no names, calls or functions'],
+  [withMeta('{ name }'), '"name" needs a value'],
+  [withMeta('{ name: `$\u007bx}` }'), 'read as written'],
+  [withMeta('{ ...rest }'), 'no ... in meta'],
+  [withMeta('{ [key]: 1 }'), 'no computed keys'],
+  [withMeta('{ name() {} }'), 'no methods'],
+  [withMeta('{ name: "a\n" }'), 'past the end of its line'],
+  [withMeta('{ name: "\\u{110000}" }'), 'a bad \\u escape'],
+  [withMeta('{ name: "a", phases: ['), 'a value was expected'],
+  [withMeta(`{ name: "a", b: ${'['.repeat(100_000)} }`), 'nested too deeply'],
+  [withMeta(`{ name: "a", b: "${'x'.repeat(70_000)}" }`), 'too long'],
+  [withMeta('{ description: "a" }'), 'needs a name'],
+  [withMeta('{ name: "../a" }'), 'use letters, digits'],
+  [withMeta('{ name: "a" } || run()'), 'must end there'],
+  [withMeta('{ name: "a" }', 'const fs = require ("fs")'), "can't load modules"],
+  [withMeta('{ name: "a" }', 'import fs from "fs"'), "can't load modules"],
+  [withMeta('{ name: "a" }', 'export function run() {}'), 'may be exported'],
+])('refused: %#', (script, reason) => {
+  expect(() => compileWorkflowScript(script)).toThrow(reason)
+})
+
+test('what only looks like a module may stand in texts and comments, and a body may begin with a bracket', async () => {
+  const body =
+    '[1].map(n => n) // require("a")\nconst quote = /"/\n/* import(b) */ return `\nexport it` + "\\"import(c)"'
+  const { code } = compileWorkflowScript(withMeta('{ name: "a" }', body))
+  const result = new Promise((done, fail) => new Function('__done', '__fail', code)(done, fail))
+  expect(await result).toBe('\nexport it"import(c)')
+})
+
+test('renaming changes the name and nothing that looks like it', () => {
+  const script = (name: string) => withMeta(`{ description: "name: 'x'", phases: [{ name: 'y' }], name: '${name}' }`)
+  expect(renameWorkflowScript(script('old'), 'new')).toBe(script('new'))
+  expect(() => renameWorkflowScript(script('old'), "a'b")).toThrow('letters, digits')
+})

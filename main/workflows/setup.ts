@@ -1,0 +1,55 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { agentNews } from '../../shared/channels/agents'
+import type { ToolFamily } from '../chat'
+import { type Program, tellPages } from '../shell'
+import { answerWorkflowRequests } from './requests'
+import { pruneWorkflowRuns } from './runs/run-folder'
+import { WorkflowConsent } from './saved/consent'
+import { SavedWorkflows } from './saved/saved-workflows'
+import type { WorkflowServices } from './services'
+import { structuredOutputTool, workflowTool } from './tools'
+
+export interface Workflows {
+  /** The area's rows of the tool table. */
+  families: ToolFamily[]
+  /** For the assistant, which stops all background work with one tool. Null when the conversation has no such run. */
+  stopWorkflow(convId: string, id: string): { name: string; running: boolean } | null
+}
+
+export function setup(program: Program, agents: WorkflowServices['agents']): Workflows {
+  const { platform, conversations, work, dataDir, appDir } = program
+  const own = join(dataDir, 'workflows')
+  const runs: WorkflowServices['runs'] = new Map()
+  const services: WorkflowServices = {
+    agents,
+    runs,
+    runsDir: join(own, 'runs'),
+    saved: new SavedWorkflows({ own, home: homedir(), bundled: join(appDir, 'workflows') }),
+    consent: new WorkflowConsent(join(own, 'consent.json')),
+    engineFile: join(appDir, 'engines/quickjs.wasm'),
+    changed(view) {
+      if (runs.has(view.id)) tellPages(platform.channels, agentNews.onWorkflowState, view)
+    },
+  }
+  work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
+  platform.app.on('quitting', () => {
+    for (const run of runs.values()) run.stop('program')
+  })
+  conversations.onDelete(convId => {
+    for (const run of [...runs.values()].filter(({ order }) => order.convId === convId)) {
+      run.folder.remove()
+      run.stop('program')
+      runs.delete(run.id)
+    }
+  })
+  setTimeout(() => pruneWorkflowRuns(services.runsDir, id => runs.has(id)), 20_000).unref()
+  answerWorkflowRequests(program, services)
+  return {
+    families: [workflowTool(services), structuredOutputTool],
+    stopWorkflow(convId, id) {
+      const run = runs.get(id)
+      return run?.order.convId === convId ? { name: run.order.meta.name, running: run.stop('model') } : null
+    },
+  }
+}
