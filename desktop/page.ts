@@ -151,13 +151,15 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   async capture(): Promise<Picture> {
-    const { pictures } = this.services
-    const shot = this.session?.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
-    const bytes = await withTimeLimit(shot ?? Promise.reject(), captureWithin).then(
+    return this.services.pictures.decode(await this.screenshot({ format: 'png', optimizeForSpeed: true }))
+  }
+
+  protected screenshot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
+    const shot = this.session?.send('Page.captureScreenshot', request)
+    return withTimeLimit(shot ?? Promise.reject(), captureWithin).then(
       ({ data }) => Buffer.from(data, 'base64'),
       () => new Uint8Array(), // the page has gone, or hangs
     )
-    return pictures.decode(bytes)
   }
 
   edit(command: keyof typeof editCommands): void {

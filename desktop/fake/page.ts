@@ -74,6 +74,11 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
     return this.picture
   }
 
+  photograph: HiddenPage['photograph'] = async ({ area, scale, jpeg }) => {
+    const part = await this.picture.resize({ width: area.width * scale, height: area.height * scale })
+    return jpeg ? part.jpeg(jpeg) : part.png()
+  }
+
   popupMenu(items: MenuItem[], _at: Point): void {
     this.menus.push(items)
   }

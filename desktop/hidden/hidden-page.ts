@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol'
-import type { HiddenOptions, HiddenPage, Page, Size } from '../api'
+import type { HiddenOptions, HiddenPage, Page, Rect, Size } from '../api'
 import type { Session } from '../browser/devtools'
 import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
 import { keyNamed, sendKey, sendMouse } from '../browser/input'
@@ -60,6 +60,11 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     this.size = { width: Math.round(size.width / zoom), height: Math.round(size.height / zoom) }
     this.zoomFactor = zoom
     this.setSize(zoom)
+  }
+
+  photograph({ area, scale, jpeg }: { area: Rect; scale: number; jpeg?: number }): Promise<Uint8Array> {
+    const clip = { ...area, scale: scale / ((this.hidden.scale ?? 1) * this.zoomFactor) }
+    return this.screenshot({ format: jpeg ? 'jpeg' : 'png', quality: jpeg, clip })
   }
 
   mouse(event: MouseInput): Promise<void> {

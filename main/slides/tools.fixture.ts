@@ -3,13 +3,13 @@ import { join } from 'node:path'
 import type { Picture } from '../../desktop'
 import type { ToolMeta, ToolResult } from '../../shared/tool'
 import { MediaList } from '../chat/media/media-index'
+import type { Slides } from './setup'
 import type { SlidesCall, SlidesContext } from './tool-context'
-import type { RunningSlidesWindow } from './window/window.fixture'
 
 type Tool = (call: SlidesCall, context: SlidesContext) => Promise<ToolResult>
 
-/** A turn of its own on the real slides window. */
-export function turnOn({ window, attachments }: RunningSlidesWindow, more: Partial<SlidesContext> = {}) {
+/** A turn of its own. */
+export function turnOn({ window, attachments }: Slides, more: Partial<SlidesContext> = {}) {
   const stopper = new AbortController()
   const context: SlidesContext = {
     window,

@@ -3,11 +3,11 @@ import { shape } from '../../../shared/shape'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { AttachmentStore } from '../../shell'
 
-const { text, record, list, or } = shape
+const { text, record, list } = shape
 
 /** Its slides are only records here: they are read anew, like a model's, before anything is made of them. */
 const deckShape = record<DeckSpec>(
-  { slides: list(record()), title: or(text, ''), theme: or(text, 'clarity') },
+  { slides: list(record()), title: text, theme: text },
   { accent: text, footer: text, logo: text, transition: text, template: text, style: shape.table(text) },
 )
 

@@ -1,6 +1,5 @@
-import type { Picture } from '../../../desktop'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type DeckPicture, isPart, type LayoutResult, type PartElement } from '../../../shared/slides/elements'
+import { type DeckPicture, isPart, type LayoutResult, slideSize } from '../../../shared/slides/elements'
 import type { PageRect } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
@@ -18,6 +17,8 @@ export interface RenderOptions {
   signal?: AbortSignal
   progress?(stage: 'layout' | 'render', done: number, total: number): void
 }
+
+const preview = { area: { x: 0, y: 0, width: slideSize.w, height: slideSize.h }, scale: 1600 / slideSize.w, jpeg: 90 }
 
 /** Lays a deck out and photographs it. Its media are named by their addresses. */
 export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOptions = {}): Promise<RenderedDeck> {
@@ -37,28 +38,28 @@ async function renderDeck(
     progress?.('render', index, total)
     if (slide.els.some(isPart)) await cutParts(page, index, deck, rendered)
     await page.send('show', { index })
-    rendered.shots.push(await previewOf(await page.capture()))
+    rendered.shots.push(await page.photograph(preview))
   }
   progress?.('render', total, total)
   return rendered
 }
 
-async function previewOf(photo: Picture): Promise<Uint8Array> {
-  return (await photo.resize({ width: 1600, height: 900 })).jpeg(90)
-}
-
 /** What PowerPoint can't draw is photographed alone, on nothing, so that it sits on any background in the file. */
 async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid, parts }: RenderedDeck): Promise<void> {
   const shown = await page.send('show', { index, parts: true })
-  const photo = await page.capture()
+  laid.warnings.push(...shown.broken.map(() => `slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`))
   for (const { index: place, ...rect } of shown.parts) {
     const element = laid.slides[index]?.els[place]
-    if (!element || !isPart(element)) continue
-    if (shown.broken.includes(place))
-      laid.warnings.push(`slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`)
-    const key = `${element.t === 'video' ? 'poster' : 'part'}:${index}:${place}`
-    const picture = await cutPart(photo, rect, element, key)
-    if (picture) parts.set(key, picture)
+    const area = onPage(rect, element?.t === 'video' ? 0 : margin)
+    if (!element || !isPart(element) || area.width <= 0 || area.height <= 0) continue
+    if (element.t === 'video') {
+      element.poster = `poster:${index}:${place}`
+      parts.set(element.poster, { data: await page.photograph({ area, scale: pageScale, jpeg: 88 }), ext: 'jpeg' })
+    } else {
+      const src = `part:${index}:${place}`
+      Object.assign(element, { src, x: area.x, y: area.y, w: area.width, h: area.height })
+      parts.set(src, { data: await page.photograph({ area, scale: pageScale }), ext: 'png' })
+    }
   }
 }
 
@@ -68,28 +69,10 @@ const brokenDrawing =
 /** Strokes and the tails of letters reach a little beyond their box. */
 const margin = 3
 
-/** Gives the element its picture's key. Null for one that lies off the page. */
-async function cutPart(photo: Picture, rect: PageRect, element: PartElement, key: string): Promise<DeckPicture | null> {
-  const area = pixelsOf(rect, element.t === 'video' ? 0 : margin)
-  const cut = photo.crop(area)
-  if (cut.width < 2 || cut.height < 2) return null
-  if (element.t === 'video') {
-    element.poster = key
-    return { data: await cut.jpeg(88), ext: 'jpeg' }
-  }
-  const [x, y, w, h] = [Math.max(0, area.x), Math.max(0, area.y), cut.width, cut.height].map(
-    pixels => pixels / pageScale,
-  )
-  Object.assign(element, { src: key, x, y, w, h })
-  return { data: await cut.png(), ext: 'png' }
-}
-
-function pixelsOf({ x, y, width, height }: PageRect, around: number): PageRect {
-  const [start, length] = around > 0 ? [Math.floor, Math.ceil] : [Math.round, Math.round]
-  return {
-    x: start((x - around) * pageScale),
-    y: start((y - around) * pageScale),
-    width: length((width + 2 * around) * pageScale),
-    height: length((height + 2 * around) * pageScale),
-  }
+/** In whole points, and only as far as the page goes. */
+function onPage({ x, y, width, height }: PageRect, margin: number): PageRect {
+  const [left, top] = [Math.max(0, Math.round(x - margin)), Math.max(0, Math.round(y - margin))]
+  const right = Math.min(slideSize.w, Math.round(x + width + margin))
+  const bottom = Math.min(slideSize.h, Math.round(y + height + margin))
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }

@@ -1,7 +1,7 @@
 import type { Picture } from '../../../desktop'
 import type { DeckPicture, Size } from '../../../shared/slides/elements'
 import type { Drawing } from '../../../shared/slides/jobs'
-import { sniffMediaExtension } from '../../shell'
+import { probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
 /** Of a picture in a deck, each way. */
@@ -47,11 +47,11 @@ export function drawFigure(
   signal?: AbortSignal,
 ): Promise<{ png: Uint8Array } & Size> {
   return window.use(async page => {
-    const { rect, size } = await page.send('draw', drawing)
-    const pixels = (points: number) => Math.max(1, Math.round(points * pageScale))
-    const cut = (await page.capture()).crop({ x: 0, y: 0, width: pixels(rect.width), height: pixels(rect.height) })
-    const figure = await within(cut, Math.min(2400, 2 * Math.max(size.w, size.h)))
-    return { png: await figure.png(), w: figure.width, h: figure.height }
+    const { rect: area, size } = await page.send('draw', drawing)
+    const scale = Math.min(pageScale, (2 * size.w) / area.width, 2400 / Math.max(area.width, area.height))
+    const png = await page.photograph({ area, scale })
+    const { w = 0, h = 0 } = probeMedia(png) ?? {}
+    return { png, w, h }
   }, signal)
 }
 

@@ -1,4 +1,4 @@
-import type { Picture, Pictures } from '../../../desktop'
+import type { HiddenPage, Pictures } from '../../../desktop'
 import { slidesPage } from '../../../shared/helper-pages/slides'
 import { slideSize } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../../shared/slides/jobs'
@@ -22,8 +22,8 @@ const timeLimits: Record<JobType, number> = {
 /** The window, while one operation has it. */
 export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
-  /** The page as the last job left it, transparent where nothing is drawn. */
-  capture(): Promise<Picture>
+  /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
+  photograph: HiddenPage['photograph']
 }
 
 /** The hidden page that lays out and draws: slides, figures, pages of PDFs. Stopped work fails with its signal's reason. */
@@ -65,10 +65,10 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
       signal?.addEventListener('abort', stop)
       return (await result.finally(() => signal?.removeEventListener('abort', stop))) as JobResult<typeof type>
     },
-    async capture() {
-      const picture = await page.capture()
-      if (picture.empty) throw new Error('the slide could not be drawn')
-      return picture
+    async photograph(options) {
+      const bytes = await page.photograph(options)
+      if (bytes.length === 0) throw new Error('the slide could not be drawn')
+      return bytes
     },
   }
 }

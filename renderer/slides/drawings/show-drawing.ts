@@ -15,22 +15,24 @@ export async function showDrawing(job: Drawing): Promise<JobResult<'draw'>> {
   const code = job.kind === 'mermaid' ? await renderMermaid(job.code, theme) : job.code
   const size = drawingSize(job, kind === 'svg' ? (svgSize(code) ?? { w: 1200, h: 800 }) : null)
   const fit = Math.min(1, slideSize.w / size.w, slideSize.h / size.h)
+  // Photographs are cut at whole points.
+  const [width = 1, height = 1] = [size.w, size.h].map(side => Math.max(1, Math.round(side * fit)))
   const style = css({
     ...placedAt({ x: 0, y: 0, ...size }),
     overflow: 'hidden',
     background: { white: '#FFFFFF', theme: theme.bg, transparent: 'transparent' }[job.background],
     'transform-origin': '0 0',
-    transform: `scale(${fit})`,
+    transform: `scale(${width / size.w}, ${height / size.h})`,
   })
   const stage = await settleStage(tag('div', { style }, drawingHtml({ kind, code, ...size }, theme)))
   if ([...stage.querySelectorAll('img')].some(isBroken)) {
     throw new Error("the SVG couldn't be drawn as a picture — check it is one complete <svg>…</svg> with a viewBox")
   }
-  return { rect: { x: 0, y: 0, width: size.w * fit, height: size.h * fit }, size }
+  return { rect: { x: 0, y: 0, width, height }, size }
 }
 
 /** A side that isn't asked for follows the drawing's own proportions. HTML has none. */
-export function drawingSize({ width = 0, height = 0 }: Pick<Drawing, 'width' | 'height'>, own: Size | null): Size {
+function drawingSize({ width = 0, height = 0 }: Pick<Drawing, 'width' | 'height'>, own: Size | null): Size {
   const scale = own && (width / own.w || height / own.h || 1600 / Math.max(own.w, own.h))
   const side = (asked: number, usual: number, natural = 0) =>
     numberBetween(asked || natural * (scale ?? 0) || usual, usual, 16, 4000)

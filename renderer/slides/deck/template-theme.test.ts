@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import type { DeckSpec } from '../../../shared/slides/deck'
+import { templateTheme } from './template-theme'
+
+const frames = {
+  style: { accent: '#AA0000', text: '#222222' },
+  fonts: { head: { latin: "O'Face", ea: '宋体' }, body: { latin: 'Lato' } },
+}
+const deck: DeckSpec = { title: '', theme: 'band', style: { text: '#333333', bodyFont: 'Arial' }, slides: [] }
+
+test("a template gives what the deck's style leaves open, and its own look of titles only when it is 16:9", () => {
+  const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', '宋体', 'Segoe UI'/) }
+  const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
+  expect(templateTheme(deck, frames)).toMatchObject({ ...lent, band: false, look: 'plain' })
+  expect(templateTheme(deck, frames, true)).toMatchObject({ ...lent, band: true, look: 'band' })
+})

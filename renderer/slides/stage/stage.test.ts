@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import type { SlideElement } from '../../../shared/slides/elements'
+import { deckThemes } from '../../../shared/slides/themes'
+import { renderStage } from './stage'
+
+vi.stubGlobal('tavrinSlides', { loadable: (address: string) => `loadable/${address}` })
+
+const box = { x: 10, y: 20, w: 100, h: 50 }
+const attack = '"><b id="out">'
+const els: SlideElement[] = [
+  { t: 'image', ...box, src: 'tpl:logo.png', crop: [0.25, 0, 0.25, 0.5], tpl: true },
+  { t: 'math', ...box, latex: 'x', size: 20, color: '#000000', tpl: true },
+  {
+    t: 'text',
+    ...box,
+    size: 18,
+    line: 24,
+    color: attack,
+    paras: [{ runs: [{ text: attack }], bullet: true, mark: attack }],
+  },
+  { t: 'table', ...box, cols: [100], size: 12, pad: 4, rows: [{ cells: [`**${attack}**`], h: 20 }] },
+  { t: 'video', ...box, src: 'clip' },
+  { t: 'draw', ...box, kind: 'svg', code: '' },
+]
+
+function stage(partsOnly: boolean): HTMLElement {
+  const page = document.createElement('div')
+  page.innerHTML = renderStage(
+    { els },
+    { theme: deckThemes.ink, templateMedia: { 'logo.png': 'data:logo' }, partsOnly },
+  )
+  return page.firstElementChild as HTMLElement
+}
+
+test("a whole slide shows a template's picture by its crop, and a model's words only as words", () => {
+  const whole = stage(false)
+  const picture = whole.querySelector('img')
+  expect([picture?.getAttribute('src'), picture?.style.left, picture?.style.width, picture?.style.height]).toEqual([
+    'data:logo',
+    '-50px',
+    '200px',
+    '100px',
+  ])
+  expect([whole.children.length, whole.querySelector('#out'), whole.querySelector('td')?.textContent]).toEqual([
+    6,
+    null,
+    attack,
+  ])
+  expect(whole.querySelector('video + svg')).not.toBeNull()
+})
+
+test("for the file only the deck's own parts are drawn, on nothing and without a badge", () => {
+  const parts = stage(true)
+  expect([...parts.children].map(part => part.getAttribute('data-part'))).toEqual(['4', '5'])
+  expect([
+    parts.style.background,
+    parts.querySelector('svg'),
+    parts.querySelector('video')?.getAttribute('src'),
+  ]).toEqual(['', null, 'loadable/clip'])
+})

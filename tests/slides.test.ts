@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningProgram, startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+let service: Awaited<ReturnType<typeof startModelService>>
+let program: RunningProgram
+
+beforeAll(async () => {
+  service = await startModelService()
+  program = await startProgram({ settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' } })
+})
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+})
+
+const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
+
+async function attach(name: string): Promise<void> {
+  const bytes = [...readFileSync(join(import.meta.dirname, 'documents', name))]
+  await program.page
+    .locator('textarea')
+    .first()
+    .evaluate(
+      (field, file) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.items.add(new File([new Uint8Array(file.bytes)], file.name))
+        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      },
+      { name, bytes },
+    )
+  await program.page
+    .locator('.composer')
+    .getByText(/\d+ (page|slide)/)
+    .waitFor()
+}
+
+async function send(...steps: string[]): Promise<void> {
+  await program.page.locator('textarea').first().fill(steps.join(' #then '))
+  await program.page.keyboard.press('Enter')
+}
+
+/** Sends the steps and answers what the model had been told by its tools when it ended. */
+async function work(ending: string, ...steps: string[]): Promise<string[]> {
+  await send(...steps, `#say ${ending}`)
+  await program.page.getByText(ending, { exact: true }).waitFor({ timeout: 50_000 })
+  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
+  return messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))
+}
+
+/** How many of these pictures the window has really loaded. */
+function loaded(selector: string): Promise<number> {
+  return program.page
+    .locator(selector)
+    .evaluateAll(pictures => pictures.filter(picture => (picture as HTMLImageElement).naturalWidth > 0).length)
+}
+
+test('the figures of a paper are cut out, and a diagram is drawn beside them', async () => {
+  await attach('paper-two-columns.pdf')
+  const told = await work(
+    'Four pictures.',
+    call('pdf_figures', { file: 'f1' }),
+    call('draw_figure', { mermaid: 'flowchart LR\n Ships --> Harbour' }),
+  )
+  expect(told).toEqual([
+    expect.stringMatching(/^Done: 3 cut out of f1.*\n- i1 · Fig\. 1 · page 1/),
+    expect.stringMatching(/^Done: i4 — a 2400×/),
+  ])
+  await expect.poll(() => loaded('.thread img[src$=".png"]')).toBe(4)
+})
