@@ -19,7 +19,12 @@ export function tableHtml(table: TableElement, theme: DeckTheme): string {
     'white-space': 'pre-line',
   })
   const columns = table.cols.map(width => `<col style="${css({ width })}">`)
-  return tag('table', { style }, ...columns, ...table.rows.map((row, i) => rowHtml(row, i, table, theme)))
+  return tag(
+    'table',
+    { style },
+    tag('colgroup', {}, ...columns),
+    ...table.rows.map((row, i) => rowHtml(row, i, table, theme)),
+  )
 }
 
 function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckTheme): string {
