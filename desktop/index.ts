@@ -1,9 +1,8 @@
-import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Caps, Platform, StartOptions } from './api'
 import { RunningApp } from './app'
-import { findBrowser, type LaunchOptions } from './browser/launch'
 import { darwin } from './darwin'
+import { type StartedBrowser, startBrowser } from './early'
 import { BrowserHiddenPages } from './hidden/hidden'
 import { linux } from './linux'
 import { startRelay } from './net/relay'
@@ -34,30 +33,16 @@ export const dialogs = oneAtATime(system.dialogs)
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
-/** Starts the browser first, as it takes the longest, and sets up everything else meanwhile. */
-export async function startPlatform(options: StartOptions): Promise<Platform> {
-  const path = findBrowser(options.browserPath)
-  if (!path) {
-    throw new Error('No browser found: install Chromium, Google Chrome or Microsoft Edge, or set TAVRIN_BROWSER')
-  }
-  const { log, headless = false } = options
-  const profile = join(options.root, 'web')
-  mkdirSync(profile, { recursive: true, mode: 0o700 })
-
+/** Sets everything up while the browser starts. `early` is a browser that was started before this code was read. */
+export async function startPlatform(options: StartOptions, early?: StartedBrowser): Promise<Platform> {
+  const { launch, running, doors } = early ?? (await startBrowser(options))
+  const { path, profile, serverPort, headless, log } = launch
+  const { isOwnPeer } = system
   const routes = new Routes(system.readProxy)
-  const server = new LocalServer(system.isOwnPeer, log)
-  const serverPort = await server.listen()
+  const server = new LocalServer(doors.server, isOwnPeer, log)
   const ownPorts = new Set([serverPort])
-  const relay = await startRelay({ routes, ownPorts, refused: browserServices, isOwnPeer: system.isOwnPeer })
-  const launch: LaunchOptions = {
-    path,
-    profile,
-    serverPort,
-    headless,
-    log,
-    switches: [`--proxy-server=http://127.0.0.1:${relay.port}`, `--class=${options.name}`],
-  }
-  const browser: MainBrowser = new MainBrowser(launch, target => appWindows.adopt(target))
+  const relay = await startRelay({ door: doors.relay, routes, ownPorts, refused: browserServices, isOwnPeer })
+  const browser: MainBrowser = new MainBrowser(running, launch, target => appWindows.adopt(target))
   const starting = startServices(system, routes, options, () => appWindows.pages())
   const own = headless ? null : await system.openDisplay(profile, pictures)
   const display = own ?? plainDisplay()
@@ -109,7 +94,7 @@ export async function startPlatform(options: StartOptions): Promise<Platform> {
     launch: { path, profile: join(options.root, 'web2'), serverPort, log },
     userAgent: userAgent.replace('Headless', ''),
     scale: () => display.screen.primary().scale,
-    startRelay: () => startRelay({ routes, ownPorts, isOwnPeer: system.isOwnPeer }),
+    startRelay: () => startRelay({ routes, ownPorts, isOwnPeer }),
   })
   app.on('quitting', ({ wait }) => wait(hidden.close()))
   const services = await starting

@@ -15,9 +15,9 @@ const rooms = [
   { in: 'desktop/page/', may: ['shared/page-port.ts', 'desktop/'] },
   { in: 'desktop/', may: [] },
   { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
-  { in: 'main/start.ts', may: ['desktop/door', 'main/shell/door', 'main/areas.ts', 'package.json'] },
+  { in: 'main/start.ts', may: ['main/shell/run-program.ts', 'main/areas.ts', 'package.json'] },
   { in: 'main/areas.ts', may: ['main/*/door'] },
-  { in: 'main/shell/', may: ['shared/', 'desktop/door'] },
+  { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
   // Code for threads can't take a whole area with it.
   { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/folders.ts'] },
   { in: 'renderer/kit/', may: ['shared/'] },

@@ -70,9 +70,9 @@ export function createX11Frames(x11: X11, profile: string): Frames {
 }
 
 /** Takes a window from the window manager, which would place and show it. */
-function hold(x11: X11, window: number): void {
+function hold(x11: X11, window: number, place: Point | Rect = away): void {
   x11.client.ChangeWindowAttributes(window, { overrideRedirect: true })
-  x11.client.ConfigureWindow(window, away)
+  x11.client.ConfigureWindow(window, place)
   x11.client.UnmapWindow(window) // if the window manager has it already, only this makes it let go
 }
 
@@ -94,7 +94,8 @@ class X11Frame implements Frame {
 
   appear(window: number): void {
     this.window = window
-    hold(this.x11, window)
+    const { width, height } = this.options.size
+    hold(this.x11, window, { ...away, width: Math.round(width), height: Math.round(height) })
     void this.keepBare()
   }
 

@@ -1,11 +1,13 @@
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
-import type { AddressInfo, Socket } from 'node:net'
+import type { Socket } from 'node:net'
 import { pipeline } from 'node:stream'
+import { type Door, openDoor } from '../wire/door'
 import { dial, dialProxy, loginHeader } from './dial'
 import { NetError, netError } from './errors'
 import { bare, type Route, type Routes } from './routes'
 
 export interface RelayOptions {
+  door?: Door // else it opens one
   routes: Routes
   ownPorts: Set<number> // what we serve on this computer; no name a page may give it leads there. The relay adds itself
   refused?: string[] // hosts that the browser calls on its own account
@@ -107,14 +109,17 @@ export async function startRelay(o: RelayOptions): Promise<Relay> {
     for (const socket of peers.keys()) socket.destroy()
   }
   o.routes.onChange(cut)
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const { port } = server.address() as AddressInfo
-  o.ownPorts.add(port)
+  const door = o.door ?? (await openDoor())
+  o.ownPorts.add(door.port)
+  door.admit(socket => {
+    server.emit('connection', socket)
+    socket.resume()
+  })
   return {
-    port,
+    port: door.port,
     failureOf: host => failures.get(host),
     close: () => {
-      server.close()
+      door.close()
       cut()
     },
   }

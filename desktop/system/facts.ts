@@ -14,7 +14,7 @@ export const facts: Facts = {
   platform: process.platform === 'win32' || process.platform === 'darwin' ? process.platform : 'linux',
   arch: process.arch,
   osRelease: release(),
-  locale: Intl.DateTimeFormat().resolvedOptions().locale,
+  locale: new Intl.Collator().resolvedOptions().locale, // a format for dates would first read all time zones
   runtime: { name: 'Node', version: process.versions.node },
   engineVersion: '',
   home,

@@ -1,4 +1,4 @@
-import type { Rect } from '../api'
+import type { Rect, Size } from '../api'
 
 /** How a window gets on the screen and off it. The browser knows the page; this knows the window around it. */
 export interface Frame {
@@ -21,6 +21,8 @@ export interface FrameOptions {
   overlay: boolean
   /** The page draws the title bar. */
   bare: boolean
+  /** In pixels. Given before the page is laid out, so that it need not be done twice. */
+  size: Size
   /** The window has changed its size, place or state. */
   changed(): void
 }

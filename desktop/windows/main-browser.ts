@@ -5,19 +5,17 @@ import { appOrigin } from '../wire/addresses'
 /** The user has installed the program; the browser need not ask about its pages. */
 const ownPermissions = ['clipboard-read', 'clipboard-write', 'microphone']
 
-/** The browser that draws the windows. It starts at once, and when it has gone, again for the next window. */
+/** The browser that draws the windows. When it has gone, it starts again for the next window. */
 export class MainBrowser {
-  current: RunningBrowser
   private prepared: Promise<RunningBrowser> | null = null
   private restarting: Promise<void> | null = null
 
   /** `adopt` takes over each target that the browser holds back. */
   constructor(
+    public current: RunningBrowser,
     private readonly launch: LaunchOptions,
     private readonly adopt: (target: Target) => Promise<void>,
-  ) {
-    this.current = launchBrowser(launch)
-  }
+  ) {}
 
   /** Resolves when it can open windows. */
   async ready(): Promise<RunningBrowser> {

@@ -43,6 +43,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.frame = services.frames.expect(page.id, {
       overlay: options.overlay !== undefined,
       bare: options.overlay !== undefined || services.titleBar === 'page',
+      size: services.screen.toPixels(this.bounds),
       changed: () => this.refreshSoon(),
     })
     if (services.titleBar === 'page' && !options.overlay) {

@@ -1,15 +1,16 @@
 import { get } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openDoor } from './door'
 import { ServedSchemes } from './schemes'
 import { LocalServer } from './server'
 
-const server = new LocalServer(async () => true, console.error)
+const door = await openDoor()
+const { port } = door
+const server = new LocalServer(door, async () => true, console.error)
 const schemes = new ServedSchemes(server)
-let port = 0
 
-beforeAll(async () => {
-  port = await server.listen()
+beforeAll(() => {
   for (const scheme of ['app', 'zivel-file', 'zivel-preview']) {
     schemes.handle(scheme, ({ url }) => ({ status: 200, body: url.href }))
   }

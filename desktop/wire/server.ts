@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import { type AddressInfo, createServer as createDoor, type Server as DoorServer, type Socket } from 'node:net'
+import type { Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Off } from '../api'
 import { appOrigin, previewHost } from './addresses'
 import { longestMessage } from './codec'
+import type { Door } from './door'
 
 /** Our own pages, or model-written ones. */
 export type Site = 'app' | 'preview'
@@ -25,7 +26,6 @@ export class LocalServer {
   /** First part of the paths that only our own pages know, new in every run. */
   readonly key = `/~${randomBytes(16).toString('hex')}`
   private readonly http: Server
-  private readonly door: DoorServer
   private readonly sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
@@ -35,6 +35,7 @@ export class LocalServer {
   private acceptSocket: (token: string) => ((socket: WebSocket) => void) | null = () => null
 
   constructor(
+    private readonly door: Door,
     isOwnPeer: (socket: Socket) => Promise<boolean>,
     private readonly log: (...parts: unknown[]) => void,
   ) {
@@ -42,21 +43,11 @@ export class LocalServer {
     this.http.requestTimeout = 0 // uploads of large files take their time
     this.http.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
     // Other users of the computer get no answer at all.
-    this.door = createDoor({ pauseOnConnect: true }, async socket => {
-      socket.on('error', () => {})
+    door.admit(async socket => {
       if (!(await isOwnPeer(socket).catch(() => false))) return void socket.destroy()
       this.http.emit('connection', socket)
       socket.resume()
     })
-  }
-
-  /** Answers the port. */
-  async listen(): Promise<number> {
-    await new Promise<void>((resolve, reject) => {
-      this.door.once('error', reject)
-      this.door.listen(0, '127.0.0.1', resolve)
-    })
-    return (this.door.address() as AddressInfo).port
   }
 
   /** The longest path that a request begins with wins. */

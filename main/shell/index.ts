@@ -21,5 +21,4 @@ export { answerRequests, answerUnbuilt, type Handlers, tellPage, tellPages } fro
 export { tellUser } from './pages/tell-user'
 export { killProcessTree, spawnGuarded } from './processes/guarded-process'
 export type { Program, QuitReason } from './program'
-export { runProgram } from './run-program'
 export { Work, type WorkCounts } from './work'

@@ -1,16 +1,10 @@
+/** What runs before the browser is launched. It imports as little as it can: all else is read while that starts. */
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import { claimSingleCopy, dialogs, facts, startPlatform } from '../../desktop'
-import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
+import type { StartOptions } from '../../desktop'
+import { claimSingleCopy, facts, startBrowser } from '../../desktop/early'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data/data-folder'
-import { openStores } from './data/stores'
-import { openFrame } from './frame'
 import { log, openMainLog } from './log'
-import { answerUnbuilt } from './pages/requests'
-import { applyLanguage } from './pages/settings-effects'
-import { tellOfSettingsTrouble } from './pages/settings-trouble'
-import { tellUser } from './pages/tell-user'
 import type { Program } from './program'
 
 /** For tests: windows without a display. */
@@ -53,7 +47,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
   if (migration) log(migration)
   log(`start v${version} ${facts.runtime.name} ${facts.runtime.version} ${facts.platform} ${facts.osRelease}`)
 
-  const starting = startPlatform({
+  const setting: StartOptions = {
     name: 'Tavrin',
     appId: 'app.orva.desktop',
     version,
@@ -61,19 +55,11 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
     root,
     headless: isHeadless,
     log,
-  })
-  starting.catch(() => {}) // it is awaited below
-  await nextTurn() // the browser starts before anything here takes time
-  const stores = openStores(dataDir)
-  stores.checkpoints.prune()
-  const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
-  stores.settings.openKeys(platform.secrets)
-  const { program, window } = openFrame({ ...stores, platform, version, appDir })
-  areas.setUpAreas(program)
-  answerUnbuilt(platform.channels)
-  await window.open(args)
-  tellOfSettingsTrouble(program)
-  setTimeout(() => void stores.attachments.removeUnfinished(), 20_000)
+  }
+  const browser = await startBrowser(setting)
+  log('start: browser launched')
+  const { openProgram } = await import('./open-program')
+  await openProgram({ setting, browser, dataDir, appDir, args, loadAreas })
 }
 
 /** In the terminal, and in a dialog for all who have none. */
@@ -81,9 +67,7 @@ async function tellOfFailure(error: unknown): Promise<void> {
   log('start failed:', error)
   const reason = error instanceof Error ? error.message : String(error)
   console.error(reason)
-  if (isHeadless) return
-  await setLanguage(resolveLanguage('auto', facts.locale)) // the settings may be what failed
-  await tellUser({ platform: { dialogs }, mainWindow: () => null }, translate('Tavrin 没能启动'), reason)
+  if (!isHeadless) await (await import('./open-program')).tellOfFailedStart(reason)
 }
 
 function fileOf(args: string[], name: string): string | undefined {

@@ -90,6 +90,7 @@ export class MainWindow {
       bounds,
       minSize: smallestWindow,
     })
+    log('window: page loaded')
     this.current = window
     this.watch(window)
     log(`show window: ${await readyToShow(window)}`)
