@@ -26,6 +26,7 @@ export class ServedSchemes implements Schemes {
   private readonly handlers = new Map<string, Handler>()
 
   constructor(private readonly server: LocalServer) {
+    new Headers() // Node reads 30 ms of code at their first use: now, while the browser starts, and not for the first page
     const serve = (site: Site) => (request: IncomingMessage, response: ServerResponse, url: URL) => {
       // Such paths of the program's own site hold what belongs to the user, so they are found under the key only.
       if (site === 'app' && decodeURIComponent(url.pathname).includes('/__')) return end(response, 404, 'Not found')
