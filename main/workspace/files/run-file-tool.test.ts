@@ -240,3 +240,15 @@ test('a text under a wrong name, or a move that fails, changes nothing', async (
   expect([readdirSync(space.path('folder')), space.read(path)]).toEqual([['a.txt'], 'old'])
   expect(await space.run('write_file', { path, content: '' })).toMatchObject({ ok: true })
 })
+
+test('a large file is edited like a small one, and a miss is explained', async () => {
+  const lines = Array.from({ length: 100_000 }, (_, i) => `第 ${i} 行`).join('\r\n')
+  const space = new Workspace({ 'large.txt': lines })
+  const edit = (old_string: string) => space.run('edit_file', { path: 'large.txt', old_string, new_string: 'a\nb' })
+  expect((await edit('第 5000 行')).meta).toMatchObject({ added: 2, removed: 1 })
+  expect(space.read('large.txt') === lines.replace('第 5000 行', 'a\r\nb')).toBe(true)
+  expect(await edit('第 9999')).toMatchObject({
+    ok: false,
+    text: expect.stringMatching(/^Error: old_string 在文件里出现了 11 次/),
+  })
+})

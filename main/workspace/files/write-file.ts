@@ -1,13 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
 import { statOf } from '../stat-of'
-import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { lineDiff } from './line-diff'
 import { sizeText } from './size-text'
+import { workOut } from './work-out'
 
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {
@@ -17,8 +16,8 @@ export const writeFile: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const isLarge = before !== null && before.size > largestText
-  const old = before && !isLarge ? decodeWithEncoding(await readGuarded(path, roots, largestText)) : null
-  const change = lineDiff(old?.text ?? '', content)
+  const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
+  const change = await workOut({ op: 'write', bytes, content }, context.signal)
   if (isLarge) {
     change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
   }
@@ -27,7 +26,6 @@ export const writeFile: FileTool = async (args, context) => {
       op: 'write',
       path,
       before,
-      bytes: encodeLikeFile(content, old && !old.lossy ? old.enc : 'utf8'),
       ...change,
       question: { title: translate(before ? '覆盖文件 {0}' : '新建文件 {0}', path), created: !before },
       done: translate(

@@ -1,0 +1,88 @@
+import { translate } from '../../../shared/texts/translate'
+import { escapeForPattern } from '../../../shared/values'
+import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
+import { ToolInputError } from '../tool-failure'
+import { editMissHint } from './edit-miss-hint'
+import { type LineDiff, lineDiff } from './line-diff'
+
+/** What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. */
+export type Rewrite =
+  | { op: 'write'; bytes: Uint8Array | null; content: string }
+  | { op: 'edit'; bytes: Uint8Array; path: string; old: string; next: string; all: boolean }
+
+export interface NewContent extends LineDiff {
+  /** In the encoding that the file had. */
+  bytes: Uint8Array
+  /** How many places an edit replaced. */
+  count: number
+}
+
+/** Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. */
+export function newContent(rewrite: Rewrite): NewContent {
+  if (rewrite.op === 'write') {
+    const { bytes, content } = rewrite
+    const old = bytes && decodeWithEncoding(bytes)
+    const enc = old && !old.lossy ? old.enc : 'utf8'
+    return { bytes: encodeLikeFile(content, enc), count: 1, ...lineDiff(old?.text ?? '', content) }
+  }
+  const { text, enc, lossy } = decodeWithEncoding(rewrite.bytes)
+  if (lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
+  const edit = replaceText(text, rewrite.old, rewrite.next, rewrite.all)
+  return { bytes: encodeLikeFile(edit.text, enc), count: edit.count, ...lineDiff(edit.before, edit.after) }
+}
+
+interface Replacement {
+  /** The file's new text. */
+  text: string
+  count: number
+  /** The old and the new text as the model sees them. */
+  before: string
+  after: string
+}
+
+/**
+ * Models write line feeds also for files whose lines end as on Windows. There `old` fits lines of either end, and what
+ * comes in its place gets the file's ends; the rest of the file stays as it is.
+ */
+function replaceText(text: string, old: string, next: string, all: boolean): Replacement {
+  const byLineFeeds = text.includes('\r\n') && !old.includes('\r\n')
+  const before = byLineFeeds ? withLineFeeds(text) : text
+  const lines = occurrenceLines(before, old)
+  if (lines.length === 0) throw new ToolInputError(editMissHint(before, withLineFeeds(old)))
+  if (lines.length > 1 && !all) {
+    const named = lines.slice(0, 8).map(line => translate('第 {0} 行', line))
+    throw new ToolInputError(
+      translate(
+        'old_string 在文件里出现了 {0} 次（{1}），请多带一些上下文让它唯一，或设置 replace_all',
+        lines.length,
+        named.join(translate('、')),
+      ),
+    )
+  }
+  const count = lines.length
+  if (!byLineFeeds) {
+    const after = text.replaceAll(old, () => next)
+    return { text: after, count, before, after }
+  }
+  const anyEnd = new RegExp(old.split('\n').map(escapeForPattern).join('\\r?\\n'), 'g')
+  const replaced = text.replace(anyEnd, () => withLineFeeds(next).replaceAll('\n', '\r\n'))
+  return { text: replaced, count, before, after: withLineFeeds(replaced) }
+}
+
+/** The numbers of the lines where a text starts, without overlaps. */
+function occurrenceLines(text: string, needle: string): number[] {
+  const lines: number[] = []
+  let [line, lineStart] = [1, 0]
+  for (let at = text.indexOf(needle); at >= 0; at = text.indexOf(needle, at + needle.length)) {
+    for (let end = text.indexOf('\n', lineStart); end >= 0 && end < at; end = text.indexOf('\n', lineStart)) {
+      line++
+      lineStart = end + 1
+    }
+    lines.push(line)
+  }
+  return lines
+}
+
+function withLineFeeds(text: string): string {
+  return text.replaceAll('\r\n', '\n')
+}
