@@ -12,6 +12,14 @@ import { median, ms, row } from './measure'
 
 const program = join(import.meta.dirname, '../dist/main/start.js')
 
+/** The stages of a start, each ended by a line of the log. Goals are shares of what the bare window needs in all. */
+const stages = [
+  { name: 'until the browser is launched', line: 'start: browser launched', goal: 0.15 },
+  { name: 'reading the program, beside the browser', line: 'start: program ready', goal: 0.45 },
+  { name: "from there to the page's scripts", line: 'window: page loaded', goal: 0.7 },
+  { name: 'drawing the first screen', line: 'show window', goal: 0.25 },
+]
+
 /** From the start of the process to a painted window in which one can type, beside a bare window of the same browser. */
 export async function main(): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'bench-start-'))
@@ -22,7 +30,8 @@ export async function main(): Promise<void> {
     const bare: number[] = []
     const empty: number[] = []
     const full: number[] = []
-    for (let round = -1; round < 5; round++) {
+    const stageEnds: number[][] = []
+    for (let round = -2; round < 9; round++) {
       const starts = [
         await bareWindow(join(root, 'bare'), display.name),
         await tavrin(join(root, 'empty'), display.name),
@@ -30,8 +39,9 @@ export async function main(): Promise<void> {
       ] as const
       if (round < 0) continue // the browser fills its caches
       bare.push(starts[0])
-      empty.push(starts[1])
-      full.push(starts[2])
+      empty.push(starts[1].at(-1) ?? 0)
+      full.push(starts[2].at(-1) ?? 0)
+      stageEnds.push(starts[1])
     }
     // Compared start by start: on a busy machine neighbours in time are alike, and far ones are not.
     const share = median(empty.map((time, i) => time / (bare[i] ?? 0)))
@@ -42,6 +52,11 @@ export async function main(): Promise<void> {
       `${share.toFixed(2)} times a bare browser window`,
       '1.5',
     )
+    for (const [index, { name, goal }] of stages.entries()) {
+      const taken = stageEnds.map(ends => (ends[index] ?? 0) - (ends[index - 1] ?? 0))
+      const part = median(taken.map((time, i) => time / (bare[i] ?? 0)))
+      row(`  ${name}`, ms(median(taken)), `${part.toFixed(2)} of a bare browser window`, String(goal))
+    }
     row('  more with 10,000 conversations', ms(more), '', '150 ms')
     const memory = await memoryAtRest(join(root, 'full'), display.name)
     row('  memory of the main process at rest', `${Math.round(memory)} MB`, '', '120 MB')
@@ -51,11 +66,11 @@ export async function main(): Promise<void> {
   }
 }
 
-/** Answers after how many ms the window was painted. */
-async function tavrin(root: string, display: string): Promise<number> {
-  const { child, painted } = await start(root, display)
+/** Answers after how many ms each stage had ended. */
+async function tavrin(root: string, display: string): Promise<number[]> {
+  const { child, ends } = await start(root, display)
   await end(child)
-  return painted
+  return ends
 }
 
 async function memoryAtRest(root: string, display: string): Promise<number> {
@@ -67,14 +82,20 @@ async function memoryAtRest(root: string, display: string): Promise<number> {
 }
 
 async function start(root: string, display: string) {
-  const env = { ...process.env, DISPLAY: display, TAVRIN_USER_DATA: root, ZIVEL_DEBUG: '1' }
+  // Where a machine names certificates of its own, Node reads all that it knows before the program's first line.
+  const { NODE_EXTRA_CA_CERTS, ...usual } = process.env
+  const env = { ...usual, DISPLAY: display, TAVRIN_USER_DATA: root, ZIVEL_DEBUG: '1' }
   const started = performance.now()
   const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
-  const painted = await new Promise<number>((resolve, reject) => {
-    child.stdout.on('data', text => String(text).includes('show window') && resolve(performance.now() - started))
+  const ends: number[] = []
+  await new Promise<void>((resolve, reject) => {
+    child.stdout.on('data', text => {
+      for (const { line } of stages) if (String(text).includes(line)) ends.push(performance.now() - started)
+      if (ends.length === stages.length) resolve()
+    })
     child.on('exit', code => reject(new Error(`Tavrin ended with code ${code}`)))
   })
-  return { child, painted }
+  return { child, ends }
 }
 
 async function bareWindow(profile: string, display: string): Promise<number> {

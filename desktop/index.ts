@@ -86,13 +86,19 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     },
   })
 
-  const { root } = (await browser.ready()).tools
-  const { product, userAgent } = await root.send('Browser.getVersion')
-  facts.engineVersion = product
+  // Not waited for: the program puts itself together meanwhile. The first window tells of a browser that did not start.
+  const version = running.tools.root.send('Browser.getVersion')
+  void browser.ready().catch(() => {})
+  version.then(
+    ({ product }) => {
+      facts.engineVersion = product
+    },
+    () => {},
+  )
   const hidden = new BrowserHiddenPages({
     ...pageServices,
     launch: { path, profile: join(options.root, 'web2'), serverPort, log },
-    userAgent: userAgent.replace('Headless', ''),
+    userAgent: async () => (await version).userAgent.replace('Headless', ''),
     scale: () => display.screen.primary().scale,
     startRelay: () => startRelay({ routes, ownPorts, isOwnPeer }),
   })

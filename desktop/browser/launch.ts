@@ -33,8 +33,11 @@ export interface RunningBrowser {
 /** A browser that hangs must not hold the program up. */
 const closesWithin = 2000
 
-/** The last two make every window load two pages for its address bar. */
-const unwantedFeatures = 'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup'
+const unwantedFeatures = [
+  'Translate,MediaRouter,OptimizationHints',
+  'WebUIOmniboxPopup,WebUIOmniboxAimPopup', // every window would load two pages for its address bar
+  'BackgroundResourceFetch', // with it, scripts are compiled anew at every start, although their compiled form was kept
+].join()
 
 /** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
 export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {

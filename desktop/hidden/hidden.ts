@@ -10,7 +10,7 @@ import { Profiles } from './profiles'
 interface HiddenServices extends Omit<PageServices, 'browser' | 'lastErrors' | 'titleBar' | 'failureOf'> {
   launch: Omit<LaunchOptions, 'headless' | 'switches'>
   /** Foreign pages see an ordinary browser. */
-  userAgent: string
+  userAgent(): Promise<string>
   /** Pixels per unit of the screen on which live pictures are shown. */
   scale(): number
   /** The way for pages that follow the program's own proxy setting. */
@@ -95,7 +95,7 @@ export class BrowserHiddenPages implements HiddenPages {
     const switches = [
       '--mute-audio',
       '--disable-blink-features=AutomationControlled',
-      `--user-agent=${userAgent}`,
+      `--user-agent=${await userAgent()}`,
       `--force-device-scale-factor=${scale()}`,
     ]
     const browser = launchBrowser({ ...launch, headless: true, switches })

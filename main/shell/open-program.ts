@@ -23,14 +23,12 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   starting.catch(() => {}) // it is awaited below
   const stores = openStores(dataDir)
   stores.checkpoints.prune()
-  const [areas] = await Promise.all([loadAreas(), applyLanguage(stores.settings.current)])
-  log('start: code read')
-  const platform = await starting
-  log('start: browser answers')
+  const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
   stores.settings.openKeys(platform.secrets)
   const { program, window } = openFrame({ ...stores, platform, version: setting.version, appDir })
   areas.setUpAreas(program)
   answerUnbuilt(platform.channels)
+  log('start: program ready')
   await window.open(args)
   tellOfSettingsTrouble(program)
   setTimeout(() => void stores.attachments.removeUnfinished(), 20_000)
