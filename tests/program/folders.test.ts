@@ -40,7 +40,7 @@ test('the model works in an open folder: it asks, its change can be undone, and 
   const allow = page.getByRole('button', { name: /^允许(?!本)/ }).first()
   await allow.click()
   await page.getByText(`${sleeping} & ${sleeping}`).last().waitFor()
-  expect(readFileSync(file, 'utf8')).toBe('Buy milk.\n')
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('Buy milk.\n')
   await allow.click()
   await page.getByText('Done.', { exact: true }).waitFor()
 

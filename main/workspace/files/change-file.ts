@@ -2,22 +2,20 @@ import type { BigIntStats } from 'node:fs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { approveAction } from '../approve-action'
-import { contentHashOf } from '../content-hash'
 import { statOf } from '../stat-of'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
 import { backupFile } from '../undo/backups'
 import { withFoldersFor } from '../with-folders'
 import { changed, denied, type FileToolContext } from './file-tool'
-import type { LineDiff } from './line-diff'
+import type { NewContent } from './new-content'
 import { createGuarded, overwriteGuarded } from './write-whole'
 
-export interface FileChange extends LineDiff {
+export interface FileChange extends Omit<NewContent, 'count'> {
   op: 'write' | 'edit'
   path: string
   /** The file from which the change was worked out; null: there was none. */
   before: BigIntStats | null
-  bytes: Uint8Array
   question: Omit<WriteApproval, 'risk' | 'diff'>
   /** What the model reads afterwards. */
   done: string
@@ -25,7 +23,7 @@ export interface FileChange extends LineDiff {
 
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, question, done, added, removed, diff } = change
+  const { op, path, before, bytes, hash: after, question, done, added, removed, diff } = change
   const { roots, free, signal } = context
   const shown = { op, path, added, removed, diff }
   const mayWrite = insideFreeFolders(path, free) || (await approveAction(context, { risk: 'write', ...question, diff }))
@@ -35,7 +33,6 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   if (!isSame(before, await statOf(path))) {
     throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
   }
-  const after = contentHashOf(bytes)
   const created = op === 'write' && { created: before === null }
   if (before) {
     const backup = await backupFile(context, path)

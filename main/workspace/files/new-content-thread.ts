@@ -7,7 +7,8 @@ import type { ThreadAnswer, ThreadRequest } from './work-out'
 
 function answer({ rewrite }: ThreadRequest): ThreadAnswer {
   try {
-    return newContent(rewrite)
+    const content = newContent(rewrite)
+    return { ...content, bytes: new Uint8Array(content.bytes) } // in memory of their own, which can be handed over
   } catch (error) {
     if (error instanceof ToolInputError) return { refusal: error.message } // an error would lose its class on the way
     throw error
@@ -15,4 +16,7 @@ function answer({ rewrite }: ThreadRequest): ThreadAnswer {
 }
 
 const request: ThreadRequest = workerData
-void setLanguage(request.language).then(() => parentPort?.postMessage(answer(request)))
+void setLanguage(request.language).then(() => {
+  const result = answer(request)
+  parentPort?.postMessage(result, 'bytes' in result ? [result.bytes.buffer as ArrayBuffer] : [])
+})

@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { escapeForPattern } from '../../../shared/values'
+import { contentHashOf } from '../content-hash'
 import { decodeWithEncoding, encodeLikeFile } from '../text-encoding'
 import { ToolInputError } from '../tool-failure'
 import { editMissHint } from './edit-miss-hint'
@@ -13,6 +14,7 @@ export type Rewrite =
 export interface NewContent extends LineDiff {
   /** In the encoding that the file had. */
   bytes: Uint8Array
+  hash: string
   /** How many places an edit replaced. */
   count: number
 }
@@ -23,13 +25,15 @@ export function newContent(rewrite: Rewrite): NewContent {
     const { bytes, content } = rewrite
     const old = bytes && decodeWithEncoding(bytes)
     const enc = old && !old.lossy ? old.enc : 'utf8'
-    return { bytes: encodeLikeFile(content, enc), count: 1, ...lineDiff(old?.text ?? '', content) }
+    return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
   const { text, enc, lossy } = decodeWithEncoding(rewrite.bytes)
   if (lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
   const edit = replaceText(text, rewrite.old, rewrite.next, rewrite.all)
-  return { bytes: encodeLikeFile(edit.text, enc), count: edit.count, ...lineDiff(edit.before, edit.after) }
+  return { ...hashed(encodeLikeFile(edit.text, enc)), count: edit.count, ...lineDiff(edit.before, edit.after) }
 }
+
+const hashed = (bytes: Uint8Array) => ({ bytes, hash: contentHashOf(bytes) })
 
 interface Replacement {
   /** The file's new text. */
