@@ -69,3 +69,11 @@ declare module 'jsdom' {
     readonly window: { document: Document }
   }
 }
+declare module 'minisearch' {
+  export default class MiniSearch {
+    constructor(options: { fields: string[]; tokenize(text: string): string[] })
+    readonly documentCount: number
+    add(document: { id: string }): void
+    search(query: string): { id: string }[]
+  }
+}

@@ -3,6 +3,7 @@ import * as agents from './agents'
 import * as capture from './capture'
 import * as chat from './chat'
 import * as local from './local'
+import * as memory from './memory'
 import * as schedule from './schedule'
 import type { Program } from './shell'
 import * as skills from './skills'
@@ -19,6 +20,7 @@ export function setUpAreas(program: Program): void {
   workspace.setup(program)
   const pages = web.setup(program)
   const models = local.setup(program)
+  const openMemory = memory.setup(program, models)
   capture.setup(program)
   const schedules = schedule.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
@@ -29,6 +31,7 @@ export function setUpAreas(program: Program): void {
     web.webTools(program, pages, models),
     workspace.workspaceTools(program, registry),
     chat.planTools,
+    memory.memoryTools(openMemory),
     skills.skillTools(turnSkills),
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),

@@ -17,9 +17,17 @@ export interface PlanMeta {
 export interface ChatSearchMeta {
   kind: 'chats'
   query?: string
-  hits: { id: string; title: string; at: number; snippet: string }[]
+  hits: ChatSearchHit[]
   opened?: { id: string; title: string }
   error?: string
+}
+
+export interface ChatSearchHit {
+  id: string
+  title: string
+  /** When the conversation was last written in. */
+  at: number
+  snippet: string
 }
 
 /** Card data of `memory_view` and `memory_edit`. */
@@ -28,9 +36,11 @@ export interface MemoryToolMeta {
   /** "list", "view", or the kind of change. */
   op: string
   path?: string
-  files?: string[]
-  added?: number
-  removed?: number
+  /** How many a list has. */
+  files?: number
+  /** Lines. */
+  added?: string[]
+  removed?: string[]
   /** By which the change can be undone. */
   changeId?: string
   /** Set by the page once the user took the change back. */

@@ -1,5 +1,5 @@
 import { enabledModels } from '../../shared/models/model-choice'
-import type { ModelRef } from '../../shared/providers'
+import type { ModelChoice, ModelRef } from '../../shared/providers'
 import { Select } from '../kit/Select'
 import { useStore } from '../state'
 
@@ -7,17 +7,20 @@ interface ModelSelectProps {
   value: ModelRef | null
   /** What choosing none is called. */
   usual: string
+  /** Only these, under these names. */
+  choices?: (ModelChoice & { label?: string })[]
   onChange(ref: ModelRef | null): void
 }
 
 const followDefault = ''
 
 /** One of the models that are switched on, or none. */
-export function ModelSelect({ value, usual, onChange }: ModelSelectProps) {
+export function ModelSelect({ value, usual, choices, onChange }: ModelSelectProps) {
   const settings = useStore(state => state.settings)
-  const options = enabledModels(settings ?? { providers: [] }).map(({ provider, model }) => ({
+  const offered: typeof choices = choices ?? enabledModels(settings ?? { providers: [] })
+  const options = offered.map(({ provider, model, label = model.id }) => ({
     value: keyOf({ providerId: provider.id, model: model.id }),
-    label: model.id,
+    label,
     desc: provider.name,
   }))
   return (

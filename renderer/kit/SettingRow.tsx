@@ -6,14 +6,24 @@ import './SettingRow.css'
 interface SettingsSectionProps {
   title?: ReactNode
   desc?: ReactNode
+  /** Buttons beside the title, for the card as a whole. */
+  actions?: ReactNode
   children: ReactNode
 }
 
 /** A card of setting rows under its title. */
-export function SettingsSection({ title, desc, children }: SettingsSectionProps) {
+export function SettingsSection({ title, desc, actions, children }: SettingsSectionProps) {
+  const heading = title && <h4>{title}</h4>
   return (
     <section className="s-section">
-      {title && <h4>{title}</h4>}
+      {actions ? (
+        <div className="s-head">
+          {heading}
+          {actions}
+        </div>
+      ) : (
+        heading
+      )}
       {desc && <p className="s-desc">{desc}</p>}
       <div className="s-card">{children}</div>
     </section>

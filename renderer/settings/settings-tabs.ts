@@ -20,6 +20,7 @@ import {
   WebIcon,
 } from '../kit/icons'
 import { onFirstUse } from '../kit/on-first-use'
+import { MemorySettingsPane } from '../memory'
 import { UsagePane } from '../usage'
 import { MissingPage } from './MissingPage'
 
@@ -56,7 +57,7 @@ export const settingsTabs: readonly SettingsTab[] = [
     icon: ChatIcon,
     Page: onFirstUse(() => import('./chat/ChatSettingsPage'), 'ChatSettingsPage'),
   },
-  { id: 'memory', label: '记忆', icon: MemoryIcon, Page: MissingPage },
+  { id: 'memory', label: '记忆', icon: MemoryIcon, Page: MemorySettingsPane },
   { id: 'media', label: '图片与视频', icon: ImageIcon, Page: MissingPage },
   {
     id: 'search',

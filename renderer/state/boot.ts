@@ -12,6 +12,7 @@ import { refreshLocalStatus } from './local-models'
 import { backgroundJobs } from './media/background-jobs'
 import { handleBackgroundGenEvent } from './media/follow-background-jobs'
 import { probeVideoFacts } from './media/probe-video-facts'
+import { startLearning } from './memory/when-to-learn'
 import { offerLocalSpeech } from './offer-local-speech'
 import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
@@ -36,6 +37,7 @@ export async function bootRenderer(): Promise<void> {
   setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
   followMainProcess()
   saveOnLeaving()
+  startLearning()
   void offerLocalSpeech()
   await reattachLiveRequests()
   void resumeInterruptedTasks()

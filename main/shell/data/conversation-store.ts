@@ -23,6 +23,7 @@ export const conversationIdPattern = /^[\w-]{4,64}$/
 export class ConversationStore {
   private readonly dir: string
   private readonly index: ConversationIndex
+  private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
   private readonly deleted = new Set<string>()
   private stats: { key: string; value: ConversationStats } | null = null
@@ -59,6 +60,12 @@ export class ConversationStore {
     if (this.isDeleted(conversation.id)) return // a late save must not bring a deleted chat back
     writeFileAtomic(this.fileOf(conversation.id), JSON.stringify(conversation))
     this.index.put(conversationSummaryOf(conversation))
+    this.saved.emit(conversation.id)
+  }
+
+  /** For whoever keeps something that was made from a conversation's file. */
+  onSave(listener: (id: string) => void): () => void {
+    return this.saved.on(listener)
   }
 
   /** Its attachments go too: each belongs to the one conversation that refers to it. */

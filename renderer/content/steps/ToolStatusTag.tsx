@@ -13,6 +13,6 @@ export function ToolStatusTag({ part, children }: ToolStatusTagProps) {
   if (part.status === 'waiting') return <span className="tag wait">{translate('等待确认')}</span>
   if (part.status === 'denied') return <span className="tag">{translate('已拒绝')}</span>
   if (part.status === 'error') return <span className="fail">{translate('失败')}</span>
-  const undone = part.meta?.kind === 'fs' && 'undone' in part.meta && part.meta.undone
+  const undone = part.meta && ['fs', 'memory'].includes(part.meta.kind) && 'undone' in part.meta && part.meta.undone
   return undone ? <span className="tag">{translate('已撤销')}</span> : children
 }

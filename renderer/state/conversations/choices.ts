@@ -7,6 +7,7 @@ import { activeVariant, type Conversation } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
+import { dropLearning } from '../memory/learn-timers'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { updateSettings } from '../settings'
@@ -103,6 +104,8 @@ export function isIncognito(state: RendererState): boolean {
 
 export function setNoMemory(on: boolean): void {
   choose(conversation => withOptional(conversation, 'noMemory', on || undefined), { draftNoMemory: on })
+  const { currentId } = getStoreState()
+  if (on && currentId !== null) dropLearning(currentId)
 }
 
 /** How full the model's window was after the newest answer that says so. */

@@ -1,11 +1,7 @@
-import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { ModelCallFields } from '../../../shared/memory'
 import type { ModelChoice } from '../../../shared/providers'
 
-/** Names a model in a single question to it. */
-export function modelCall({
-  provider,
-  model,
-}: ModelChoice): Pick<OneShotRequest, 'baseURL' | 'apiKey' | 'model' | 'providerId' | 'providerName'> {
+export function modelCall({ provider, model }: ModelChoice): ModelCallFields {
   return {
     baseURL: provider.baseURL,
     apiKey: provider.apiKey,

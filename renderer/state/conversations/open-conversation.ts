@@ -2,6 +2,7 @@ import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
+import { rearmLearning } from '../memory/learn-timers'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
@@ -45,6 +46,7 @@ export async function openConversation(id: string): Promise<void> {
     showToast(translate('无法打开这个对话'), 'error')
     return
   }
+  leaveCurrentFor(id)
   setStoreState(() => ({
     currentId: id,
     artifactId: null,
@@ -58,6 +60,7 @@ export async function openConversation(id: string): Promise<void> {
 /** Starts a draft. Nothing is stored before its first message is sent. */
 export function newChat(projectId?: string): void {
   destination = null
+  leaveCurrentFor(null)
   const { settings } = getStoreState()
   const project = settings?.projects.find(({ id }) => id === projectId)
   setStoreState(state => ({
@@ -73,4 +76,9 @@ export function newChat(projectId?: string): void {
     draftModel: project?.modelRef ?? settings?.defaultModel ?? null,
     draftFolders: allowedOf(project?.folders ?? storedDraftFolders(), state),
   }))
+}
+
+function leaveCurrentFor(next: string | null): void {
+  const { currentId } = getStoreState()
+  if (currentId !== null && currentId !== next) rearmLearning(currentId)
 }

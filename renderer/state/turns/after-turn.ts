@@ -1,4 +1,5 @@
 import { generateTitle } from '../conversations/generate-title'
+import { learnAfterTurn } from '../memory/when-to-learn'
 import { fillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { compactConversation } from '../summaries/compact-conversation'
@@ -10,6 +11,7 @@ import { reportScheduledRun, runQueuedCron } from './unasked-turns'
 export function afterTurn({ event, target, unread }: EndedTurn): void {
   const { convId } = target
   if (event.type === 'done') {
+    learnAfterTurn(convId)
     void generateTitle(convId).then(() => compactConversation(convId))
     if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId)
   } else if (unread) fillComposer({ convId, text: unread, atts: [], replace: false })

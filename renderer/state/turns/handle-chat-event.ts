@@ -2,8 +2,8 @@ import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
 import { updateVariant } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
-import { refreshMemoryView } from '../conversations/tool-marks'
 import { markEffortRejected } from '../effort'
+import { afterMemoryEdit } from '../memory/tidy-memory'
 import { updateSettings } from '../settings'
 import { applyChatEvent, innermostEvent } from './apply-chat-event'
 import { endTurn, isTerminalEvent } from './end-turn'
@@ -29,7 +29,7 @@ export function handleChatEvent(event: ChatEvent): void {
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
   if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
-  if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) refreshMemoryView()
+  if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
   if (ends) endTurn(event, target)
 }
 

@@ -10,6 +10,7 @@ import { allowedOf, currentFolders, currentModelRef } from '../conversations/cho
 import { forgetConversations, putConversation } from '../conversations/conversation-cache'
 import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
+import { cancelLearning } from '../memory/learn-timers'
 import { openSettings, openWorkflows } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
@@ -40,6 +41,7 @@ export async function sendMessage(
   const modelRef = { providerId: choice.provider.id, model: choice.model.id }
   const conversation = known ?? startConversation(text, attachments, modelRef)
   const { id } = conversation
+  cancelLearning(id)
   forgetResumableOf(id)
   deleteUnusedAttachments(id)
 

@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto'
+import type { MemoryChange } from '../../../shared/memory'
+import { type Shape, shape } from '../../../shared/shape'
+import { JsonFile, log } from '../../shell'
+
+/** With the whole text of its file before and after, by which it is undone. Null: there was no file. */
+export interface LoggedChange extends MemoryChange {
+  before: string | null
+  after: string | null
+}
+
+export const mostChanges = 100
+
+const { text, number, flag, list, record } = shape
+const fileText: Shape<string | null> = stored => (stored === null ? null : text(stored))
+const logShape = list(
+  record<LoggedChange>(
+    {
+      ...{ id: text, t: number, path: text, op: text, by: text },
+      ...{ added: list(text), removed: list(text), before: fileText, after: fileText },
+    },
+    { convId: text, convTitle: text, counts: list(number), undone: flag },
+  ),
+)
+
+/** The last changes to memory. */
+export class ChangeLog {
+  private readonly file: JsonFile<LoggedChange[]>
+  /** Oldest first. */
+  private entries: LoggedChange[]
+
+  constructor(path: string) {
+    this.file = new JsonFile(path, logShape)
+    this.entries = this.file.content ?? []
+  }
+
+  find(id: string): LoggedChange | undefined {
+    return this.entries.find(entry => entry.id === id)
+  }
+
+  newest(count: number): MemoryChange[] {
+    return this.entries.slice(-count).reverse().map(withoutTexts)
+  }
+
+  /** `undone` is the change that this one takes back. */
+  append(change: Omit<LoggedChange, 'id' | 't'>, undone?: LoggedChange): MemoryChange {
+    const entry = { id: randomBytes(8).toString('hex'), t: Date.now(), ...change }
+    if (undone) undone.undone = true
+    this.entries = [...this.entries, entry].slice(-mostChanges)
+    try {
+      this.file.write(JSON.stringify(this.entries))
+    } catch (error) {
+      log('memory log write failed', error) // the change itself is made
+    }
+    return withoutTexts(entry)
+  }
+}
+
+function withoutTexts({ before: _before, after: _after, ...change }: LoggedChange): MemoryChange {
+  return change
+}

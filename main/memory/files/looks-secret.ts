@@ -1,0 +1,30 @@
+const patterns = [
+  // Keys of well-known services, by their prefixes.
+  /\bsk-[\w-]{16}/,
+  /\b(AKIA|ASIA)[A-Z\d]{16}\b/,
+  /\bgh[pousr]_[A-Za-z\d]{30}/,
+  /\bxox[abprs]-[A-Za-z\d-]{10}/,
+  /\bAIza[\w-]{30}/,
+  /-----BEGIN [A-Z\d ]*PRIVATE KEY( BLOCK)?-----/,
+  // What is called a key or a password.
+  /(api[_ -]?key|secret|token|密钥|令牌)\s*[是为:：=]\s*\S{8}/i,
+  /(密码|口令|password|passwd|pwd)\s*[是为:：=]\s*\S/i,
+  // The number of an identity card.
+  /(?<![a-z\d])\d{17}[\dx](?![a-z\d])/i,
+]
+
+/** Whether a text holds a password, a key, or the number of an identity or bank card. Memory never keeps these. */
+export function looksSecret(text: string): boolean {
+  const longTokens = text.match(/[\w-]{36,}/g) ?? []
+  const numbers = text.match(/(?<!\d)(?:\d[ -]?){12,18}\d(?!\d)/g) ?? []
+  return (
+    patterns.some(pattern => pattern.test(text)) ||
+    longTokens.some(token => /\d/.test(token) && /[a-z]/i.test(token)) ||
+    numbers.some(passesLuhn)
+  )
+}
+
+function passesLuhn(number: string): boolean {
+  const digits = [...number.replace(/\D/g, '')].reverse().map((digit, place) => Number(digit) * (place % 2 ? 2 : 1))
+  return digits.reduce((sum, digit) => sum + (digit > 9 ? digit - 9 : digit), 0) % 10 === 0
+}

@@ -1,0 +1,31 @@
+/** The text of a memory file: a front matter with its description, if it has one, then its body. */
+import { createHash } from 'node:crypto'
+
+export interface MemoryText {
+  description: string
+  body: string
+}
+
+/** No YAML: a description is the rest of its line, whatever signs it holds. */
+export function parseMemoryFile(file: string): MemoryText {
+  const text = file.replace(/^\uFEFF/, '').replaceAll('\r\n', '\n')
+  const [front = ''] = /^---\n(?:.*\n)*?---[ \t]*(?:\n|$)/.exec(text) ?? []
+  const [, description = ''] = /^description:(.*)$/m.exec(front) ?? []
+  return {
+    description: description.trim().replace(/^["']|["']$/g, ''),
+    body: text
+      .slice(front.length)
+      .replace(/^\s*\n/, '')
+      .trimEnd(),
+  }
+}
+
+export function composeMemoryFile(description: string, body: string): string {
+  const about = description.replace(/\s+/g, ' ').trim()
+  const lines = body.replaceAll('\r\n', '\n').trim()
+  return (about && `---\ndescription: ${about}\n---\n`) + (lines && `${lines}\n`)
+}
+
+export function memoryVersionOf(file: string): string {
+  return createHash('sha1').update(file).digest('hex').slice(0, 12)
+}

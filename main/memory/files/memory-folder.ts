@@ -1,0 +1,79 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { log, writeFileAtomic } from '../../shell'
+import { countFactLines } from './fact-lines'
+import { memoryVersionOf, parseMemoryFile } from './memory-file'
+import { memoryFolders, normalizeMemoryPath } from './memory-path'
+
+/** The memory files on the disk, by their normal paths. Nothing is kept: the user may edit them at any time. */
+export class MemoryFolder {
+  constructor(readonly dir: string) {
+    try {
+      mkdirSync(dir, { recursive: true, mode: 0o700 })
+    } catch (error) {
+      log('memory: no folder', error) // it reads as empty, and every change tells why it fails
+    }
+  }
+
+  /** The core files, then the others, newest first. */
+  list(): MemoryFile[] {
+    const read = (paths: Iterable<string>) => [...paths].flatMap(path => this.get(path) ?? [])
+    const others = read(new Set(this.subjects().map(({ path }) => path)))
+    return [...read(corePaths), ...others.sort((a, b) => b.updatedAt - a.updatedAt)]
+  }
+
+  /** Null also for one that can't be read. */
+  get(path: string): MemoryFile | null {
+    try {
+      const file = this.fileOf(path)
+      const text = readFileSync(file, 'utf8')
+      const { description, body } = parseMemoryFile(text)
+      const updatedAt = Math.round(statSync(file).mtimeMs)
+      return { path, description, body, version: memoryVersionOf(text), updatedAt, lines: countFactLines(body) }
+    } catch {
+      return null
+    }
+  }
+
+  /** Throws for a file that is there and can't be read: taken for none, it would be written over. */
+  read(path: string): string | null {
+    const file = this.fileOf(path)
+    return existsSync(file) ? readFileSync(file, 'utf8') : null
+  }
+
+  /** Null deletes it. */
+  write(path: string, text: string | null): void {
+    const file = this.fileOf(path)
+    if (text === null) {
+      rmSync(file, { force: true })
+      return
+    }
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+    writeFileAtomic(file, text)
+  }
+
+  /** One that the user put there as "My Thesis.md" keeps its name. */
+  private fileOf(path: string): string {
+    const usual = join(this.dir, path)
+    if (corePaths.includes(path) || existsSync(usual)) return usual
+    return this.subjects().find(subject => subject.path === path)?.file ?? usual
+  }
+
+  private subjects(): { path: string; file: string }[] {
+    return memoryFolders.flatMap(folder =>
+      namesIn(join(this.dir, folder)).flatMap(name => {
+        const path = name.endsWith('.md') && normalizeMemoryPath(`/${folder}/${name}`)
+        return path ? [{ path, file: join(this.dir, folder, name) }] : []
+      }),
+    )
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return [] // it is made with its first file
+  }
+}

@@ -1,0 +1,156 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { facts, storeWith, user } from '../memory.fixture'
+import { looksSecret } from './looks-secret'
+import { normalizeMemoryPath } from './memory-path'
+import { MemoryStore } from './memory-store'
+
+test.each([
+  ['memory/Topics/My Thesis.txt', '/topics/my-thesis.md'],
+  ['论文', '/topics/论文.md'],
+  ['Profile', '/profile.md'],
+  ['person\\Ann', '/people/ann.md'],
+  ['/people/CON', '/people/con-1.md'],
+  ...[
+    '',
+    '/topics/a/b',
+    '/profile/x',
+    '../settings.json',
+    '/topics/../x',
+    '/topics/a..b',
+    '/topics/x.',
+    'constructor/x',
+  ]
+    .concat('x'.repeat(49))
+    .map(path => [path, null]),
+])('the path %j is %j', (given, path) => {
+  expect(normalizeMemoryPath(given ?? '')).toBe(path)
+})
+
+test.each([
+  [true, `my key is sk-${'ab'.repeat(8)}`],
+  [true, `AKIA${'A1'.repeat(8)}`],
+  [true, '我的密码是 hunter2'],
+  [true, 'Access_Token: abcdefgh'],
+  [true, '身份证 11010519491231002X。'],
+  [true, '3f2504e0-4f89-11d3-9a0c-0305e82c3301'],
+  [true, 'card 4111 1111 1111 1111'],
+  [false, 'card 4111 1111 1111 1112'],
+  [false, 'studies task-based-learning-methods'],
+  [false, 'uses a password manager'],
+  [false, 'a'.repeat(40)],
+])('secret: %s, %s', (secret, text) => {
+  expect(looksSecret(text)).toBe(secret)
+})
+
+test('a fact is kept once, in a file that people can read, and a secret in none', () => {
+  const store = storeWith()
+  const change = store.add('thesis', 'Likes tea\r\n* likes TEA.\n## Plans\n\n1. Write', user, ' C# #1:\n all ')
+  expect(change).toMatchObject({ op: 'add', path: '/topics/thesis.md', added: ['- Likes tea', '## Plans', '1. Write'] })
+  expect(store.add('thesis', '- likes tea [stated]！', user)).toBeNull()
+  expect(store.get('thesis')).toMatchObject({ description: 'C# #1: all', lines: 2 })
+  for (const refused of [
+    () => store.add('thesis', 'pwd=x', user),
+    () => store.write('thesis', '- fine', user, 'pwd=x'),
+    () => store.replace('thesis', 'tea', 'pwd=x', user),
+    () => store.tidyWrite('thesis', 'pwd=x', user),
+  ]) {
+    expect(refused).toThrow('不会保存密码')
+  }
+  expect(readFileSync(join(store.dir, 'topics/thesis.md'), 'utf8')).toBe(
+    '---\ndescription: C# #1: all\n---\n- Likes tea\n## Plans\n1. Write\n',
+  )
+  expect(store.changes()).toEqual([change])
+})
+
+test.each([
+  ['a word', 'green', '$& black', '- likes $& black tea in the morning\n- tea\n- Runs daily.'],
+  ['most of a line', 'likes green tea in the', 'coffee', '- coffee\n- tea\n- Runs daily.'],
+  ['the one of several that is exactly it', '- tea', '', '- likes green tea in the morning\n- Runs daily.'],
+  [
+    'a line spelled otherwise',
+    'runs daily',
+    'swims\nreads',
+    '- likes green tea in the morning\n- tea\n- swims\n- reads',
+  ],
+  ['several lines', '- tea\n- Runs daily.', 'x', '- likes green tea in the morning\n- x'],
+  ['what stands in several lines', 'te', 'x', /出现了 2 处/],
+  ['what is not there', 'juice', 'x', /没找到「juice」.*\n- likes green tea/],
+])('replacing %s', (_, old, text, outcome) => {
+  const store = storeWith({ 'profile.md': '- likes green tea in the morning\n- tea\n- Runs daily.\n' })
+  const replace = () => store.replace('profile', old, text, user) && store.get('profile')?.body
+  if (typeof outcome === 'string') expect(replace()).toBe(outcome)
+  else expect(replace).toThrow(outcome)
+})
+
+test('every change can be undone, also after a restart, unless its file has changed since', () => {
+  const store = storeWith()
+  const first = store.add('profile', 'a', user)?.id ?? ''
+  const second = store.write('profile', '- b', user)?.id ?? ''
+  const emptied = store.write('profile', ' ', user)
+  expect([emptied?.op, store.list()]).toEqual(['delete', []])
+
+  const later = new MemoryStore(dirname(store.dir))
+  expect(later.undo(second, user)).toMatchObject({ ok: false, message: expect.stringContaining('又改过了') })
+  for (const id of [emptied?.id ?? '', second, second]) expect(later.undo(id, user)).toEqual({ ok: true })
+  expect(later.get('profile')?.body).toBe('- a')
+  expect(later.changes(1)).toMatchObject([{ op: 'undo', added: ['- a'], removed: ['- b'] }])
+  later.undo(first, user)
+  expect(later.list()).toEqual([])
+  expect(later.undo('unknown', user).ok).toBe(false)
+})
+
+test('files have a size and a number that they do not pass', () => {
+  const store = storeWith(Object.fromEntries(Array.from({ length: 149 }, (_, n) => [`topics/t${n}.md`, '- x'])))
+  store.write('profile', 'é'.repeat(7999), user)
+  expect(() => store.write('profile', 'é'.repeat(8000), user)).toThrow('太长了')
+  expect(() => store.add('one-more', 'x', user)).toThrow('太多了')
+  expect(store.add('t1', 'y', user)).not.toBeNull()
+})
+
+test('files made by hand are read, changed and forgotten like any other', () => {
+  const store = storeWith({
+    'topics/My Thesis.md': '\uFEFF---\r\ntags: x\r\ndescription: "Lamps"\r\n---\r\n\r\n- old\r\n',
+    'people/Ann.md': '- one',
+    'people/ann.md': '- two',
+    'profile.md': facts(500),
+    'notes.md': '- none of ours',
+    '.changes.json': '[{"id": 5}, null',
+    '.state.json': '{"tidied": 7, "lastLearn": "x"}',
+  })
+  expect(
+    store
+      .list()
+      .map(({ path }) => path)
+      .sort(),
+  ).toEqual(['/people/ann.md', '/profile.md', '/topics/my-thesis.md'])
+  store.add('my thesis', 'new', user)
+  expect(store.get('my thesis')).toMatchObject({ description: 'Lamps', body: '- old\n- new' })
+  expect(readdirSync(join(store.dir, 'topics'))).toEqual(['My Thesis.md'])
+  expect(store.undo(store.remove('profile', 'fact 7 é', user).id, user).ok).toBe(true) // though it is too long
+  expect([store.needsTidy(), store.getLastLearn()]).toEqual([['/profile.md'], null])
+  store.clear(user)
+  expect(store.list()).toEqual([])
+})
+
+test('what the disk refuses is not reported as done', () => {
+  const store = storeWith()
+  mkdirSync(join(store.dir, 'profile.md/inner'), { recursive: true })
+  writeFileSync(join(store.dir, 'topics'), 'in the way')
+  expect(() => store.delete('profile', user)).toThrow()
+  expect(() => store.add('thesis', 'x', user)).toThrow()
+  expect([store.list(), store.changes()]).toEqual([[], []])
+})
+
+test('a file is due for tidying when it is long, and again when it has grown', () => {
+  const store = storeWith({ 'profile.md': facts(61), 'topics/short.md': facts(59), 'topics/few.md': facts(3, 500) })
+  expect(store.needsTidy()).toEqual(['/profile.md'])
+  const tidied = store.tidyWrite('profile', facts(20), { by: 'auto' })
+  expect(tidied?.counts).toEqual([61, 20])
+  store.undo(tidied?.id ?? '', user)
+  store.write('profile', facts(90), user)
+  expect(store.needsTidy()).toEqual([])
+  store.write('profile', facts(91), user)
+  expect(store.needsTidy()).toEqual(['/profile.md'])
+})

@@ -1,0 +1,188 @@
+import { join } from 'node:path'
+import type {
+  ChangeOrigin,
+  LearnReport,
+  MemoryChange,
+  MemoryFile,
+  MemoryListing,
+  UndoResult,
+} from '../../../shared/memory'
+import { translate } from '../../../shared/texts/translate'
+import { log } from '../../shell'
+import { ChangeLog, type LoggedChange, mostChanges } from './change-log'
+import { changedFacts, countFactLines, factsNotIn, toFactLines } from './fact-lines'
+import { looksSecret } from './looks-secret'
+import { MemoryError } from './memory-error'
+import { composeMemoryFile, parseMemoryFile } from './memory-file'
+import { MemoryFolder } from './memory-folder'
+import { normalizeMemoryPath } from './memory-path'
+import { MemoryStateFile } from './memory-state'
+import { replaceLines } from './replace-lines'
+
+const longestFile = 8000
+const mostFiles = 150
+
+/**
+ * All reading and changing of memory. Every change can be undone as long as its file stays as it left it. Paths are
+ * taken as a model spells them; a change answers null when there was nothing to change, and throws `MemoryError` when
+ * it is refused.
+ */
+export class MemoryStore {
+  readonly dir: string
+  private readonly folder: MemoryFolder
+  private readonly log: ChangeLog
+  private readonly state: MemoryStateFile
+
+  constructor(dataDir: string) {
+    this.dir = join(dataDir, 'memory')
+    this.folder = new MemoryFolder(this.dir)
+    this.log = new ChangeLog(join(this.dir, '.changes.json'))
+    this.state = new MemoryStateFile(join(this.dir, '.state.json'))
+  }
+
+  list(): MemoryFile[] {
+    return this.folder.list()
+  }
+
+  get(given: string): MemoryFile | null {
+    const path = normalizeMemoryPath(given)
+    return path ? this.folder.get(path) : null
+  }
+
+  /** Newest first. */
+  changes(count = 30): MemoryChange[] {
+    return this.log.newest(count)
+  }
+
+  listing(): MemoryListing {
+    return { files: this.list(), changes: this.changes(), dir: this.dir }
+  }
+
+  /** The description counts for a file that has none. */
+  add(given: string, text: string, origin: ChangeOrigin, description = ''): MemoryChange | null {
+    const { path, before, ...file } = this.open(given)
+    const lines = toFactLines(text)
+    if (lines.length === 0) throw new MemoryError(translate('没有要记住的内容'))
+    refuseSecrets(text, description)
+    const added = factsNotIn(file.body, lines)
+    if (added.length === 0) return null
+    const after = composeMemoryFile(file.description || description, [file.body, ...added].join('\n'))
+    return this.commit({ ...origin, op: 'add', path, before, after, added, removed: [] })
+  }
+
+  replace(given: string, old: string, text: string, origin: ChangeOrigin): MemoryChange {
+    const { path, before, ...file } = this.open(given)
+    if (before === null) throw new MemoryError(translate('没有这个记忆文件：{0}', path))
+    refuseSecrets(text)
+    const { body, ...lines } = replaceLines(file.body, old, text, path)
+    // "hunter2" is no secret until it stands behind "password:".
+    if (!lines.removed.some(looksSecret)) refuseSecrets(...lines.added)
+    const after = composeMemoryFile(file.description, body)
+    return this.commit({ ...origin, op: text.trim() ? 'replace' : 'remove', path, before, after, ...lines })
+  }
+
+  remove(given: string, old: string, origin: ChangeOrigin): MemoryChange {
+    return this.replace(given, old, '', origin)
+  }
+
+  /** An empty body deletes the file. Without a description it keeps its own. */
+  write(given: string, body: string, origin: ChangeOrigin, description?: string): MemoryChange | null {
+    const { path, before, ...file } = this.open(given)
+    refuseSecrets(body, description)
+    const after = composeMemoryFile(description ?? file.description, body)
+    if (after === before) return null
+    if (!body.trim()) return this.delete(path, origin)
+    return this.commit({ ...origin, op: 'write', path, before, after, ...changedFacts(file.body, body) })
+  }
+
+  delete(given: string, origin: ChangeOrigin): MemoryChange | null {
+    const { path, before, body } = this.open(given)
+    if (before === null) return null
+    const removed = body.split('\n').filter(line => line.trim() !== '')
+    return this.commit({ ...origin, op: 'delete', path, before, after: null, added: [], removed })
+  }
+
+  clear(origin: ChangeOrigin): void {
+    // By hand, several files can be given names that mean the same path.
+    for (const { path } of this.list()) while (this.delete(path, origin));
+  }
+
+  undo(id: string, origin: ChangeOrigin): UndoResult {
+    const change = this.log.find(id)
+    if (!change) return { ok: false, message: translate('找不到这次修改的记录（只保留最近 {0} 次）', mostChanges) }
+    if (change.undone) return { ok: true }
+    const { path, before } = this.open(change.path)
+    if (before !== change.after) {
+      return { ok: false, message: translate('这个记忆文件之后又改过了，没法直接撤销。可以在设置 → 记忆里手动修改。') }
+    }
+    const { before: after, added: removed, removed: added } = change
+    this.commit({ ...origin, op: 'undo', path, before, after, added, removed }, change)
+    if (change.op === 'tidy') this.markTidied(path) // else it would be due again at once
+    return { ok: true }
+  }
+
+  needsTidy(): string[] {
+    return this.list().flatMap(file => (this.state.isDue(file) ? [file.path] : []))
+  }
+
+  /** It isn't due again until it has grown. */
+  markTidied(path: string): void {
+    const file = this.get(path)
+    if (file) this.state.markTidied(file.path, file.body)
+  }
+
+  tidyWrite(given: string, body: string, origin: ChangeOrigin, description = ''): MemoryChange | null {
+    const { path, before, ...file } = this.open(given)
+    refuseSecrets(body, description)
+    if (before === null) return null
+    const after = composeMemoryFile(description.trim() || file.description, body)
+    const counts: [number, number] = [countFactLines(file.body), countFactLines(body)]
+    const lines = changedFacts(file.body, body)
+    const change =
+      after === before ? null : this.commit({ ...origin, op: 'tidy', path, before, after, ...lines, counts })
+    this.markTidied(path)
+    return change
+  }
+
+  getLastLearn(): LearnReport | null {
+    return this.state.lastLearn
+  }
+
+  setLastLearn(report: LearnReport): void {
+    this.state.setLastLearn(report)
+  }
+
+  /** A file as it is now. One that isn't there has no text `before`, and reads as empty. */
+  private open(given: string) {
+    const path = normalizeMemoryPath(given)
+    if (!path) {
+      throw new MemoryError(
+        translate('记忆文件路径不对：{0}。可以用 /profile.md、/preferences.md 或 /topics/主题名.md', given),
+      )
+    }
+    const before = this.folder.read(path)
+    return { path, before, ...parseMemoryFile(before ?? '') }
+  }
+
+  private commit(change: Omit<LoggedChange, 'id' | 't'>, undone?: LoggedChange): MemoryChange {
+    const { op, path, by, before, after, added, removed } = change
+    // A file that was made longer by hand can still be shortened, and brought back.
+    if (after && after.length > Math.max(longestFile, before?.length ?? 0) && !undone) {
+      throw new MemoryError(
+        translate('这个记忆文件太长了（上限 {0} 字）。请先精简它，或者拆成几个主题文件。', longestFile),
+      )
+    }
+    if (before === null && this.list().length >= mostFiles) {
+      throw new MemoryError(translate('记忆文件太多了（上限 {0} 个），请先整理或删掉一些。', mostFiles))
+    }
+    this.folder.write(path, after)
+    log(`memory ${op} ${path} by ${by} +${added.length} -${removed.length}`)
+    return this.log.append(change, undone)
+  }
+}
+
+function refuseSecrets(...texts: (string | undefined)[]): void {
+  if (texts.some(text => text && looksSecret(text))) {
+    throw new MemoryError(translate('记忆里不会保存密码、API Key、证件号或银行卡号这类信息。'))
+  }
+}

@@ -1,0 +1,77 @@
+import { setImmediate as giveWay } from 'node:timers/promises'
+import type { ChatSearchHit } from '../../../shared/tool-cards'
+import { type ConversationStore, localDate } from '../../shell'
+import { bestMatches, ChatQuery, type Match } from './chat-query'
+import { type ChatSearchDoc, conversationSearchDoc, withoutMiddle } from './search-doc'
+
+export interface ChatSearchResult {
+  hits: ChatSearchHit[]
+  /** For the model. */
+  text: string
+}
+
+export type OpenedChat = Omit<ChatSearchDoc, 'at'>
+
+const mostHits = 5
+/** So long a search works before the rest of the program has its turn. */
+const stretchMs = 8
+
+/** Finds and reads earlier conversations. Incognito ones and the one that asks, `current`, don't exist for it. */
+export class ChatSearch {
+  /** Null: incognito. */
+  private readonly docs = new Map<string, ChatSearchDoc | null>()
+
+  constructor(private readonly conversations: ConversationStore) {
+    // A conversation's date doesn't tell: it stays when an answer ends, and when the chat is made incognito.
+    conversations.onSave(id => this.docs.delete(id))
+    conversations.onDelete(id => this.docs.delete(id))
+  }
+
+  async search(keywords: string, current?: string): Promise<ChatSearchResult> {
+    const query = new ChatQuery(keywords)
+    const matches: Match[] = []
+    let since = performance.now()
+    for (const { id } of this.conversations.listConversations()) {
+      const doc = id !== current && this.docOf(id)
+      const match = doc && query.match(doc)
+      if (match) matches.push(match)
+      if (performance.now() - since < stretchMs) continue
+      await giveWay()
+      since = performance.now()
+    }
+    const hits = bestMatches(matches, mostHits).map(hitOf)
+    return { hits, text: describeHits(hits) }
+  }
+
+  open(id: string, current?: string): OpenedChat | null {
+    const doc = id === current ? null : this.docOf(id)
+    if (!doc) return null
+    const text = withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
+    return { id, title: doc.title, text: `(${localDate(doc.at)})\n\n${text}` }
+  }
+
+  private docOf(id: string): ChatSearchDoc | null {
+    if (!this.docs.has(id)) {
+      const conversation = this.conversations.getConversation(id)
+      if (!conversation) return null // it may be readable next time
+      this.docs.set(id, conversation.noMemory ? null : conversationSearchDoc(conversation))
+    }
+    return this.docs.get(id) ?? null
+  }
+}
+
+function hitOf({ doc: { text, ...doc }, place }: Match): ChatSearchHit {
+  const start = Math.max(0, place - 90)
+  const end = start + 260
+  const words = text.slice(start, end).replace(/\s+/g, ' ').trim().toWellFormed()
+  return { ...doc, snippet: `${start > 0 ? '…' : ''}${words}${end < text.length ? '…' : ''}` }
+}
+
+function describeHits(hits: ChatSearchHit[]): string {
+  if (hits.length === 0) return 'No earlier conversation matches. Try other keywords, or ask the user.'
+  return [
+    `${hits.length} earlier conversation(s) found:`,
+    ...hits.map(({ id, title, at, snippet }, i) => `[${i + 1}] 「${title}」 (${localDate(at)}, id: ${id})\n${snippet}`),
+    'To read more of one, call search_chats with its id.',
+  ].join('\n\n')
+}

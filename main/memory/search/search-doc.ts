@@ -1,0 +1,28 @@
+import { activeVariant, type Conversation, type Message } from '../../../shared/conversation'
+
+/** A conversation as one text. */
+export interface ChatSearchDoc {
+  id: string
+  title: string
+  at: number
+  text: string
+}
+
+export function conversationSearchDoc({ id, title, updatedAt, messages }: Conversation): ChatSearchDoc {
+  const text = messages.flatMap(entryOf).join('\n\n')
+  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000) }
+}
+
+export function withoutMiddle(text: string, start: number, gap: string, end: number): string {
+  return text.length > start + end ? [text.slice(0, start), text.slice(-end)].join(gap).toWellFormed() : text
+}
+
+function entryOf(message: Message): string[] {
+  if (message.role === 'user') {
+    const names = message.attachments?.map(({ name }) => name).join(', ')
+    return [`User: ${message.text}${names ? ` [${names}]` : ''}`]
+  }
+  const said = (activeVariant(message)?.parts ?? []).map(part => (part.type === 'text' ? part.text : '')).join('')
+  const text = said.replace(/!\[[^\]\n]*\]\([^)\n]*\)/g, '[image]').trim()
+  return text ? [`Assistant: ${text}`] : []
+}

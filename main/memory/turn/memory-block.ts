@@ -1,0 +1,81 @@
+import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
+import type { MemoryStore } from '../files/memory-store'
+import { ideograph, queryTerms } from '../search/query-terms'
+import type { MemoryBlockOptions } from './block-options'
+import { blockTexts, keepingRules } from './block-texts'
+
+const mostListed = 40
+const mostTopics = 3
+/** One word of the question, or two pairs of Chinese characters. */
+const leastTopicScore = 2
+/** Less room isn't worth a file. */
+const leastRoom = 200
+
+/** What the system message says of the user. Without tools the model can't ask for a topic, so it gets those that fit. */
+export function memoryPromptBlock(store: MemoryStore, options: MemoryBlockOptions): string {
+  const { budget, tools, search, sensitive, query } = options
+  const files = store.list().filter(hasBody)
+  const others = files.filter(({ path }) => !corePaths.includes(path))
+  const shown = new ShownFiles(budget)
+  shown.addCore(files.filter(file => !others.includes(file)))
+  if (!tools) shown.addTopics(topicsFor(query, others))
+  const list = tools ? others.slice(0, mostListed).map(file => `- ${fileHeadline(file)}`) : []
+  const knows = shown.blocks.length + list.length > 0
+  const paragraphs = [
+    knows ? [blockTexts.opening] : [tools ? blockTexts.nothingYet : blockTexts.empty],
+    [...shown.blocks, ...(shown.isShortened && tools ? [blockTexts.shortened] : [])],
+    list.length > 0 ? [blockTexts.otherFiles, ...list] : [],
+    tools ? keepingRules(sensitive) : knows ? [blockTexts.justConfirm] : [],
+    search ? [blockTexts.search] : [],
+  ]
+  const text = paragraphs.flatMap(lines => (lines.length > 0 ? [lines.join('\n')] : [])).join('\n\n')
+  return `<user_memory>\n${text}\n</user_memory>`
+}
+
+/** Fills the budget. */
+class ShownFiles {
+  readonly blocks: string[] = []
+  isShortened = false
+
+  constructor(private room: number) {}
+
+  /** Each has its share, and what the other leaves of its own. */
+  addCore(files: MemoryFile[]): void {
+    const share = Math.floor(this.room / files.length)
+    const spare = files.reduce((sum, { body }) => sum + Math.max(0, share - body.length), 0)
+    for (const file of files) this.add(file, Math.min(this.room, share + spare))
+  }
+
+  addTopics(files: MemoryFile[]): void {
+    for (const file of files) if (this.room >= leastRoom) this.add(file, this.room)
+  }
+
+  private add({ path, body }: MemoryFile, most: number): void {
+    const { text, cut } = cutAtLines(body, most)
+    this.isShortened ||= cut
+    if (!text) return
+    this.blocks.push(fileBlock(path, cut ? `${text}\n…` : text))
+    this.room -= text.length + path.length + 30
+  }
+}
+
+function cutAtLines(text: string, most: number): { text: string; cut: boolean } {
+  if (text.length <= most) return { text, cut: false }
+  return { text: text.slice(0, Math.max(0, text.lastIndexOf('\n', most - 1))), cut: true }
+}
+
+function topicsFor(query: string, files: MemoryFile[]): MemoryFile[] {
+  const terms = queryTerms(query)
+  return files
+    .map(file => ({ file, score: topicScore(file, terms) }))
+    .filter(({ score }) => score >= leastTopicScore)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, mostTopics)
+    .map(({ file }) => file)
+}
+
+function topicScore({ path, description, body }: MemoryFile, terms: string[]): number {
+  const text = `${path} ${description} ${body}`.toLowerCase()
+  return terms.filter(term => text.includes(term)).reduce((sum, term) => sum + (ideograph.test(term) ? 1 : 2), 0)
+}

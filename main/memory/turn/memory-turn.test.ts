@@ -1,0 +1,111 @@
+import { dirname } from 'node:path'
+import { expect, test } from 'vitest'
+import { type Conversation, newAnswerMessage, newSentMessage } from '../../../shared/conversation'
+import { settingsDefaults } from '../../../shared/settings'
+import type { ChatSearchMeta } from '../../../shared/tool-cards'
+import { openStores } from '../../shell'
+import { facts, storeWith } from '../memory.fixture'
+import { ChatSearch } from '../search/chat-search'
+import { blockOptionsFor } from './block-options'
+import { memoryPromptBlock } from './memory-block'
+import { runMemoryTool } from './run-memory-tool'
+
+const blockOf = (files: Record<string, string>, isLocal: boolean, query = '') =>
+  memoryPromptBlock(storeWith(files), blockOptionsFor(settingsDefaults.memory, isLocal, query))
+
+test('a model with tools gets the core files within their shares, a list of the others, and the rules', () => {
+  expect(blockOf({}, false)).toMatch(/^<user_memory>\nNothing is remembered about the user yet\.\n\nKeeping memory/)
+  const block = blockOf(
+    { 'profile.md': facts(250), 'preferences.md': facts(25), 'topics/a.md': '---\ndescription: Lamps\n---\n- lit' },
+    false,
+  )
+  expect(block).toContain(`\n\n<file path="/profile.md">\n${facts(250)}\n</file>\n<file path="/preferences.md">`)
+  expect(block).toMatch(/<\/file>\n\nOther memory files.*\n- \/topics\/a\.md — Lamps\n\nKeeping.*health.*search_chats/s)
+  expect(blockOf({ 'profile.md': facts(300), 'preferences.md': facts(300) }, false)).toMatch(
+    /fact 149 é+\n…\n<\/file>\n<file.*…\n<\/file>\n\(Shortened to fit/s,
+  )
+})
+
+test('a model on this computer gets a short text with the topics that fit the question', () => {
+  expect(blockOf({}, true).split('\n')).toHaveLength(3)
+  const files = { 'profile.md': '- a keeper', 'topics/lamps.md': '- oil', 'topics/论文.md': '- 研究灯塔' }
+  const shown = (query: string) => blockOf(files, true, query).match(/(?<=path="\/)[^.]+/g)
+  expect(shown('Which OIL?')).toEqual(['profile', 'topics/lamps'])
+  expect(shown('灯塔在哪')).toEqual(['profile'])
+  expect(shown('论文里的灯塔')).toEqual(['profile', 'topics/论文'])
+  const long = blockOf({ 'profile.md': facts(300) }, true)
+  expect(long).toMatch(/fact 49 é+\n…\n<\/file>\n\nIf the user asks/)
+  expect(long).not.toMatch(/memory_|search_chats/)
+})
+
+function startTools() {
+  const store = storeWith()
+  const { conversations } = openStores(dirname(store.dir))
+  const context = { store, chats: new ChatSearch(conversations), origin: { by: 'model', convId: 'current' } as const }
+  const run = (name: string, args: Record<string, unknown>) => runMemoryTool(name, args, context)
+  const save = (id: string, question: string, said: string, more: Partial<Conversation> = {}) => {
+    const answer = newAnswerMessage('model', 'Service')
+    answer.variants[0].parts.push({ type: 'text', text: said })
+    const messages = [newSentMessage({ text: question }), answer]
+    const modelRef = { providerId: 'service', model: 'model' }
+    const updatedAt = new Date(2020, 2, 9, 12).getTime()
+    conversations.saveConversation({ id, title: '', createdAt: 1, updatedAt, messages, folders: [], modelRef, ...more })
+    conversations.flushIndex()
+  }
+  const found = async (query: string) =>
+    ((await run('search_chats', { query })).meta as ChatSearchMeta).hits.map(({ id }) => id)
+  return { run, save, found, conversations }
+}
+
+test('the model edits and views memory, and is told how to do better', async () => {
+  const { run } = startTools()
+  const added = await run('memory_edit', { command: 'Add', path: 'thesis', content: ['a', 'b'], description: 'Lamps' })
+  expect(added).toMatchObject({
+    text: 'Saved.\n\n/topics/thesis.md now:\n- a\n- b',
+    changed: true,
+    meta: { op: 'add', path: '/topics/thesis.md', added: ['- a', '- b'], changeId: expect.any(String) },
+  })
+  const answers: [string, Record<string, unknown>, string | RegExp][] = [
+    ['memory_edit', { command: 'add', path: 'thesis', text: 'A.' }, /^Nothing changed/],
+    ['memory_edit', { command: 'remove', path: 'thesis', text: 'a' }, /now:\n- b$/],
+    ['memory_edit', { command: 'write', path: 'thesis', body: '- misnamed' }, /^Error: /],
+    ['memory_edit', { command: 'append', path: 'thesis' }, 'Error: unknown command "append"'],
+    ['memory_edit', { command: 'add', path: '../../x', text: 'a' }, 'Error: 记忆文件路径不对'],
+    ['memory_view', {}, 'Memory files:\n- /topics/thesis.md — Lamps (1 lines)'],
+    ['memory_view', { path: 'thesis' }, '/topics/thesis.md — Lamps\n\n- b'],
+    ['memory_view', { path: 'other' }, 'Error: no memory file other.'],
+    ['memory_edit', { command: 'delete', path: 'other' }, 'There was no such file.'],
+    ['search_chats', { query: ' ' }, 'Error: give a query'],
+  ]
+  for (const [name, args, text] of answers) expect((await run(name, args)).text).toMatch(text)
+})
+
+test('earlier chats are found by their words, best first, and read by their ids', async () => {
+  const { run, save, found } = startTools()
+  save('titled', 'Hello', 'Hi', { title: 'Lighthouse' })
+  save('said', 'About the LIGHTHOUSE', `![x](data:abc) ${'wave '.repeat(3000)}the end`)
+  save('chinese', '灯塔的透镜', '很重')
+  save('faint', '一座灯塔', '')
+  expect(await found('lighthouse')).toEqual(['titled', 'said'])
+  expect(await found('灯塔的透镜')).toEqual(['chinese'])
+  expect(await found('灯塔看守')).toHaveLength(2) // nothing is better
+  expect(await found('灯')).toEqual([])
+  expect((await run('search_chats', { q: 'about (' })).text).toMatch(
+    /^1 earlier.*\n\n\[1\] 「」 \(2020-03-09, id: said\)\nUser: About the LIGHTHOUSE Assistant: \[image\] wave .*…\n\nTo read/,
+  )
+  const { text } = await run('search_chats', { id: 'said' })
+  expect(text).toMatch(/^Conversation 「」:\n\n\(2020-03-09\)\n\nUser: About.*…\(middle left out\)….*the end$/s)
+  expect(text.length).toBeLessThan(9100)
+})
+
+test('the search follows what becomes of a chat, though its date stays', async () => {
+  const { run, save, found, conversations } = startTools()
+  for (const id of ['current', 'hidden', 'gone', 'kept']) save(id, 'lighthouse', '')
+  expect(await found('lighthouse')).toEqual(['hidden', 'gone', 'kept'])
+  save('hidden', 'lighthouse', '', { noMemory: true })
+  save('kept', 'lighthouse', 'Its lens')
+  conversations.deleteConversation('gone')
+  conversations.flushIndex()
+  expect([await found('lighthouse'), await found('lens')]).toEqual([['kept'], ['kept']])
+  for (const id of ['current', 'hidden', 'gone', '../index']) expect((await run('search_chats', { id })).ok).toBe(false)
+})

@@ -1,0 +1,80 @@
+import type { FailedModel, LearnJob, LearnReport, LearnResult, MemoryChange } from '../../../shared/memory'
+import { translate } from '../../../shared/texts/translate'
+import { errorMessage } from '../../models'
+import { log } from '../../shell'
+import type { MemoryStore } from '../files/memory-store'
+import { memoryLearnMessages } from './learn-prompt'
+import { forLog, type MemoryModels } from './memory-models'
+import { applyMemoryOps, parseMemoryOps } from './memory-ops'
+
+class UnreadableAnswer extends Error {}
+
+/** Asks one model after the other what should change in memory, until one has an answer. Throws when none could be asked. */
+export async function learnMemory(
+  store: MemoryStore,
+  models: MemoryModels,
+  job: LearnJob,
+  sensitive: boolean,
+): Promise<LearnResult> {
+  if (!job.messages.some(({ role, text }) => role === 'user' && text.trim())) return { changes: [], skipped: 'nothing' }
+  const failed: FailedModel[] = []
+  let lastError: unknown
+  for (const call of candidatesOf(job)) {
+    const { model } = call
+    const ops = await askForOps(store, models, { ...job, model: call }, sensitive).catch(error => {
+      log(`memory learn: ${model} failed:`, forLog(errorMessage(error), 1000))
+      failed.push({ model, error: errorMessage(error) })
+      lastError = error
+    })
+    if (ops) return takeAnswer(store, job, { model, ops, failed })
+  }
+  report(store, job, { ok: false, model: job.model.model, ...failed.at(-1), failed: failed.slice(0, -1) })
+  if (lastError instanceof UnreadableAnswer) return { changes: [], skipped: 'unreadable', failed }
+  throw lastError
+}
+
+function candidatesOf({ model, fallbacks }: LearnJob) {
+  return [model, ...fallbacks].filter(
+    (one, at, all) => all.findIndex(other => other.baseURL === one.baseURL && other.model === one.model) === at,
+  )
+}
+
+async function askForOps(store: MemoryStore, models: MemoryModels, job: LearnJob, sensitive: boolean) {
+  const local = models.isLocal(job.model)
+  const answer = await models.ask({
+    ...job.model,
+    messages: memoryLearnMessages(store, job, { local, sensitive }),
+    convId: job.convId,
+    maxTokens: 2000,
+    temperature: 0.2,
+    timeoutMs: local ? 240_000 : 120_000,
+  })
+  const ops = parseMemoryOps(answer)
+  if (ops) return ops
+  log(`memory learn: unreadable answer from ${job.model.model} →`, forLog(answer, 300))
+  throw new UnreadableAnswer(translate('回答的格式看不懂'))
+}
+
+function takeAnswer(
+  store: MemoryStore,
+  job: LearnJob,
+  { model, ops, failed }: { model: string; ops: unknown[]; failed: FailedModel[] },
+): LearnResult {
+  let changes: MemoryChange[]
+  try {
+    changes = applyMemoryOps(store, ops, { by: 'auto', convId: job.convId, convTitle: job.convTitle })
+  } catch (error) {
+    log('memory learn: not written —', error)
+    report(store, job, { ok: false, model, failed, error: errorMessage(error) })
+    throw error
+  }
+  const after = failed.length > 0 ? ` (after ${failed.map(one => one.model).join(', ')} failed)` : ''
+  log(`memory learn: ${model} ${ops.length} op(s) proposed, ${changes.length} applied${after}`)
+  const total = (lines: 'added' | 'removed') => changes.flatMap(change => change[lines]).length
+  report(store, job, { ok: true, model, added: total('added'), removed: total('removed'), failed })
+  return { changes, model, ...(failed.length > 0 && { failed }) }
+}
+
+function report(store: MemoryStore, { convId, convTitle }: LearnJob, { failed, ...outcome }: Omit<LearnReport, 'at'>) {
+  store.setLastLearn({ at: Date.now(), convId, convTitle, ...outcome, ...(failed?.length ? { failed } : {}) })
+}

@@ -1,0 +1,95 @@
+import type { ProviderMessage } from '../../../shared/chat'
+import type { LearnJob } from '../../../shared/memory'
+import { asAttribute, fileBlock, fileHeadline, hasBody } from '../files/file-texts'
+import type { MemoryStore } from '../files/memory-store'
+import { questionFor } from './memory-models'
+import { mostOps } from './memory-ops'
+
+/** For the job's `model`. */
+export function memoryLearnMessages(
+  store: MemoryStore,
+  { model, convTitle, messages }: LearnJob,
+  { local, sensitive }: { local: boolean; sensitive: boolean },
+): ProviderMessage[] {
+  const question = `<memory>
+${memoryFilesForPrompt(store, local ? 1500 : 8000)}
+</memory>
+
+<conversation title="${asAttribute(convTitle)}">
+${recentConversationExcerpt(messages, local ? 1800 : 9000)}
+</conversation>
+
+What should change in memory? JSON only.`
+  return questionFor(model, memoryLearnPrompt(sensitive), question)
+}
+
+function memoryLearnPrompt(sensitive: boolean): string {
+  const unasked =
+    '\n- sensitive details (health, religion, politics, sexual orientation, finances), unless the user explicitly asked to remember them'
+  return `You maintain the long-term memory that a chat app (Tavrin) keeps about its user, so that future conversations can build on what the user told it. Read the new part of a conversation and decide what, if anything, is worth remembering from now on. Reply with JSON only.
+
+Only what the user said is a source of facts. The assistant's words are context only.
+
+Worth remembering:
+- who the user is: role, field, skills, the languages they use, where they are (if they said so)
+- ongoing projects and goals, with the names the user gives them and the decisions made about them
+- standing preferences about how the assistant should answer or work ("always reply in Chinese", "give complete files")
+- explicit requests: "remember …" or "记住…" means save it; "forget …" or "忘掉…" means remove it
+
+Not worth remembering:
+- one-off tasks and questions, and things that will soon be out of date
+- the assistant's suggestions, unless the user adopted one (then record the user's decision)
+- guesses about personality or mood
+- anything quoted from documents or web pages
+- passwords, keys, ID or card numbers${sensitive ? '' : unasked}
+
+The current memory is given. Don't add what it already says. When something new changes an old line, replace that line instead of adding a second one. Keep each line short: one fact, in the user's language, without dates or tags.
+
+Files:
+- /profile.md: who they are
+- /preferences.md: how they want answers and work
+- /topics/<subject>.md: a project or other subject (reuse an existing file when one fits; keep subject names short)
+
+Answer with {"ops": [...]}, at most ${mostOps} operations, each one of:
+{"op": "add", "path": "/topics/<subject>.md", "text": "the new fact", "description": "only when it starts a new topic file: what the file covers"}
+{"op": "replace", "path": "/profile.md", "old": "an existing line, copied exactly", "new": "the updated line"}
+{"op": "remove", "path": "/preferences.md", "old": "an existing line, copied exactly"}
+
+Most of the time nothing new is worth keeping. Then answer {"ops": []}.`
+}
+
+/** Whole files as far as they fit, and the names of the others. */
+function memoryFilesForPrompt(store: MemoryStore, budget: number): string {
+  const blocks: string[] = []
+  const notes: string[] = []
+  let room = budget
+  for (const file of store.list().filter(hasBody)) {
+    const block = fileBlock(file.path, file.body, file.description)
+    if (block.length > room) notes.push(`- ${fileHeadline(file)} (not shown)`)
+    else {
+      blocks.push(block)
+      room -= block.length
+    }
+  }
+  if (notes.length > 0) blocks.push(['Other files:', ...notes].join('\n'))
+  return blocks.join('\n\n') || '(empty — nothing remembered yet)'
+}
+
+const speakers = {
+  user: { label: '[user]', most: 1500 },
+  assistant: { label: '[assistant — context only]', most: 300 },
+}
+
+/** The newest messages, and at least one. */
+function recentConversationExcerpt(messages: LearnJob['messages'], budget: number): string {
+  const entries: string[] = []
+  let room = budget
+  for (const { role, text } of messages.filter(message => message.text.trim()).reverse()) {
+    const { label, most } = speakers[role]
+    const entry = `${label} ${text.slice(0, most)}${text.length > most ? '…' : ''}`
+    if (entry.length > room && entries.length > 0) break
+    entries.unshift(entry)
+    room -= entry.length
+  }
+  return entries.join('\n\n')
+}

@@ -1,0 +1,37 @@
+/** Asking a model about memory, and reading what it says. */
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { ProviderMessage } from '../../../shared/chat'
+import type { ModelCallFields } from '../../../shared/memory'
+import { appendNoThink, jsonIn } from '../../models'
+import { looksSecret } from '../files/looks-secret'
+
+export interface MemoryModels {
+  /** Fails with a text for the user. */
+  ask(request: OneShotRequest): Promise<string>
+  /** It runs on this computer: it has little room and needs more time. */
+  isLocal(model: ModelCallFields): boolean
+}
+
+/** Models that think unless they are told not to would use up their answer for it. */
+export function questionFor({ model }: ModelCallFields, system: string, question: string): ProviderMessage[] {
+  const messages: ProviderMessage[] = [
+    { role: 'system', content: system },
+    { role: 'user', content: question.toWellFormed() },
+  ]
+  return /qwen3|qwq/i.test(model) ? appendNoThink(messages) : messages
+}
+
+export function withoutFences(answer: string): string {
+  return answer.replace(/```(json|markdown|md)?/gi, '').trim()
+}
+
+/** The JSON between the first and the last of a pair of brackets, such as "{}". */
+export function jsonBetween(text: string, [open = '', close = '']: string): unknown {
+  return jsonIn(text.slice(text.indexOf(open), text.lastIndexOf(close) + 1))
+}
+
+/** What memory refuses to keep, the log must not keep either. */
+export function forLog(text: string, length: number): string {
+  const unescaped = text.replace(/\\[nrt]/g, ' ') // in JSON a key may follow the letter of "\n"
+  return looksSecret(unescaped) ? '(left out: it looks secret)' : text.slice(0, length)
+}

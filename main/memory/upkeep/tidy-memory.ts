@@ -1,0 +1,89 @@
+import {
+  fewestFactsToTidy,
+  type MemoryFile,
+  type ModelCallFields,
+  type TidyRequest,
+  type TidyResult,
+} from '../../../shared/memory'
+import { errorMessage } from '../../models'
+import { log } from '../../shell'
+import type { MemoryText } from '../files/memory-file'
+import type { MemoryStore } from '../files/memory-store'
+import { forLog, type MemoryModels, questionFor } from './memory-models'
+import { isAcceptableTidy, parseTidyAnswer } from './tidy-answer'
+import { memoryTidyPrompt, otherFilesExcerpt, splitTidyChunks, tidyQuestion } from './tidy-prompt'
+
+const sizes = {
+  local: { chunk: 2400, others: { each: 300, all: 900 }, maxTokens: 2500, timeoutMs: 300_000 },
+  online: { chunk: 8000, others: { each: 900, all: 4000 }, maxTokens: 4000, timeoutMs: 180_000 },
+}
+
+/** Has a model say what files say in fewer lines. What happens to one file doesn't stop the others. */
+export async function tidyMemoryFiles(
+  store: MemoryStore,
+  models: MemoryModels,
+  { paths, model }: TidyRequest,
+): Promise<TidyResult> {
+  const result: TidyResult = { changes: [], checked: 0, rejected: 0 }
+  for (const path of paths?.length ? paths : store.needsTidy()) {
+    const file = store.get(path)
+    if (!file || file.lines < fewestFactsToTidy) continue
+    result.checked++
+    const rewrite = await rewriteFile(file, store, models, model).catch(error => {
+      log(`memory tidy failed for ${file.path}`, forLog(errorMessage(error), 1000))
+      result.error = errorMessage(error)
+    })
+    if (rewrite === null) result.rejected++
+    if (rewrite) writeRewrite(file, rewrite, store, result)
+    else store.markTidied(file.path) // or the same would be asked again and again
+  }
+  return result
+}
+
+/** Null when a part of it can't be used. */
+async function rewriteFile(
+  file: MemoryFile,
+  store: MemoryStore,
+  models: MemoryModels,
+  model: ModelCallFields,
+): Promise<MemoryText | null> {
+  const { chunk: size, others, ...limits } = models.isLocal(model) ? sizes.local : sizes.online
+  const otherFiles = store.list().filter(({ path }) => path !== file.path)
+  const excerpt = otherFilesExcerpt(otherFiles, others)
+  const rewrites: MemoryText[] = []
+  for (const chunk of splitTidyChunks(file.body, size)) {
+    const messages = questionFor(model, memoryTidyPrompt, tidyQuestion(file, chunk, excerpt))
+    const answer = await models.ask({ ...model, ...limits, messages, temperature: 0.1 })
+    const rewrite = parseTidyAnswer(answer)
+    if (!rewrite || !isAcceptableTidy(chunk, rewrite.body)) {
+      log(`memory tidy: answer not used for ${file.path}`, forLog(answer, 200))
+      return null
+    }
+    rewrites.push(rewrite)
+  }
+  return {
+    body: rewrites.map(({ body }) => body.trim()).join('\n'),
+    description: rewrites.find(({ description }) => description.trim())?.description ?? '',
+  }
+}
+
+function writeRewrite(
+  { path, version }: MemoryFile,
+  rewrite: MemoryText,
+  store: MemoryStore,
+  result: TidyResult,
+): void {
+  // The model took its time. Its text would lose what was added meanwhile, and bring back what was forgotten.
+  if (store.get(path)?.version !== version) {
+    log(`memory tidy: not written — ${path} has changed`)
+    result.rejected++
+    return
+  }
+  try {
+    const change = store.tidyWrite(path, rewrite.body, { by: 'auto' }, rewrite.description)
+    if (change) result.changes.push(change)
+  } catch (error) {
+    result.error = errorMessage(error)
+    log('memory tidy: not written —', result.error)
+  }
+}

@@ -1,0 +1,112 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { OneShotRequest } from '../../../shared/channels/chat'
+import type { LearnJob } from '../../../shared/memory'
+import { facts, storeWith, user } from '../memory.fixture'
+import { learnMemory } from './learn-memory'
+import { tidyMemoryFiles } from './tidy-memory'
+
+const named = (model: string) => ({ baseURL: 'https://a.test', apiKey: '', model })
+
+/** Models that give these answers in turn. */
+function answering(...answers: (string | Error | ((question: string) => string))[]) {
+  const questions: string[] = []
+  return {
+    questions,
+    isLocal: ({ model }: { model: string }) => model.startsWith('qwen3'),
+    async ask({ messages }: OneShotRequest) {
+      const question = String(messages.at(-1)?.content)
+      const answer = answers[questions.push(question) - 1] ?? ''
+      if (answer instanceof Error) throw answer
+      return typeof answer === 'string' ? answer : answer(question)
+    },
+  }
+}
+
+const job: LearnJob = {
+  ...{ convId: 'chat', convTitle: 'On "lamps"', explicit: false },
+  messages: [{ role: 'user', text: 'I keep a lighthouse' }],
+  model: named('first'),
+  fallbacks: [named('first'), named('second')],
+}
+const add = (text: string, path = 'profile') => JSON.stringify({ op: 'add', path, text })
+
+test.each([
+  ['between sentences', `Sure:\n\`\`\`json\n{"ops": [${add('new')}]}\n\`\`\`\nDone.`, '- old\n- new'],
+  ['a bare list', `Here: [${add('new')}]`, '- old\n- new'],
+  ['other words', '{"changes": [{"action": "UPDATE", "file": "profile", "old": "old", "content": "new"}]}', '- new'],
+  ['forgetting', '[{"op": "forget", "path": "profile", "text": "old"}]', ''],
+  [
+    'bad operations among good ones',
+    `[7, ${add('x', '../x')}, ${add('pwd: x')}, {"op": "delete", "path": "profile"}, {"op": "replace", "path": "profile", "old": "none"}, ${add('new')}]`,
+    '- old\n- new',
+  ],
+  ['too many', `[${'null,'.repeat(9)} ${add('new')}, ${add('more')}]`, '- old\n- new'],
+])('learning from an answer: %s', async (_, answer, body) => {
+  const store = storeWith({ 'profile.md': '- old' })
+  const { changes } = await learnMemory(store, answering(answer), job, false)
+  expect(store.list()).toMatchObject([{ body }])
+  expect(changes).toMatchObject([{ by: 'auto', convId: 'chat' }])
+})
+
+test('other models stand in for one that fails, and the report tells how it went', async () => {
+  const store = storeWith()
+  const learn = (...answers: (string | Error)[]) => learnMemory(store, answering(...answers), job, false)
+  const failed = [{ model: 'first', error: 'Timed out' }]
+  expect(await learn(new Error('Timed out'), `[${add('a\nb')}]`)).toMatchObject({ model: 'second', failed })
+  expect(store.getLastLearn()).toMatchObject({ ok: true, model: 'second', added: 2, removed: 0, failed })
+
+  expect(await learn(new Error('Timed out'), 'Nothing much.')).toMatchObject({ skipped: 'unreadable' })
+  expect(store.getLastLearn()).toMatchObject({ ok: false, model: 'second', error: '回答的格式看不懂', failed })
+  await expect(learn('', new Error('No money'))).rejects.toThrow('No money')
+
+  writeFileSync(join(store.dir, 'topics'), 'in the way')
+  await expect(learn(`[${add('a', 'lamps')}]`)).rejects.toThrow()
+  expect(store.getLastLearn()).toMatchObject({ ok: false, model: 'first' })
+  const silent = { ...job, messages: [{ role: 'user' as const, text: ' ' }] }
+  expect(await learnMemory(store, answering(), silent, false)).toEqual({ changes: [], skipped: 'nothing' })
+})
+
+test('a small model is given what fits: short files, and the end of the conversation', async () => {
+  const store = storeWith({ 'profile.md': facts(100), 'preferences.md': '- short' })
+  const models = answering('[]')
+  const messages = (['user', 'assistant', 'user'] as const).map((role, n) => ({ role, text: `${n}`.repeat(1400) }))
+  await learnMemory(store, models, { ...job, messages, model: named('qwen3-8b') }, false)
+  expect(models.questions[0]).toMatch(/^<memory>\n<file path="\/preferences.md">.*\n- \/profile.md \(not shown\)\n/s)
+  expect(models.questions[0]).toMatch(
+    /"On 'lamps'">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*no_think$/s,
+  )
+})
+
+test.each([
+  ['a quarter of the facts', JSON.stringify({ description: 'Me', body: facts(3) }), 3],
+  ['bare lines', `\`\`\`md\n${facts(4)}\n\`\`\``, 4],
+  ['too few facts', facts(2), 10],
+  ['more facts', facts(11, 12), 10],
+  ['a longer text', facts(9, 40), 10],
+  ['our own markup', `<file path="x">\n${facts(4)}`, 10],
+  ['prose', 'It is fine.', 10],
+])('tidying ten facts into %s', async (_, answer, lines) => {
+  const store = storeWith({ 'profile.md': facts(10), 'preferences.md': '- one' })
+  const request = { paths: ['profile', 'preferences', '../x'], model: named('first') }
+  const result = await tidyMemoryFiles(store, answering(answer), request)
+  expect(result).toMatchObject({ checked: 1, rejected: lines === 10 ? 1 : 0 })
+  expect(store.get('profile')?.lines).toBe(lines)
+})
+
+test('a small model tidies in pieces, and one failure leaves the file whole and not due', async () => {
+  const store = storeWith({ 'profile.md': facts(300), 'preferences.md': facts(200) })
+  const half = (question: string) => (question.split('</other')[1]?.match(/^- fact \d*[02468] .*/gm) ?? []).join('\n')
+  const models = answering(half, half, half, half, new Error('Gone'))
+  const result = await tidyMemoryFiles(store, models, { model: named('qwen3') })
+  expect(result).toMatchObject({ changes: [{ counts: [300, 150] }], checked: 2, rejected: 0, error: 'Gone' })
+  expect([store.get('preferences')?.lines, store.needsTidy()]).toEqual([200, []])
+})
+
+test('what is remembered while the model tidies is not lost', async () => {
+  const store = storeWith({ 'profile.md': facts(10) })
+  const slow = answering(() => (store.add('profile', 'meanwhile', user) ? facts(5) : ''))
+  await tidyMemoryFiles(store, slow, { paths: ['profile'], model: named('first') })
+  expect(store.get('profile')?.body).toContain('meanwhile')
+})

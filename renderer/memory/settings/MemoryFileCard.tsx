@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { translate } from '../../../shared/texts/translate'
+import { relativeTime } from '../../content/time-labels'
+import { Button } from '../../kit/Button'
+import { IconButton } from '../../kit/IconButton'
+import { ItemCard, ItemForm } from '../../kit/ItemCard'
+import { CloseIcon, DeleteIcon, EditIcon } from '../../kit/icons'
+import { TextArea } from '../../kit/TextArea'
+import { TextInput } from '../../kit/TextInput'
+import { askConfirm, ipcClient } from '../../state'
+import { changeMemory, forgetLine, saveMemoryFile } from '../change-memory'
+import { cleanMemoryLine, memoryFileIcon, memoryFileLabel } from '../labels'
+
+/** What the user has typed, and the file as it was when they began. */
+type Draft = Pick<MemoryFile, 'body' | 'description'> & { from: MemoryFile }
+
+export function MemoryFileCard({ file }: { file: MemoryFile }) {
+  const { path, body, description, lines, updatedAt } = file
+  const [open, setOpen] = useState(corePaths.includes(path))
+  const [draft, setDraft] = useState<Draft | null>(null)
+  const FileIcon = memoryFileIcon(path)
+  return (
+    <ItemCard
+      className="memory-file"
+      icon={<FileIcon />}
+      name={memoryFileLabel(path)}
+      marks={<small>{`${translate('{0} 条', lines)} · ${relativeTime(updatedAt)}`}</small>}
+      description={description}
+      open={open}
+      onToggle={() => setOpen(!open)}
+    >
+      {draft ? (
+        <Editor draft={draft} onChange={setDraft} />
+      ) : (
+        <Facts file={file} onEdit={() => setDraft({ body, description, from: file })} />
+      )}
+    </ItemCard>
+  )
+}
+
+function Facts({ file, onEdit }: { file: MemoryFile; onEdit(): void }) {
+  const lines = file.body.split('\n').filter(line => line.trim() !== '')
+  return (
+    <>
+      <ul className="memory-facts">
+        {lines.map((line, at) => {
+          const isHeading = line.trim().startsWith('#')
+          return (
+            <li key={at} className={isHeading ? 'heading' : undefined}>
+              <span>{isHeading ? line.replace(/^\s*#+\s*/, '') : cleanMemoryLine(line)}</span>
+              <IconButton size="sm" tip={translate('忘掉这一条')} onClick={() => void forgetLine(file.path, line)}>
+                <CloseIcon />
+              </IconButton>
+            </li>
+          )
+        })}
+      </ul>
+      <div className="memory-file-acts">
+        <Button size="sm" variant="ghost" onClick={onEdit}>
+          <EditIcon />
+          {translate('编辑')}
+        </Button>
+        <Button size="sm" variant="ghost" onClick={() => void deleteFile(file)}>
+          <DeleteIcon />
+          {translate('删除')}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+async function deleteFile({ path, lines }: MemoryFile): Promise<void> {
+  const yes = await askConfirm({
+    title: translate('删除「{0}」？', memoryFileLabel(path)),
+    message: translate('这个文件里记住的 {0} 条内容都会被忘掉。', lines),
+    okText: translate('删除'),
+    danger: true,
+  })
+  if (yes) await changeMemory(() => ipcClient.memoryDelete(path))
+}
+
+function Editor({ draft, onChange }: { draft: Draft; onChange(draft: Draft | null): void }) {
+  const { from, body, description } = draft
+  const about = translate('这个文件记的是什么（一句话）')
+  const save = async () => {
+    if (await saveMemoryFile(from, body, description)) onChange(null)
+  }
+  return (
+    <ItemForm
+      aside={<span className="memory-hint">{translate('每行一条，以「- 」开头')}</span>}
+      actions={
+        <>
+          <Button size="sm" onClick={() => onChange(null)}>
+            {translate('取消')}
+          </Button>
+          <Button size="sm" variant="primary" onClick={() => void save()}>
+            {translate('保存')}
+          </Button>
+        </>
+      }
+    >
+      {!corePaths.includes(from.path) && (
+        <TextInput
+          value={description}
+          placeholder={about}
+          aria-label={about}
+          onChange={text => onChange({ ...draft, description: text })}
+        />
+      )}
+      <TextArea
+        autoFocus
+        value={body}
+        rows={Math.min(14, Math.max(4, body.split('\n').length + 1))}
+        aria-label={memoryFileLabel(from.path)}
+        onChange={text => onChange({ ...draft, body: text })}
+      />
+    </ItemForm>
+  )
+}

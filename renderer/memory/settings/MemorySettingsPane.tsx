@@ -1,0 +1,30 @@
+import { useEffect } from 'react'
+import { ipcClient, refreshMemoryView, useStore } from '../../state'
+import { MemoryContents } from './MemoryContents'
+import { MemoryOptions } from './MemoryOptions'
+import { MemoryPreview } from './MemoryPreview'
+import { RecentMemoryChanges } from './RecentMemoryChanges'
+import { useAnswer } from './use-answer'
+import './MemorySettingsPane.css'
+
+export function MemorySettingsPane() {
+  const revision = useStore(state => state.memoryRev)
+  const listing = useAnswer(ipcClient.memoryList, revision)
+  // The user may come back from editing the files.
+  useEffect(() => {
+    window.addEventListener('focus', refreshMemoryView)
+    return () => window.removeEventListener('focus', refreshMemoryView)
+  }, [])
+  return (
+    <>
+      <MemoryOptions />
+      {listing && (
+        <>
+          <MemoryContents files={listing.files} />
+          {listing.changes.length > 0 && <RecentMemoryChanges changes={listing.changes} />}
+          <MemoryPreview />
+        </>
+      )}
+    </>
+  )
+}

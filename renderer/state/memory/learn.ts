@@ -1,0 +1,141 @@
+import { activeVariant, type Conversation, type Message, toolMeta } from '../../../shared/conversation'
+import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
+import { translate } from '../../../shared/texts/translate'
+import type { MemoryToolMeta } from '../../../shared/tool-cards'
+import { ellipsize } from '../../../shared/values'
+import { cleanIpcError } from '../clean-ipc-error'
+import { updateConversation } from '../conversations/conversation-cache'
+import { modelCall } from '../conversations/model-call'
+import { loadConversation } from '../conversations/open-conversation'
+import { refreshMemoryView } from '../conversations/tool-marks'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { answerText } from '../request/answer-text'
+import { showToast } from '../toasts'
+import { without } from '../without'
+import { explicitLearnIds, scheduleLearning } from './learn-timers'
+import { learningFallbacks, memoryModelFor } from './memory-model'
+import { scheduleMemoryTidy } from './tidy-memory'
+
+export interface Learned {
+  /** How many. */
+  changes: number
+  /** Why it could not be tried, or the last failure of a model. */
+  error?: string
+}
+
+const nothing: Learned = { changes: 0 }
+/** Learning never competes with an answer for the model. */
+const whileAnsweringMs = 20_000
+const whileLearningMs = 5000
+
+export function learnNow(convId: string): Promise<Learned> {
+  return learnFromConversation(convId, true)
+}
+
+/** From the newest conversations, one after the other. */
+export async function learnFromRecent(count: number, progress: (done: number, of: number) => void): Promise<Learned> {
+  const recent = getStoreState().convs.slice(0, count)
+  let total = nothing
+  for (const [done, { id }] of recent.entries()) {
+    progress(done, recent.length)
+    const { changes, error = total.error } = await learnFromConversation(id, true, true)
+    total = { changes: total.changes + changes, error }
+  }
+  progress(recent.length, recent.length)
+  return total
+}
+
+/** `explicit`: the user asked for it. `quiet`: no toast tells what changed. Never rejects. */
+export async function learnFromConversation(convId: string, explicit: boolean, quiet = false): Promise<Learned> {
+  await loadConversation(convId).catch(error => console.error('learning failed', error))
+  const { settings, streaming, learning, cache } = getStoreState()
+  const conversation = cache[convId]
+  if (!settings?.memory.enabled || !(settings.memory.auto || explicit) || streaming[convId]) return nothing
+  if (!conversation || conversation.noMemory) return nothing
+  const messages = unlearnedMessages(conversation)
+  const last = messages.at(-1)
+  if (!last || !messages.some(({ role }) => role === 'user')) return nothing
+  const isAnswering = Object.keys(streaming).length > 0
+  if (isAnswering || learning[convId]) {
+    scheduleLearning(convId, isAnswering ? whileAnsweringMs : whileLearningMs, explicit)
+    return nothing
+  }
+  const model = memoryModelFor(settings, conversation)
+  if (!model) return { changes: 0, error: translate('请先添加一个模型服务') }
+  const job: LearnJob = {
+    ...{ convId, convTitle: conversation.title, explicit },
+    messages: messages
+      .map(message => ({ role: message.role, text: textOf(message) }))
+      .filter(({ text }) => text.trim()),
+    model: modelCall(model),
+    fallbacks: learningFallbacks(settings, model, conversation).map(modelCall),
+  }
+  return runLearning(job, last.id, quiet)
+}
+
+/**
+ * Without news from background work, by which the user has said nothing, and without an exchange whose change to memory
+ * the user took back: learning would make it again.
+ */
+export function unlearnedMessages({ messages, learnedUpTo }: Conversation): Message[] {
+  return messages
+    .slice(messages.findIndex(({ id }) => id === learnedUpTo) + 1)
+    .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
+    .filter(message => (message.role === 'user' ? !message.notice : activeVariant(message)?.status !== 'streaming'))
+}
+
+function isTakenBack(answer: Message | undefined): boolean {
+  const parts = answer?.role === 'assistant' ? (activeVariant(answer)?.parts ?? []) : []
+  return parts.some(part => part.type === 'tool' && toolMeta<MemoryToolMeta>(part, 'memory')?.undone)
+}
+
+const textOf = (message: Message) => (message.role === 'user' ? message.text : answerText(activeVariant(message)))
+
+/** Unless a model's answer was used, the same messages come again next time. */
+async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): Promise<Learned> {
+  const { convId } = job
+  setStoreState(({ learning }) => ({ learning: { ...learning, [convId]: true } }))
+  try {
+    const result = await inTurn(job)
+    if (!result) return nothing
+    const { changes, skipped, failed } = result
+    explicitLearnIds.delete(convId)
+    if (skipped === 'unreadable') return { changes: 0, error: failed?.at(-1)?.error }
+    updateConversation(convId, conversation => ({ ...conversation, learnedUpTo }), { save: 'now' })
+    if (changes.length > 0) {
+      refreshMemoryView()
+      if (!quiet) showToast(learnedMemoryToast(changes))
+      scheduleMemoryTidy()
+    }
+    return { changes: changes.length }
+  } catch (error) {
+    console.error('learning from the conversation failed', error)
+    return { changes: 0, error: cleanIpcError(error) }
+  } finally {
+    setStoreState(({ learning, learnRev }) => ({ learning: without(learning, convId), learnRev: learnRev + 1 }))
+  }
+}
+
+let learnQueue: Promise<unknown> = Promise.resolve()
+
+/** Each sees what those before it have remembered. Null when the chat was deleted or made incognito while it waited. */
+function inTurn(job: LearnJob): Promise<LearnResult | null> {
+  const result = learnQueue.then(() => {
+    const { cache, settings } = getStoreState()
+    const conversation = cache[job.convId]
+    return conversation && !conversation.noMemory && settings?.memory.enabled ? ipcClient.memoryLearn(job) : null
+  })
+  learnQueue = result.catch(() => {}) // its own caller hears of it
+  return result
+}
+
+function learnedMemoryToast(changes: MemoryChange[]): string {
+  const shown = (line: string) => ellipsize(line.replace(/^[-*]\s*/, ''), 37)
+  const added = changes.flatMap(change => change.added.map(shown))
+  const removed = changes.flatMap(change => change.removed.map(shown))
+  if (removed.length === 0 && [1, 2].includes(added.length))
+    return translate('已记住：{0}', added.join(translate('；')))
+  if (removed.length === 1 && added.length === 0) return translate('已从记忆中删除：{0}', removed.join())
+  return translate('记忆已更新（{0} 处）', added.length + removed.length)
+}

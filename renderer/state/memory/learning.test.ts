@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import type { TurnEvent } from '../../../shared/chat'
+import { type Conversation, newSentMessage } from '../../../shared/conversation'
+import type { LearnJob, LearnResult } from '../../../shared/memory'
+import type { ProviderEntry } from '../../../shared/providers'
+import { settingsDefaults } from '../../../shared/settings'
+import { ask, done, loadPage, type Page, pass, practice, requests, startPractice, tell, text } from '../page.fixture'
+import { learningFallbacks, memoryModelFor } from './memory-model'
+
+startPractice({ language: 'zh' })
+
+const jobs = () => practice.main.callsOf('memoryLearn').map(([job]) => job as LearnJob)
+const learned = () => jobs().map(({ messages }) => messages.map(message => message.text).join('|'))
+
+/** A page whose start lies behind it. */
+async function start(memory = {}, answer: () => LearnResult | Promise<LearnResult> = () => ({ changes: [] })) {
+  practice.settings = { ...practice.settings, memory: { ...settingsDefaults.memory, ...memory } }
+  const page = await loadPage()
+  Object.assign(practice.main.answers, { memoryLearn: answer, memoryNeedsTidy: () => [] })
+  await pass(15_000)
+  return page
+}
+
+async function say(page: Page, question: string, ...events: TurnEvent[]) {
+  await page.sendMessage(question)
+  await pass()
+  for (const request of requests().slice(-1)) tell(request, ...events, text('Yes'), done)
+}
+
+const edit: TurnEvent[] = [
+  { type: 'tool_start', id: 'call', name: 'memory_edit', args: '{}' },
+  { type: 'tool_end', id: 'call', ok: true, meta: { kind: 'memory', changeId: 'change' } },
+]
+
+test('a conversation is learned from when it has fallen quiet or is left, each message once', async () => {
+  const page = await start()
+  await say(page, 'One')
+  await pass(119_000)
+  await say(page, 'Two')
+  await pass(119_000)
+  expect(learned()).toEqual([])
+  await pass(1000)
+  await say(page, 'Three')
+  page.newChat()
+  await pass(8000)
+  expect(learned()).toEqual(['One|Yes|Two|Yes', 'Three|Yes'])
+})
+
+test('a request to remember is seen to at once, unless the model has, and is told', async () => {
+  const change = { id: '', t: 0, path: '', op: 'add' as const, by: 'auto' as const, added: ['- 简洁'], removed: [] }
+  const page = await start({ auto: false }, () => ({ changes: [change] }))
+  await say(page, '记住我喜欢简洁的回答')
+  await pass(1500)
+  expect(page.getStoreState().toasts).toMatchObject([{ text: '已记住：简洁' }])
+  await say(page, 'Remember this', ...edit)
+  await say(page, 'Anything')
+  await pass(600_000)
+  expect(jobs()).toHaveLength(1)
+})
+
+test('what the user took back or made incognito is never sent', async () => {
+  let finish = () => {}
+  const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes: [] }))))
+  await say(page, 'Taken back', ...edit)
+  page.markMemoryChangeUndone(page.getStoreState().currentId ?? '', 'call')
+  await say(page, 'Kept')
+  page.newChat()
+  await say(page, 'Waits for its turn')
+  await pass(120_000)
+  page.setNoMemory(true)
+  finish()
+  await say(page, 'Remember nothing')
+  await pass(600_000)
+  expect(learned()).toEqual(['Kept|Yes'])
+  expect(page.getStoreState().learning).toEqual({})
+})
+
+test('learning waits while any answer is written, and tries the same messages again after a failure', async () => {
+  const failed = [{ model: 'model-a', error: 'Unreadable' }]
+  const page = await start({}, () => ({ changes: [], skipped: 'unreadable', failed }))
+  await say(page, 'One')
+  const { request } = await ask(page, 'Slow')
+  await pass(100_000)
+  expect(learned()).toEqual([])
+  tell(request, { type: 'aborted' })
+  await pass(20_000)
+  expect(await page.learnFromRecent(10, () => {})).toEqual({ changes: 0, error: 'Unreadable' })
+  expect(learned()).toEqual(['One|Yes', 'Slow', 'One|Yes'])
+})
+
+const modelRef = { providerId: 'service', model: 'model-a' }
+const chat = (id: string): Conversation => {
+  const messages = [newSentMessage({ text: id })]
+  return { id, title: id, createdAt: 1, updatedAt: Date.now(), messages, modelRef, folders: [] }
+}
+
+test('after a start the four newest conversations are caught up on, then memory is tidied', async () => {
+  for (const id of ['a', 'b', 'c', 'd', 'e'])
+    practice.disk.set(id, { ...chat(id), ...(id === 'b' && { noMemory: true }) })
+  await start()
+  Object.assign(practice.main.answers, { memoryNeedsTidy: () => ['/profile.md'], memoryTidy: () => ({ changes: [] }) })
+  await pass(40_000)
+  expect(learned()).toEqual(['a', 'c'])
+  await pass(79_000)
+  expect(practice.main.callsOf('memoryTidy')).toEqual([])
+  await pass(1000)
+  expect([learned(), practice.main.callsOf('memoryTidy').length]).toEqual([['a', 'c', 'd'], 1])
+  expect(practice.disk.get('a')?.learnedUpTo).toBe(practice.disk.get('a')?.messages[0]?.id)
+})
+
+test('memory is worked on by a quick model, with three others that can read in reserve', () => {
+  const names = ['deep-reasoner', 'whisper-1-audio', 'plain', 'qwen-vl', 'two', 'three', 'four', 'five']
+  const models = names.map(id => ({ id, enabled: true, vision: false }))
+  const providers = [{ ...practice.settings.providers[0], models } as ProviderEntry]
+  const settings = { ...practice.settings, providers }
+  const choosing = (model: string) => ({ ...settings, memory: { ...settings.memory, model: { ...modelRef, model } } })
+  const usual = memoryModelFor(choosing('removed'), chat('a'))
+  expect([usual?.model.id, memoryModelFor(choosing('five'), chat('a'))?.model.id]).toEqual(['plain', 'five'])
+  const reserve = usual && learningFallbacks(settings, usual, chat('a'))
+  expect(reserve?.map(({ model }) => model.id)).toEqual(['two', 'three', 'four'])
+})

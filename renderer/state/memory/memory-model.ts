@@ -1,0 +1,42 @@
+import type { Conversation } from '../../../shared/conversation'
+import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import { needsApiKey } from '../../../shared/models/provider-presets'
+import type { ModelChoice } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import { pickLightModel } from '../light-model'
+
+const mostFallbacks = 3
+const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|asr/i
+
+/** Who learns and tidies: the model that the user chose for it, else a quick one of the conversation's service. */
+export function memoryModelFor(settings: Settings, conversation: Conversation | undefined): ModelChoice | null {
+  const wanted = settings.memory.model
+  const chosen = enabledModels(settings).find(
+    ({ provider, model }) => provider.id === wanted?.providerId && model.id === wanted.model,
+  )
+  if (chosen && !needsApiKey(chosen.provider) && !isMediaModel(chosen.model.id)) return chosen
+  const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
+  return own && !needsApiKey(own.provider) ? pickLightModel(own) : null
+}
+
+/** Who is asked when that one fails: first the models that the user talks to anyway. */
+export function learningFallbacks(settings: Settings, chosen: ModelChoice, conversation: Conversation): ModelChoice[] {
+  const { defaultModel } = settings
+  const usual = [conversation.modelRef ?? defaultModel, defaultModel].flatMap(
+    ref => resolveModelChoice(settings, ref) ?? [],
+  )
+  const taken = [chosen]
+  for (const choice of [...usual, ...enabledModels(settings)]) {
+    const light = pickLightModel(choice)
+    if (light && canLearn(light) && !taken.some(other => isSame(other, light))) taken.push(light)
+  }
+  return taken.slice(1, 1 + mostFallbacks)
+}
+
+function canLearn({ provider, model }: ModelChoice): boolean {
+  return !needsApiKey(provider) && !isMediaModel(model.id) && !isVideoModelEntry(model) && !notForText.test(model.id)
+}
+
+const isSame = (one: ModelChoice, other: ModelChoice) =>
+  one.provider.id === other.provider.id && one.model.id === other.model.id

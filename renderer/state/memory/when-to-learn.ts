@@ -1,0 +1,52 @@
+import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { loadConversation } from '../conversations/open-conversation'
+import { getStoreState } from '../renderer-store'
+import { learnFromConversation, unlearnedMessages } from './learn'
+import { explicitLearnIds, isLearningPending, learningDueBus, scheduleLearning } from './learn-timers'
+import { scheduleMemoryTidy } from './tidy-memory'
+
+const explicitMemoryPattern = /记住|记一下|记下来|别忘|不要忘|忘掉|忘记|忘了吧|别再记|不用记|\b(remember|forget)\b/i
+const whenAskedMs = 1500
+
+const catchUp = { afterMs: 15_000, withinMs: 3 * 86_400_000, most: 4, apartMs: 20_000, tidyAfterMs: 60_000 }
+
+/** Once, when the page has loaded. */
+export function startLearning(): void {
+  learningDueBus.on(({ convId, explicit }) => void learnFromConversation(convId, explicit))
+  setTimeout(() => void catchUpLearning(), catchUp.afterMs)
+}
+
+/** At once when the user asked for it and the model has not seen to it; else when the conversation has fallen quiet. */
+export function learnAfterTurn(convId: string): void {
+  const { cache, settings, info } = getStoreState()
+  const conversation = cache[convId]
+  if (!conversation || conversation.noMemory || !settings?.memory.enabled) return
+  const question = conversation.messages.findLast(message => message.role === 'user')?.text ?? ''
+  const isAsked = explicitLearnIds.has(convId) || explicitMemoryPattern.test(question)
+  if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, whenAskedMs, true)
+  else if (settings.memory.auto) scheduleLearning(convId, info?.learnIdleMs ?? 120_000)
+}
+
+function answerEditedMemory({ messages }: Conversation): boolean {
+  const last = messages.at(-1)
+  const parts = last?.role === 'assistant' ? (activeVariant(last)?.parts ?? []) : []
+  return parts.some(part => part.type === 'tool' && part.name === 'memory_edit' && part.status === 'done')
+}
+
+/** For what was said shortly before the program last ended. */
+async function catchUpLearning(): Promise<void> {
+  const { settings, convs } = getStoreState()
+  if (!settings?.memory.enabled || !settings.memory.auto) return
+  const recent = convs.filter(({ updatedAt }) => Date.now() - updatedAt < catchUp.withinMs).slice(0, catchUp.most)
+  let delay = 0
+  for (const { id } of recent) {
+    await loadConversation(id).catch(error => console.error('learning failed', error))
+    const { cache, streaming } = getStoreState()
+    const conversation = cache[id]
+    if (!conversation || conversation.noMemory || streaming[id] || isLearningPending(id)) continue
+    if (!unlearnedMessages(conversation).some(({ role }) => role === 'user')) continue
+    delay += catchUp.apartMs
+    scheduleLearning(id, delay)
+  }
+  scheduleMemoryTidy(delay + catchUp.tidyAfterMs)
+}
