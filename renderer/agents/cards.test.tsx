@@ -93,12 +93,11 @@ test('a question deep inside holds the cards open, and is answered for its own a
 
 test('asked for from the panel, an agent’s card opens with those around it, once', async () => {
   vi.useFakeTimers()
-  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
   const nested = agent({ sub: run('done', [agent({ id: 'inner', sub: run('done', [said('Found.')]) })]) })
   showCall(nested)
   await act(() => focusAgent({ path: ['call', 'inner'] }))
+  expect(textsOf('.tool.open .sought .agent-report .md').join().trim()).toBe('Found.')
   await act(() => vi.advanceTimersByTimeAsync(3000))
-  expect(scroll.mock.contexts).toEqual([document.querySelectorAll('.tool.open')[1]])
   cleanup()
   showCall(nested)
   expect(document.querySelector('.tool.open')).toBeNull()

@@ -130,6 +130,9 @@ function useThreadGroups(conv: Conversation, openFolds: ReadonlySet<string>): Th
   }, [messages, folds, summary, openFolds])
 }
 
+/** By then most of a step that was asked for has opened. */
+const stepOpensMs = 260
+
 function useThreadScroll(
   conv: Conversation,
   scroller: RefObject<HTMLElement | null>,
@@ -156,12 +159,20 @@ function useThreadScroll(
   }, [conv.id, first, column])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
-  useEffect(() => scroll.current?.follow(), [count])
+  useEffect(() => {
+    // News from the background must not take the user away from what they are reading.
+    if (!conv.messages.findLast(message => message.role === 'user')?.notice) scroll.current?.follow()
+  }, [count])
 
   const sought = useStore(state => state.focusAgent)
   useEffect(() => {
-    if (sought) scroll.current?.letGo() // the card brings itself into view
-  }, [sought])
+    if (!sought) return
+    const timer = setTimeout(() => {
+      const step = column.current?.querySelector<HTMLElement>('.tool.sought')
+      if (step) void scroll.current?.jumpTo(step, 'middle')
+    }, stepOpensMs)
+    return () => clearTimeout(timer)
+  }, [sought, column])
 
   const jumpTo = async (turn: number) => {
     const question = column.current && userMessageNodes(column.current)[turn]

@@ -50,13 +50,6 @@ export class ThreadScroll {
     this.run()
   }
 
-  /** Stays where it is, however the thread grows. */
-  letGo(): void {
-    this.following = false
-    cancelAnimationFrame(this.frame)
-    this.frame = 0
-  }
-
   /** Shows the end at once. */
   showEnd(): void {
     this.following = true
@@ -65,12 +58,13 @@ export class ThreadScroll {
     this.onNearEnd(true)
   }
 
-  /** Brings a message to the top; resolves when it is there. */
-  async jumpTo(element: HTMLElement): Promise<void> {
+  /** Resolves when it is there. What is too high for the middle goes to the top. */
+  async jumpTo(element: HTMLElement, place: 'top' | 'middle' = 'top'): Promise<void> {
     this.letGo()
     this.endJump()
+    const above = () => (place === 'top' ? 0 : (this.scroller.clientHeight - element.offsetHeight) / 2)
     // Asked again on every frame: messages on the way get their true height only when they come near.
-    const target = () => clamp(offsetWithin(element, this.scroller) - 14, 0, this.lowest)
+    const target = () => clamp(offsetWithin(element, this.scroller) - Math.max(14, above()), 0, this.lowest)
     const from = this.scroller.scrollTop
     const distance = Math.abs(target() - from)
     const duration = distance < 2 || isReducedMotion() ? 0 : Math.min(760, 320 + 6.5 * Math.sqrt(distance))
@@ -78,6 +72,7 @@ export class ThreadScroll {
     await new Promise<void>(arrived => {
       const step = (now: number) => {
         const share = duration === 0 ? 1 : clamp((now - start) / duration, 0, 1)
+        this.letGo() // what opens on the way may have moved the thread to its end
         this.put(from + (target() - from) * (1 - (1 - share) ** 4))
         if (share < 1) this.jump = requestAnimationFrame(step)
         else arrived()
@@ -166,6 +161,12 @@ export class ThreadScroll {
     if (clientX < this.scroller.getBoundingClientRect().right - 16) return
     this.endJump()
     this.letGo()
+  }
+
+  private letGo(): void {
+    this.following = false
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
   }
 
   private endJump(): void {

@@ -1,8 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
-import { scrollBehavior } from '../../kit/motion'
 import { useLinger, useLingerValue } from '../../kit/use-linger'
 import { useStore } from '../../state'
 import { ApprovalCard } from '../approvals/ApprovalCard'
@@ -24,7 +23,7 @@ interface ToolStepProps {
   status?: ReactNode
   /** How it stands, where that is not how the call stands: the work that it started goes on, or ended otherwise. */
   state?: ToolPart['status']
-  /** It runs, but waits for the user to do something. */
+  /** It runs, but its verb keeps still: it waits for the user to do something, or for an agent. */
   held?: boolean
   /** Always shown under the line. */
   below?: ReactNode
@@ -44,14 +43,15 @@ interface ToolStepProps {
 export function ToolStep(props: ToolStepProps) {
   const { part, className, icon, verb, detail, tip, result, status, state = part.status, held } = props
   const { below, glimpse, children, reveal, pinned, onClick } = props
-  const root = useRef<HTMLDivElement>(null)
-  const [open, toggle] = useOpen(root, part.id, Boolean(reveal || pinned))
+  const { open, sought, toggle } = useOpen(part.id, Boolean(reveal || pinned))
   const waiting = part.status === 'waiting'
   const canOpen = !onClick && !waiting && Boolean(children)
   const shown = open && canOpen
   const drawn = useLinger(shown, 420) // long chats hold thousands of details that nobody looks at
   return (
-    <div ref={root} className={classNames('tool', className, stepStateClass({ status: state }), shown && 'open')}>
+    <div
+      className={classNames('tool', className, stepStateClass({ status: state }), shown && 'open', sought && 'sought')}
+    >
       <ToolHead
         icon={icon}
         verb={verb}
@@ -77,12 +77,8 @@ function Glimpse({ children }: { children: ReactNode }) {
   return <Collapse open={children !== null}>{said && <p className="tool-glimpse">{said}</p>}</Collapse>
 }
 
-/** Someone may ask from elsewhere to see a call: every step on the way to it opens, and it comes into view. */
-function useOpen(
-  root: { current: HTMLElement | null },
-  callId: string,
-  reveal: boolean,
-): [open: boolean, toggle: () => void] {
+/** Someone may ask from elsewhere to see a call: every step on the way to it opens, and the thread goes there. */
+function useOpen(callId: string, reveal: boolean) {
   const focus = useStore(({ focusAgent }) => (focusAgent?.path.includes(callId) ? focusAgent : null))
   const [open, setOpen] = useState(reveal || focus !== null)
   const [seen, setSeen] = useState({ reveal, focus })
@@ -90,19 +86,5 @@ function useOpen(
     setSeen({ reveal, focus })
     if ((reveal && !seen.reveal) || (focus && focus !== seen.focus)) setOpen(true)
   }
-  useEffect(() => {
-    if (focus?.path.at(-1) !== callId) return
-    const timer = setTimeout(() => showStep(root.current), focusDelay)
-    return () => clearTimeout(timer)
-  }, [root, callId, focus])
-  return [open, () => setOpen(!open)]
+  return { open, sought: focus?.path.at(-1) === callId, toggle: () => setOpen(!open) }
 }
-
-/** The middle of one that is higher than the window would show neither its line nor its end. */
-function showStep(step: HTMLElement | null): void {
-  const fits = (step?.offsetHeight ?? 0) < window.innerHeight / 2
-  step?.scrollIntoView({ block: fits ? 'center' : 'start', behavior: scrollBehavior() })
-}
-
-/** By then most of the detail has opened, and the middle is where it stays. */
-const focusDelay = 260

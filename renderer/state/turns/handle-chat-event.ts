@@ -11,8 +11,26 @@ import { effortRequests, liveRequests, reattachBuffers, requestModels } from './
 import { notifyApproval } from './notify-turn'
 import { dropSteerItem } from './steering'
 
+let gathered: ChatEvent[] = []
+
+/** The words of twenty agents arrive as twenty events in a row. Taken in together, they cost the window one drawing. */
+const gatherMs = 8
+
 /** Takes in what the main process tells of running turns. */
 export function handleChatEvent(event: ChatEvent): void {
+  const { type } = innermostEvent(event)
+  gathered.push(event)
+  if (event.type !== 'agent' || (type !== 'text' && type !== 'reasoning')) takeInGathered()
+  else if (gathered.length === 1) setTimeout(takeInGathered, gatherMs)
+}
+
+function takeInGathered(): void {
+  const events = gathered
+  gathered = []
+  for (const event of events) takeIn(event)
+}
+
+function takeIn(event: ChatEvent): void {
   const held = reattachBuffers.get(event.requestId)
   if (held) {
     held.push(event)

@@ -1,0 +1,133 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
+import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
+import { type ModelService, startModelService } from './services/model'
+
+const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
+const agent = (description: string, prompt: string, more = {}) => call('agent', { description, prompt, ...more })
+
+const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'tavrin-desk-')))
+let service: ModelService
+let program: RunningProgram
+
+beforeAll(async () => {
+  service = await startModelService({
+    // Messages that an agent has not answered come to it again, together with the next one.
+    answer: asked =>
+      asked.includes('Where') ? '#say Nearly through.' : asked.includes('Take your') ? '#hang' : '#say OK',
+  })
+  program = await startProgram({
+    root,
+    settings: {
+      ...service.settings,
+      onboarded: true,
+      introSeen: true,
+      language: 'en',
+      autoTitle: false,
+      power: { ...settingsDefaults.power, mode: 'full' },
+      workspace: { ...settingsDefaults.workspace, folders: [folder], verify: false },
+    },
+  })
+})
+
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  rmSync(folder, { recursive: true })
+  await removeFolder(root)
+})
+
+const find = (selector: string, hasText?: string) => program.page.locator(selector, { hasText })
+const button = (name: string) => program.page.getByRole('button', { name, exact: true })
+const card = (name: string) => program.page.locator('.agent-step', { has: find(':scope > .tool-head', name) })
+const standing = (name: string) => card(name).locator('.st').first().textContent()
+
+async function say(text: string) {
+  await find('.composer textarea').fill(text)
+  await program.page.keyboard.press('Enter')
+}
+
+test('agents work side by side: the user answers the question of one, stops another, and reads a report', async () => {
+  await program.page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
+  await program.page.reload()
+  const write = `${call('write_file', { path: 'found.txt', content: 'yes' })} #then #say Written **down**.`
+  const long = 'A line.\n\n'.repeat(40)
+  await say(`${agent('Middle', agent('Writer', write))} ${agent('Sleeper', '#hang')} #then #say ${long}All back.`)
+
+  await expect.poll(() => find('.agent-panel-toggle').textContent()).toBe('3 sub-agents at work · 1 waiting for you')
+  await card('Writer').locator('.approve .btn-primary').click()
+  await card('Writer').locator('.agent-report strong').waitFor()
+  expect(readFileSync(join(folder, 'found.txt'), 'utf8')).toBe('yes')
+
+  await find('.agent-panel-toggle').click()
+  await find('.panel-row', 'Sleeper').getByLabel('Stop this sub-agent').click()
+  await find('.msg-assistant:not(.live)', 'All back.').waitFor()
+  expect(await standing('Sleeper')).toBe('Stopped')
+
+  // The thread has followed the long answer; the row leads back up.
+  await find('.panel-row-main', 'Sleeper').click()
+  const place = () => card('Sleeper').locator('.agent-task').boundingBox()
+  await expect.poll(async () => (await place())?.y).toBeGreaterThan(48)
+})
+
+test('a teammate is written to and interrupted from the panel, and goes on after the program was killed', async () => {
+  await program.page.keyboard.press('Control+n')
+  const start = agent('Reads', '#say Ready.', { teammate: true, name: 'ann' })
+  await say(
+    `${start} #then ${call('task_create', { subject: 'Read it all', description: 'Every page' })} #then #say Team is up.`,
+  )
+  await expect.poll(() => standing('ann')).toBe('Idle')
+  await program.page.keyboard.press('Control+t')
+  await find('.team-task', 'Read it all').waitFor()
+
+  const tell = async (text: string) => {
+    await button('Message it').click()
+    await program.page.keyboard.type(`${text}\n`)
+  }
+  await tell('Take your time')
+  await button('Interrupt this turn (it stays on the team)').click()
+  await expect.poll(() => standing('ann')).toBe('Idle')
+  await tell('Go on')
+  await expect.poll(() => stored('conversations')).toContain('Go on')
+  await expect.poll(() => stored('tasks/agents')).toContain('Go on')
+
+  await program.stop('SIGKILL')
+  program = await startProgram({ root })
+  await find('.conv-open').first().click()
+  await expect.poll(() => standing('ann')).not.toBe('Working')
+  await say(`${call('send_message', { to: 'ann', message: 'Where are you?' })} #then #say Sent.`)
+  await card('Reads').nth(1).locator('.tool-head').click()
+  await find('.agent-report', 'Nearly through.').waitFor()
+  const asked = service.requests.map(({ body }) => JSON.stringify(body.messages.slice(1)))
+  expect(asked).toContainEqual(expect.stringMatching(/"Ready\.".*Go on.*Where are you/))
+})
+
+test('a kind written in the settings is one that the model can start', async () => {
+  await program.page.keyboard.press('Control+n')
+  await program.page.keyboard.press('Control+,')
+  await program.page.getByRole('tab', { name: 'Sub-agent' }).click()
+  await button('New sub-agent').click()
+  await program.page.getByLabel('Name', { exact: true }).fill('proofreader')
+  await program.page.getByLabel('When to use it').fill('Reads proofs')
+  await program.page.getByLabel('Its instructions').fill('Mind the commas.')
+  await button('Create').click()
+  await find('.item-card', 'proofreader').waitFor()
+  expect(existsSync(join(root, 'orva-data/agents/proofreader.md'))).toBe(true)
+
+  await program.page.keyboard.press('Escape')
+  await say(`${agent('Chapter one', '#say Fine.', { subagent_type: 'proofreader' })} #then #say Read.`)
+  await find('.msg-assistant:not(.live)', 'proofreader').waitFor()
+  expect(service.requests.some(({ body }) => JSON.stringify(body.messages[0]).includes('Mind the commas.'))).toBe(true)
+})
+
+/** All that the records in a part of the data folder say. */
+function stored(part: string): string {
+  const dir = join(root, 'orva-data', part)
+  const records = readdirSync(dir, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.json'))
+  return records.map(name => readFileSync(join(dir, name), 'utf8')).join('')
+}
