@@ -125,6 +125,44 @@ test('a kind written in the settings is one that the model can start', async () 
   expect(service.requests.some(({ body }) => JSON.stringify(body.messages[0]).includes('Mind the commas.'))).toBe(true)
 })
 
+test('a workflow is approved, followed by keyboard down to an agent, steered to its end, and kept as a command', async () => {
+  await program.page.keyboard.press('Control+n')
+  const write = `${call('write_file', { path: 'checked.txt', content: '' })} #then #say Checked.`
+  const script = `export const meta = { name: 'audit' }
+    phase('Check')
+    const found = await parallel([() => agent(${JSON.stringify(write)}), () => agent('#hang', { label: 'slow' })])
+    return 'Result: ' + found.filter(Boolean)`
+  await say(`${call('workflow', { script })} #then #say It runs.`)
+  await button('Run').click()
+  await find('.wf-ask .btn-primary').click()
+  await expect.poll(() => find('.wf-phase').textContent()).toContain('1/2')
+  expect(existsSync(join(folder, 'checked.txt'))).toBe(true)
+
+  await button('Progress').click()
+  const { keyboard } = program.page
+  for (const [seen, key] of [
+    ['Check', 'Enter'],
+    ['Done', 'ArrowDown'],
+    ['slow', 'Enter'],
+  ] as const) {
+    await find('.wf-item.on', seen).waitFor()
+    await keyboard.press(key)
+  }
+  await find('.modal h2', 'audit / Check / slow').waitFor()
+  await keyboard.press('x')
+  await find('.modal', 'Stopped by you').waitFor()
+  for (const key of ['Escape', 'Escape', 's']) await keyboard.press(key)
+  await find('.modal .wf-result', 'Result: Checked.').waitFor()
+  await find('.wf-save input').fill('weekly')
+  await keyboard.press('Enter')
+  await find('.toast', '/weekly').waitFor()
+
+  await keyboard.press('Escape')
+  await find('.composer textarea').click()
+  await keyboard.type('/wee')
+  await program.page.getByRole('option', { name: /weekly/ }).waitFor()
+})
+
 /** All that the records in a part of the data folder say. */
 function stored(part: string): string {
   const dir = join(root, 'orva-data', part)

@@ -4,6 +4,7 @@ import { onFirstUse } from '../kit/on-first-use'
 const AgentToolStep = onFirstUse(() => import('./run/AgentToolStep'), 'AgentToolStep')
 const AgentMessageStep = onFirstUse(() => import('./steps/AgentMessageStep'), 'AgentMessageStep')
 const TeamTaskStep = onFirstUse(() => import('./steps/TeamTaskStep'), 'TeamTaskStep')
+const WorkflowCard = onFirstUse(() => import('./workflows/WorkflowCard'), 'WorkflowCard')
 
 export const agentCards: ToolCard[] = [
   {
@@ -20,5 +21,9 @@ export const agentCards: ToolCard[] = [
   {
     tools: ['task_create', 'task_update', 'task_list', 'task_get'],
     draw: part => <TeamTaskStep key={part.id} part={part} />,
+  },
+  {
+    tools: ['workflow'],
+    draw: (part, { idPrefix }) => <WorkflowCard key={part.id} part={part} idPrefix={`${idPrefix}:w:${part.id}`} />,
   },
 ]

@@ -7,3 +7,7 @@ export { AgentPanelSlot } from './panel/AgentPanelSlot'
 export const AgentNotes = onFirstUse(() => import('./notes/AgentNotes'), 'AgentNotes')
 export const AgentsNoticeChip = onFirstUse(() => import('./notes/AgentNotes'), 'AgentsNoticeChip')
 export const AgentsSettingsPage = onFirstUse(() => import('./settings/AgentsSettingsPage'), 'AgentsSettingsPage')
+export const WorkflowProgressModal = onFirstUse(
+  () => import('./progress/WorkflowProgressModal'),
+  'WorkflowProgressModal',
+)

@@ -32,3 +32,8 @@ export function tokensText(tokens: number): string {
 export function timeTaken({ startedAt, endedAt }: { startedAt?: number; endedAt?: number }): string {
   return startedAt === undefined ? '' : formatDuration((endedAt ?? Date.now()) - startedAt)
 }
+
+/** For a kind or a workflow that was found in another place than the user's own folder. */
+export function sourceBadge(source: string): string | undefined {
+  return source === 'project' ? translate('项目') : source === 'claude' ? 'Claude Code' : undefined
+}

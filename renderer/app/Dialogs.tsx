@@ -1,4 +1,5 @@
 import { type ComponentType, useState } from 'react'
+import { WorkflowProgressModal } from '../agents'
 import { MessageFoldModal, SummaryModal } from '../conversation'
 import { onFirstUse } from '../kit/on-first-use'
 import { ImageMarkEditor, ImageViewer } from '../pictures'
@@ -27,6 +28,7 @@ const dialogs: readonly DialogRow[] = [
   { asked: 'summaryOpen', Dialog: SummaryModal },
   { asked: 'foldOpen', Dialog: MessageFoldModal },
   { asked: 'rewind', Dialog: RewindDialog },
+  { asked: 'workflowsOpen', Dialog: WorkflowProgressModal },
   { asked: 'paletteOpen', Dialog: CommandPalette },
   { asked: 'viewer', Dialog: ImageViewer },
   { asked: 'editor', Dialog: ImageMarkEditor },

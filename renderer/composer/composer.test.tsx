@@ -183,7 +183,6 @@ test('a message taken back into the box keeps its file until its return can no l
 })
 
 test('the list of commands fills in what is typed, and lets a whole command go', async () => {
-  setStoreState(({ settings }) => ({ settings: settings && { ...settings, agents: { workflows: true } } }))
   main.answers.cronLoop = () => ({ error: 'no' })
   main.answers.workflowSaved = () => [{ name: 'look-around', description: '', source: 'project', file: '' }]
   render(<Composer empty />)
@@ -225,7 +224,6 @@ test('videos are described with their material, whose names stay right', async (
 })
 
 test('the word for a workflow counts until the user says that it is only a word', async () => {
-  setStoreState(({ settings }) => ({ settings: settings && { ...settings, agents: { workflows: true } } }))
   render(<Composer empty />)
   const sendWith = async (text: string, ...keys: object[]) => {
     type(text)

@@ -1,6 +1,5 @@
 /** What is open over and beside the thread. */
 import type { Message } from '../../shared/conversation'
-import { translate } from '../../shared/texts/translate'
 import {
   type ComposerFill,
   type ConfirmQuestion,
@@ -9,7 +8,6 @@ import {
   type PreviewTarget,
 } from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'
-import { showToast } from './toasts'
 
 export function openSettings(tab = 'general'): void {
   setStoreState(() => ({ settingsTab: tab, paletteOpen: false, profileOpen: false }))
@@ -103,7 +101,6 @@ export function closeRewind(): void {
 /** Without a run, the list of runs. */
 export function openWorkflows(runId: string | null = null): void {
   setStoreState(() => ({ workflowsOpen: { runId } }))
-  showToast(translate('Tavrin 现在还没有这项功能。')) // nothing shows the runs yet
 }
 
 export function closeWorkflows(): void {

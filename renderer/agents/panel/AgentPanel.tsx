@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { Button } from '../../kit/Button'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { AlarmIcon, BotIcon, type Icon, RightIcon, TeamIcon, WorkflowIcon } from '../../kit/icons'
+import { scrollBehavior } from '../../kit/motion'
 import { useLinger, useLingerValue } from '../../kit/use-linger'
 import { backgroundAgents, stopAllAgents, useStore } from '../../state'
 import { isTaskActive, isTeammate, type PanelItems, panelItems, surplusIdleRows } from './panel-items'
@@ -42,21 +43,30 @@ function usePanelItems(): PanelProps | null {
   return items && { convId, items }
 }
 
+const foldMs = 420
+
 function Panel({ convId, items }: PanelProps) {
+  const root = useRef<HTMLDivElement>(null)
   const [expanded, setExpanded] = useState(false)
   const [tasksOpen, setTasksOpen] = useState(true)
   const [showAllIdle, setShowAllIdle] = useState(false)
   const [messageTo, setMessageTo] = useState<string | null>(null)
-  const listDrawn = useLinger(expanded, 420)
+  const listDrawn = useLinger(expanded, foldMs)
   useTasksKey(items.tasks.length > 0, () => {
     setTasksOpen(!(expanded && tasksOpen))
     setExpanded(true)
+    // It may lie below many rows.
+    setTimeout(
+      () =>
+        root.current?.querySelector('.team-tasks')?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() }),
+      foldMs,
+    )
   })
 
   const surplus = surplusIdleRows(items.rows, messageTo)
   const rows = showAllIdle ? items.rows : items.rows.filter(row => !surplus.includes(row))
   return (
-    <div className={classNames('agent-panel', expanded && 'open')}>
+    <div ref={root} className="agent-panel">
       <Head convId={convId} items={items} expanded={expanded} onToggle={() => setExpanded(!expanded)} />
       <Collapse open={expanded}>
         {listDrawn && (

@@ -11,7 +11,7 @@ import { PanelRow } from './PanelRow'
 export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId: string }) {
   const stopButton = (
     <IconButton size="sm" tip={translate('停止循环')} onClick={() => stopLoop(convId)}>
-      <StopIcon />
+      <StopIcon weight="fill" className="stop-sign" />
     </IconButton>
   )
   return (

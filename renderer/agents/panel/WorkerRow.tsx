@@ -85,7 +85,7 @@ export function WorkerRow({ convId, worker, depth, writing, onWrite }: WorkerRow
           ))}
         {active || onTeam ? (
           <IconButton size="sm" tip={stopTip(worker)} onClick={() => stopAgent(convId, id)}>
-            <StopIcon />
+            <StopIcon weight="fill" className="stop-sign" />
           </IconButton>
         ) : (
           <i />

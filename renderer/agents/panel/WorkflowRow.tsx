@@ -38,7 +38,7 @@ export function WorkflowRow({ run }: { run: WorkflowRunView }) {
             {paused ? <PlayIcon /> : <PauseIcon />}
           </IconButton>
           <IconButton size="sm" tip={translate('停止这个工作流')} onClick={() => workflowAction(run.id, 'stop')}>
-            <StopIcon />
+            <StopIcon weight="fill" className="stop-sign" />
           </IconButton>
         </>
       )}

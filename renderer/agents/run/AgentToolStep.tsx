@@ -32,6 +32,7 @@ export const AgentToolStep = memo(function AgentToolStep({ part, renderTool, idP
       part={part}
       className={classNames('agent-step', running && meta?.background && 'background')}
       state={stateOf(call)}
+      held
       icon={teammate ? <TeammateIcon /> : <BotIcon />}
       verb={teammate ? translate('队友') : agentKindLabel(call.kind)}
       detail={<Names {...call} />}

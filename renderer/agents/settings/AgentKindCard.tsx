@@ -5,7 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ItemCard } from '../../kit/ItemCard'
 import { BotIcon, BranchIcon } from '../../kit/icons'
 import { askConfirm, cleanIpcError, ipcClient, showToast } from '../../state'
-import { agentKindLabel, joinFacts } from '../labels'
+import { agentKindLabel, joinFacts, sourceBadge } from '../labels'
 import { AgentKindEditor } from './AgentKindEditor'
 
 interface AgentKindCardProps {
@@ -50,11 +50,6 @@ export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCard
       />
     </ItemCard>
   )
-}
-
-/** For what was found in another place than the user's own folder. */
-export function sourceBadge(source: string): string | undefined {
-  return source === 'project' ? translate('项目') : source === 'claude' ? 'Claude Code' : undefined
 }
 
 /** The descriptions that these kinds carry are written for the model. */

@@ -5,7 +5,7 @@ import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/Field'
 import { ItemForm } from '../../kit/ItemCard'
-import { CheckIcon, DeleteIcon, FolderIcon } from '../../kit/icons'
+import { AddIcon, CheckIcon, DeleteIcon, FolderIcon } from '../../kit/icons'
 import { Select, type SelectOption } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
@@ -59,7 +59,7 @@ export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps
         </Button>
       )}
       {onDelete && (
-        <Button size="sm" variant="ghost" className="kind-delete" onClick={onDelete}>
+        <Button size="sm" variant="ghost" className="danger" onClick={onDelete}>
           <DeleteIcon />
           {translate('删除')}
         </Button>
@@ -106,7 +106,7 @@ function TextFields({ form, readOnly, change }: FieldsProps) {
           onChange={name => change({ name })}
         />
       </Field>
-      <Field label={translate('什么时候用')} hint={translate('模型看这一句决定什么时候派它')}>
+      <Field label={translate('什么时候用')} aside={<small>{translate('模型看这一句决定什么时候派它')}</small>}>
         <TextArea
           value={form.description}
           readOnly={readOnly}
@@ -114,7 +114,7 @@ function TextFields({ form, readOnly, change }: FieldsProps) {
           onChange={description => change({ description })}
         />
       </Field>
-      <Field label={translate('它的指令')} hint={translate('它开始工作前读到的全部说明（Markdown）')}>
+      <Field label={translate('它的指令')} aside={<small>{translate('它开始工作前读到的全部说明（Markdown）')}</small>}>
         <TextArea
           mono
           rows={5}
@@ -133,7 +133,7 @@ function ToolField({ form: { tools }, readOnly, change }: FieldsProps) {
   return (
     <Field
       label={translate('能用的工具')}
-      hint={translate(tools.length > 0 ? '只用选中的' : '都不选：和通用子智能体一样，全部都能用')}
+      aside={<small>{translate(tools.length > 0 ? '只用选中的' : '都不选：和通用子智能体一样，全部都能用')}</small>}
     >
       <div className="kind-tools">
         {Object.entries(agentToolChoices).map(([name, label]) => {
@@ -147,7 +147,7 @@ function ToolField({ form: { tools }, readOnly, change }: FieldsProps) {
               disabled={readOnly}
               onClick={() => change({ tools: on ? tools.filter(tool => tool !== name) : [...tools, name] })}
             >
-              {on && <CheckIcon weight="bold" />}
+              {on ? <CheckIcon weight="bold" /> : <AddIcon weight="bold" />}
               {translate(label)}
             </button>
           )

@@ -8,6 +8,7 @@ import { Switch } from '../../kit/Switch'
 import { openSettings, useStore } from '../../state'
 import { changeAgentSettings, useAgentModels, useAgentSettings } from './agent-settings'
 import { KindSections } from './KindSections'
+import { WorkflowsSection } from './WorkflowsSection'
 import './agent-settings.css'
 
 /** How work is handed out, and to what kinds of agent. */
@@ -49,6 +50,7 @@ export function AgentsSettingsPage() {
           <Switch checked={teams !== false} onChange={on => changeAgentSettings({ teams: on })} />
         </SettingRow>
       </SettingsSection>
+      <WorkflowsSection />
       <KindSections />
     </>
   )

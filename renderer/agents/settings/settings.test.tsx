@@ -98,3 +98,16 @@ test('the kinds of the home folder are asked for after the main process has the 
   fireEvent.click(screen.getAllByRole('switch').at(-1) as Element)
   await screen.findByText('reviewer')
 })
+
+test('"automatic" takes the number of a workflow’s agents away, and an allowance goes once it is taken back', async () => {
+  let allowed = ['audit@/desk/a@b', 'sweep@']
+  const workflowRevoke = (entry: string) => (allowed = allowed.filter(other => other !== entry))
+  showPage({ workflowAllowed: () => allowed, workflowRevoke }, { workflows: true, workflowConcurrency: 5 })
+  await click('5 个')
+  await click('自动')
+  expect(getStoreState().settings?.agents).toStrictEqual({ workflows: true })
+  await screen.findByText('/desk/a@b')
+  fireEvent.click(screen.getAllByLabelText('不再总是允许')[0] as Element)
+  await waitFor(() => expect(screen.queryByText('/audit')).toBeNull())
+  screen.getByText('不在项目里')
+})

@@ -23,6 +23,11 @@ export function currentPhase({ phases }: WorkflowRunView): WorkflowPhaseView | u
   return phases.findLast(({ running }) => running > 0) ?? phases.findLast(({ total }) => total > 0) ?? phases[0]
 }
 
+/** Agents that were started outside of any phase have one without a title. */
+export function phaseTitle({ title }: WorkflowPhaseView, only: boolean): string {
+  return title || translate(only ? '智能体' : '（未分阶段）')
+}
+
 /** Changes when the run has really moved on, not with every figure. */
 export function workflowProgressKey(run: WorkflowRunView): string {
   return `${run.status}:${run.agents > 0 ? (currentPhase(run)?.title ?? '') : ''}`

@@ -59,7 +59,7 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
     case 'workflow':
       return {
         headline: translate('模型想运行一个工作流，需要你确认'),
-        allow: translate('运行'),
+        allow: translate('运行@@wanted'),
         deny: translate('不运行'),
         session: workflowSession(approval.workflow),
       }

@@ -85,7 +85,7 @@ export function setResearch(on: boolean): void {
 
 /** Work can be given to workflows. */
 export function hasWorkflows({ settings }: Pick<RendererState, 'settings'>): boolean {
-  return settings?.agents?.workflows === true
+  return settings?.agents?.workflows !== false
 }
 
 export function isUltracodeOn(state: RendererState): boolean {

@@ -1,6 +1,7 @@
-import type { WorkflowAction } from '../../../shared/agents'
+import type { WorkflowAction, WorkflowAsk } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
 import { cleanIpcError } from '../clean-ipc-error'
 import { openConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
@@ -49,6 +50,14 @@ export async function focusAgent({ at, path }: { at?: ReplyTarget; path: string[
 
 export function workflowAction(runId: string, action: WorkflowAction, agentId?: string): Promise<boolean> {
   return ipcClient.workflowDo(runId, action, agentId).catch(() => false)
+}
+
+export function answerWorkflowAsk(
+  { rid, callId }: WorkflowAsk,
+  decision: ApprovalDecision,
+  extra?: ApprovalExtra,
+): void {
+  ipcClient.approveTool(rid, callId, decision, extra).catch(ignore)
 }
 
 /** Keeps a run's script, to be run by name. */

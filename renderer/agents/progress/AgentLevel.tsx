@@ -1,0 +1,117 @@
+import type { ReactNode } from 'react'
+import type { WorkflowAgentCall, WorkflowAgentView } from '../../../shared/agents'
+import { modelLabel } from '../../../shared/models/model-labels'
+import { translate } from '../../../shared/texts/translate'
+import { Markdown } from '../../content/markdown/Markdown'
+import { toolStepTitle } from '../../content/steps/step-title'
+import { Clamp, useHeight } from '../Clamp'
+import { joinFacts, tokensText } from '../labels'
+import { type MarkState, StateMark, TeamTaskMark } from '../StateMark'
+import { AgentButtons, WorkflowAgentMark, workflowAgentStatusText } from './agent-pieces'
+import type { LevelProps } from './levels'
+
+const recentCalls = 8
+
+/** One agent of a run: its task, what it has done, and what came of it. */
+export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) {
+  if (!run || !agent) return null
+  const { type, model, tokens, schema, plan = [], calls } = agent
+  return (
+    <div className="wf-agent">
+      <div className="wf-row">
+        <WorkflowAgentMark status={agent.status} />
+        <b className="ell">{workflowAgentStatusText(agent)}</b>
+        <small className="wf-doing ell">
+          {joinFacts(
+            type !== 'general-purpose' && type,
+            modelLabel(model),
+            tokensText(tokens),
+            schema && translate('结构化结果'),
+          )}
+        </small>
+        <AgentButtons runId={run.id} agent={agent} />
+      </div>
+      <h3>{translate('任务')}</h3>
+      <ClampBox open={expanded}>
+        <p className="wf-prompt">{agent.prompt}</p>
+      </ClampBox>
+      {plan.length > 0 && <h3>{translate('它的清单')}</h3>}
+      {plan.map(({ status, step }, i) => (
+        <p key={i} className="wf-line">
+          <TeamTaskMark status={status} />
+          {step}
+        </p>
+      ))}
+      <h3>{translate('最近的工具调用')}</h3>
+      {(expanded ? calls : calls.slice(-recentCalls)).map((call, i) => (
+        <Call key={i} call={call} expanded={expanded} />
+      ))}
+      {calls.length === 0 && <p className="wf-none">{translate('还没有调用工具')}</p>}
+      <Outcome agent={agent} expanded={expanded} />
+      <button type="button" className="link-button clamp-toggle" onClick={() => go({ expanded: !expanded })}>
+        {translate(expanded ? '收起（Enter）' : '展开全部（Enter）')}
+      </button>
+    </div>
+  )
+}
+
+const callStandings: Record<WorkflowAgentCall['status'], [mark: MarkState, text: string]> = {
+  running: ['running', '进行中'],
+  waiting: ['pending', '等你确认'],
+  error: ['failed', '失败'],
+  done: ['partial', ''],
+}
+
+function Call({ call: { name, args, status, result }, expanded }: { call: WorkflowAgentCall; expanded: boolean }) {
+  const [mark, text] = callStandings[status]
+  return (
+    <>
+      <p className="wf-line">
+        <StateMark state={mark} />
+        <span className="ell">{toolStepTitle(name, args)}</span>
+        <small>{translate(text)}</small>
+      </p>
+      {expanded && (
+        <pre className="wf-data wf-call">
+          {args}
+          {result && <span className="wf-failed">{`\n${result}`}</span>}
+        </pre>
+      )}
+    </>
+  )
+}
+
+function Outcome({ agent: { id, result, error, schema }, expanded }: { agent: WorkflowAgentView; expanded: boolean }) {
+  if (!result && !error) return null
+  return (
+    <>
+      <h3>{translate(result ? '结果' : '出错')}</h3>
+      {result ? (
+        <div className="wf-result">
+          <ClampBox open={expanded}>
+            {schema ? (
+              <pre className="wf-data">{result}</pre>
+            ) : (
+              <Markdown text={result} idPrefix={`wf:${id}`} artifacts={false} />
+            )}
+          </ClampBox>
+        </div>
+      ) : (
+        <p className="agent-error">{error}</p>
+      )}
+    </>
+  )
+}
+
+const clampBoxHeight = 120
+
+/** Cuts what is high, unless that would hide next to nothing. */
+function ClampBox({ open, children }: { open: boolean; children: ReactNode }) {
+  const [content, height] = useHeight()
+  const cut = !open && height > clampBoxHeight + 8
+  return (
+    <Clamp cut={cut} height={cut ? clampBoxHeight : undefined}>
+      <div ref={content}>{children}</div>
+    </Clamp>
+  )
+}

@@ -1,0 +1,96 @@
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { useClock } from '../../content/clock'
+import { Collapse } from '../../kit/Collapse'
+import { Modal } from '../../kit/Modal'
+import { useLingerValue } from '../../kit/use-linger'
+import { closeWorkflows, ipcClient, useStore } from '../../state'
+import { isWorkflowActive } from '../workflows/run-texts'
+import { AgentLevel } from './AgentLevel'
+import { type LevelProps, PhaseLevel, RunLevel, RunsLevel } from './levels'
+import { ProgressHead } from './ProgressHead'
+import { listedRuns, type Move, type Place, sceneAt, startPlace } from './place'
+import { useProgressKeys } from './progress-keys'
+import { SaveWorkflowForm } from './SaveWorkflowForm'
+import './progress.css'
+
+/** Where runs are watched and steered: from the list of runs down to a single agent. */
+export function WorkflowProgressModal() {
+  const asked = useStore(({ workflowsOpen }) => workflowsOpen)
+  const shown = useLingerValue(asked)
+  return (
+    <Modal open={asked !== null} className="wf-progress" onClose={closeWorkflows}>
+      {shown && <Progress asked={shown} />}
+    </Modal>
+  )
+}
+
+const levels: Record<Place['level'], (props: LevelProps) => ReactNode> = {
+  runs: RunsLevel,
+  run: RunLevel,
+  phase: PhaseLevel,
+  agent: AgentLevel,
+}
+
+function Progress({ asked }: { asked: { runId: string | null } }) {
+  const workflows = useStore(state => state.workflows)
+  const convId = useStore(({ currentId }) => currentId)
+  const runs = useMemo(() => listedRuns(Object.values(workflows), convId), [workflows, convId])
+  const [moved, setMoved] = useState(() => ({ asked, place: startPlace(asked.runId, runs) }))
+  if (moved.asked !== asked) setMoved({ asked, place: startPlace(asked.runId, runs) })
+
+  const { place } = moved
+  const live = place.runId === null ? undefined : workflows[place.runId]
+  const scene = sceneAt(place, runs, live, useDetail(place.runId, live))
+  const { level, run, cursor, showScript, script } = scene
+  const main = useRef<HTMLElement>(null)
+  const go = (move: Move) => {
+    setMoved(before => ({ ...before, place: { ...before.place, ...move } }))
+    main.current?.closest<HTMLElement>('.modal')?.focus() // else Enter would press again what was clicked last
+  }
+  useProgressKeys(scene, go, main)
+  useClock(runs.some(isWorkflowActive))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row is highlighted
+  useEffect(() => {
+    main.current?.querySelector('.wf-item.on')?.scrollIntoView({ block: 'nearest' })
+  }, [level, cursor])
+
+  const Level = levels[level]
+  const withScript = showScript && script !== undefined
+  return (
+    <>
+      <ProgressHead scene={scene} go={go} />
+      {run && (
+        <Collapse open={scene.saveOpen}>
+          <SaveWorkflowForm key={run.id} run={run} onDone={() => go({ saveOpen: false })} />
+        </Collapse>
+      )}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
+      <section key={withScript ? 'script' : level} ref={main} className="modal-body" tabIndex={0}>
+        {withScript ? <pre className="wf-script">{script}</pre> : <Level scene={scene} go={go} />}
+      </section>
+      <p className="wf-keys">
+        {translate('↑↓ 选择 · Enter 进入 · Esc 返回 · f 筛选 · p 暂停 · x 停止 · r 重来 · s 保存 · j/k 滚动')}
+      </p>
+    </>
+  )
+}
+
+/** The run with its script and agents, read again whenever there is news of it. */
+function useDetail(runId: string | null, live: WorkflowRunView | undefined): WorkflowRunDetail | undefined {
+  const [detail, setDetail] = useState<WorkflowRunDetail | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new view says that the detail is another one too
+  useEffect(() => {
+    if (runId === null) return
+    let newest = true
+    ipcClient.workflowGet(runId).then(
+      found => newest && found && setDetail(found),
+      () => {}, // what is shown stays
+    )
+    return () => {
+      newest = false
+    }
+  }, [runId, live])
+  return detail?.id === runId ? detail : undefined
+}

@@ -1,0 +1,54 @@
+/** What the row of a workflow's agent and its own level both show of it. */
+import type { WorkflowAgentView } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { toolStepTitle } from '../../content/steps/step-title'
+import { IconButton } from '../../kit/IconButton'
+import { RetryIcon, StopIcon } from '../../kit/icons'
+import { workflowAction } from '../../state'
+import { type MarkState, StateMark } from '../StateMark'
+
+const standings: Record<WorkflowAgentView['status'], [mark: MarkState, text: string]> = {
+  queued: ['pending', '排队中'],
+  running: ['running', '正在想下一步'],
+  cached: ['done', '沿用上次的结果'],
+  done: ['done', '完成'],
+  stopped: ['failed', '已停止'],
+  failed: ['failed', '失败'],
+}
+
+export function WorkflowAgentMark({ status }: Pick<WorkflowAgentView, 'status'>) {
+  return <StateMark state={standings[status][0]} />
+}
+
+export function workflowAgentStatusText({ status, calls, error }: WorkflowAgentView): string {
+  const last = calls.at(-1)
+  if (status === 'running' && calls.some(call => call.status === 'waiting')) return translate('等你确认')
+  if (status === 'running' && last?.status === 'running') return toolStepTitle(last.name, last.args)
+  return translate(status === 'stopped' && error === 'stopped by you' ? '被你停下' : standings[status][1])
+}
+
+/** Only an agent at work has any. */
+export function AgentButtons({ runId, agent }: { runId: string; agent: WorkflowAgentView }) {
+  return (
+    <span className="wf-agent-buttons">
+      {agent.status === 'running' && (
+        <>
+          <IconButton
+            size="sm"
+            tip={translate('重来（r）')}
+            onClick={() => workflowAction(runId, 'restart-agent', agent.id)}
+          >
+            <RetryIcon />
+          </IconButton>
+          <IconButton
+            size="sm"
+            tip={translate('停下这个智能体（x）')}
+            onClick={() => workflowAction(runId, 'stop-agent', agent.id)}
+          >
+            <StopIcon weight="fill" className="stop-sign" />
+          </IconButton>
+        </>
+      )}
+    </span>
+  )
+}
