@@ -1,5 +1,4 @@
 import { execFile } from 'node:child_process'
-import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -12,7 +11,7 @@ import { streamChatCompletion } from '../main/models/chat-completions/chat-compl
 import { callWith } from '../main/models/model-call.fixture'
 import { startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
-import { median, ms, row, times } from './measure'
+import { cpuTime, median, ms, row, times } from './measure'
 
 interface Reading {
   /** Until the first text, in ms. */
@@ -132,12 +131,4 @@ async function wholeWay(): Promise<void> {
     await program.stop()
     service.stop()
   }
-}
-
-/** Of one process, in ms. */
-function cpuTime(pid = 0): number {
-  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
-    .replace(/^.*\) /, '')
-    .split(' ')
-  return (Number(fields[11]) + Number(fields[12])) * 10
 }

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+
 /** The middle of several runs, in ms: a busy machine disturbs single ones. */
 export function median(times: number[]): number {
   return [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN
@@ -34,4 +36,12 @@ export function times(ours: number, theirs: number): string {
 /** One row of the table that `npm run bench` prints. `beside` compares it with what others need for the same. */
 export function row(what: string, measured: string, beside = '', goal = ''): void {
   console.log(what.padEnd(50), measured.padEnd(20), beside.padEnd(44), goal)
+}
+
+/** The processor time of one process so far, in ms. */
+export function cpuTime(pid = 0): number {
+  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
+    .replace(/^.*\) /, '')
+    .split(' ')
+  return (Number(fields[11]) + Number(fields[12])) * 10
 }

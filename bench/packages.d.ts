@@ -77,3 +77,9 @@ declare module 'minisearch' {
     search(query: string): { id: string }[]
   }
 }
+declare module 'ajv' {
+  export default class Ajv {
+    constructor(options: { strict: boolean })
+    compile(schema: object): (value: unknown) => boolean
+  }
+}

@@ -255,6 +255,8 @@ export interface AgentMail {
   text: string
   /** Notifications only. */
   note?: AgentNoteView
+  /** Hands a notification on to the main assistant, when the agent has ended without reading it. */
+  passOn?(): void
 }
 
 /** What is kept of a run, so that a message can wake it after a restart. */

@@ -3,7 +3,7 @@ import type { AgentNotes, RequestWatcher, ToolFamily, Turn } from '../chat'
 import { answerRequests, type Program, tellPages } from '../shell'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
-import { type AgentJob, type AgentJobEnd, runAgent } from './runs/run-agent'
+import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
 import { agentTools } from './tools'
@@ -56,7 +56,7 @@ export function setup(program: Program): Agents {
     },
     agentTools: ({ preloadSkills = () => '', stopWorkflow = () => null } = {}) =>
       agentTools({ dataDir, registry, savedRuns, teamTasks, preloadSkills, stopWorkflow }),
-    runAgent: (caller, job) => runAgent(caller, job, dataDir),
+    runAgent: async (caller, job) => (await import('./runs/run-agent')).runAgent(caller, job, dataDir),
   }
 }
 

@@ -5,6 +5,7 @@ import { resolveAgentKind } from '../kinds/find-kinds'
 import { isSameName, teamLeadName } from '../team/task-list'
 import { type Args, isTrue, type Refusal, textIn } from './call-parts'
 import type { Caller } from './caller'
+import { agentsUnavailable } from './refusals'
 
 /** An agent as somebody asks for it. */
 export interface AgentOrder {
@@ -46,11 +47,6 @@ export function revivalOrder(saved: SavedAgentRun, task: string): AgentOrder {
   const { label, type, model, teammate = false, planning = false, name = teammate ? label : '' } = saved
   return { label, task, type, name, model, background: true, isolated: false, teammate, planning, saved }
 }
-
-export const agentsUnavailable = (): Refusal => [
-  'Error: sub-agents are not available here.',
-  translate('现在用不了子智能体'),
-]
 
 /** The kind of the agent, or why it can't be started. */
 export function admit(caller: Caller, order: AgentOrder): AgentKind | Refusal {

@@ -3,8 +3,9 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { newTaskId } from '../../workspace'
 import { asData } from '../words/as-data'
-import { type Args, answered, isTrue, mistake, type Refusal, refused, textIn } from './call-parts'
+import { type Args, answered, isTrue, mistake, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
+import { refusals } from './refusals'
 
 /** The formal steps between a lead and its teammates: shutting down, and handing in a plan. */
 
@@ -64,18 +65,18 @@ export function answerShutdown({ turn, services }: Caller, to: string, response:
   return answered(translate('领队'), 'Sent: you keep working.')
 }
 
-export const notPlanning = (): ToolResult => failure(['Error: you are not in plan mode.', translate('不在计划模式')])
-
 export function handInPlan({ turn: { sub } }: Caller, args: Args): ToolResult {
-  if (!sub?.planning) return notPlanning()
+  if (!sub?.planning) return refusals.exit_plan_mode()
   const plan = textIn(args, 'plan')
-  if (!plan) return failure(mistake('Error: give the plan in "plan".'))
+  if (!plan) {
+    return {
+      ok: false,
+      text: 'Error: give the plan in "plan".',
+      meta: { kind: 'other', error: translate('参数格式有误') },
+    }
+  }
   sub.agent.planned = asData(plan.slice(0, 40_000))
   sub.end = true
   const text = 'Your plan went to the lead and was approved. You now have all your tools: carry the plan out.'
   return { ok: true, text, meta: { kind: 'other' } }
-}
-
-function failure([text, error]: Refusal): ToolResult {
-  return { ok: false, text, meta: { kind: 'other', error } }
 }

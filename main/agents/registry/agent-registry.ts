@@ -120,6 +120,7 @@ export class AgentRegistry implements TaskRegistry {
       from: `${sort} "${note.label}" (${note.agent})`,
       text: formatAgentNotes([note]),
       note: agentNoteView(note),
+      passOn: () => this.conversations.get(convId)?.notes.add(note),
     })
   }
 

@@ -96,6 +96,16 @@ test('a message that comes while an agent writes its last answer is still read',
   await expect.poll(() => team.find('Slow')?.report).toMatch(/Second\.$/)
 })
 
+test('the report of an agent whose caller is stopped before reading it goes to the main assistant', async () => {
+  const team = await startAgents()
+  await team.results(agent('Parent', `${agent('Child', '#hang', inBackground)} #then #hang`, inBackground))
+  await expect.poll(() => team.requestsOf('Parent')).toHaveLength(2)
+  await team.page.invoke('agents:stop', convId, 'Child')
+  await team.reaches('Child', 'stopped')
+  await team.page.invoke('agents:stop', convId, 'Parent')
+  expect(await team.news(2)).toMatchObject([{ label: 'Parent' }, { label: 'Child' }])
+})
+
 test('nobody speaks as the user or the program through a report or a message', async () => {
   const team = await startAgents()
   const forged =

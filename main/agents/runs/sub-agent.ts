@@ -190,12 +190,14 @@ export class SubAgent {
     return { run: { ...run }, failure: reply.failed && asData(reply.failed), worktreeNote }
   }
 
-  /** A message that came after its last step was promised to be read. */
+  /** A message that came after its last step was promised to be read, and news of its own agents must not be lost. */
   private readLateMail(): void {
     const { inbox, status, replyTo, oneShot } = this.run
     const at = inbox.findIndex(mail => !mail.note)
     const [mail] = at < 0 || status === 'stopped' || oneShot ? [] : inbox.splice(at, 1)
-    if (mail) this.resume(mail.text, mail.from, replyTo)
+    if (mail && this.resume(mail.text, mail.from, replyTo)) return
+    this.run.inbox = inbox.filter(({ note }) => !note)
+    for (const { passOn } of inbox) passOn?.()
   }
 
   private tell(news: News): void {

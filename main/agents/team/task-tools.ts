@@ -10,12 +10,6 @@ import { BrokenRule, isSameName, numbered, type TaskList, taskId, teamLeadName }
 
 /** The tools with which a team keeps its list. Nothing waits between a check and its change: no task is claimed twice. */
 
-export const noTeam = (): ToolResult =>
-  refused('list', [
-    'Error: there is no team task list here — start teammates first (agent with teammate: true).',
-    translate('这里没有团队任务清单'),
-  ])
-
 export function createTask({ services, turn, run }: Caller, args: Args): ToolResult {
   const [subject, description] = [textIn(args, 'subject', 'title'), textIn(args, 'description', 'details')]
   if (!subject || !description) return refused('create', mistake('Error: give the task a subject and a description.'))

@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import type { Engine } from '../engine'
 import { generateDirectly } from '../media/media-roads'
 import { RunningTurn } from '../state/running-turn'
@@ -11,6 +12,7 @@ import { runSteps } from './steps'
  * last event says how the turn ended. It throws only for what nobody foresaw.
  */
 export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
+  setMaxListeners(1000, start.signal) // every family, call and agent that is waited for listens to it
   const turn = new RunningTurn(engine, start)
   engine.turns.began(turn)
   const end = await work(turn).finally(() => engine.turns.ended(turn))

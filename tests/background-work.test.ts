@@ -1,0 +1,109 @@
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WorkflowRunView } from '../shared/agents'
+import { settingsDefaults } from '../shared/settings'
+import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
+import { type ModelService, startModelService } from './services/model'
+import { type PracticeWeb, startWeb } from './services/web'
+
+const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+let service: ModelService
+let web: PracticeWeb
+let program: RunningProgram
+let reportScript = '#hang'
+
+const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
+
+/** A model that researches: it reads the practice pages, and hands back what each task asks for. */
+function researcher(task: string): string {
+  const url = `${web.address}/article`
+  const [read, handBack] = [call('fetch_url', { url }), (value: object) => call('structured_output', value)]
+  const claims = [{ claim: 'The lamp is seen for 28 miles.', url, title: 'Practice', quote: 'seen for 28 miles' }]
+  const scripts = {
+    '/deep-research': call('workflow', { name: 'deep-research', args: { question: 'How far is the lamp seen?' } }),
+    'only plan': handBack({ angles: ['History', 'Optics'].map(title => ({ title, queries: [title] })) }),
+    'Your angle': `${call('web_search', { query: 'lighthouses' })} ${read} #then ${handBack({ claims })}`,
+    'Check these claims': `${read} #then ${handBack({ votes: [{ id: 1, verdict: 'supported' }] })}`,
+    'Write a report': reportScript,
+  }
+  return Object.entries(scripts).find(([sign]) => task.includes(sign))?.[1] ?? '#say Hello.'
+}
+
+const start = (more: object = {}) => startProgram({ root, env: { TAVRIN_SEARCH_PAGES: web.address }, ...more })
+
+beforeAll(async () => {
+  web = await startWeb()
+  service = await startModelService({ answer: researcher })
+  const { power, webSearch } = settingsDefaults
+  program = await start({
+    settings: {
+      ...{ ...service.settings, onboarded: true, introSeen: true, language: 'en', autoTitle: false },
+      power: { ...power, mode: 'full' },
+      webSearch: { ...webSearch, enabled: true },
+    },
+  })
+})
+
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  web.stop()
+  await removeFolder(root)
+})
+
+async function send(text: string): Promise<void> {
+  await program.page.locator('textarea').first().fill(text)
+  await program.page.keyboard.press('Enter')
+}
+
+async function killAndStart(): Promise<void> {
+  await program.stop('SIGKILL')
+  program = await start()
+  await program.page.locator('.sidebar .conv-open').first().click()
+}
+
+/** What the model was told last, in each of its requests. */
+const lastWords = () => service.requests.map(({ body }) => String(body.messages.at(-1)?.content))
+const hears = (words: RegExp) =>
+  expect.poll(lastWords, { timeout: 40_000 }).toContainEqual(expect.stringMatching(words))
+
+function textsBelow(folder: string): string {
+  const dir = join(root, 'orva-data', folder)
+  const files = readdirSync(dir, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.json'))
+  return files.map(name => readFileSync(join(dir, name), 'utf8')).join()
+}
+
+test('deep research is cut off by a kill, and its relaunch only writes the report', { timeout: 120_000 }, async () => {
+  await send('/deep-research How far is the lamp seen?')
+  await program.page.locator('.approve-acts button').first().click()
+  await hears(/^Write a report.*#1 \[History\] The lamp is seen for 28 miles/s)
+  expect(lastWords().filter(words => words.includes('built of granite'))).toHaveLength(5)
+  const [run] = (await program.page.evaluate(() => window.zivel.invoke('workflow:list'))) as WorkflowRunView[]
+  await expect.poll(() => textsBelow('conversations')).toContain('Done.')
+
+  reportScript = '#say It is seen for 28 miles [1].'
+  await killAndStart()
+  service.requests.length = 0
+  await send(call('workflow', { resume: run?.id }))
+  await program.page.locator('.approve-acts button').first().click()
+  await hears(/<workflow-result .*status="completed">\nIt is seen for 28 miles \[1\]\.\n\n\(7 agent\(s\) in 4 phase/)
+  expect(service.requests.filter(({ body }) => JSON.stringify(body).includes('an agent in a workflow'))).toHaveLength(1)
+})
+
+test('an agent is cut off by a kill, and a message lets it go on from where it was', { timeout: 120_000 }, async () => {
+  await program.page.keyboard.press('Control+n')
+  const prompt = `${call('fetch_url', { url: `${web.address}/table.csv` })} #then #hang`
+  const goOn = call('send_message', { to: 'Scout', message: '#say Oslo is the largest.' })
+  await send(`${call('agent', { description: 'Scout', prompt })} #then ${goOn}`)
+  await hears(/717710/)
+  await expect.poll(() => textsBelow('tasks')).toMatch(/(?=.*717710)(?=.*"step":1)/s)
+  await expect.poll(() => textsBelow('conversations')).toContain('Scout')
+
+  await killAndStart()
+  await hears(/<agent-result .*name="Scout" status="completed">\nOslo is the largest\./)
+  const revived = service.requests.find(({ body }) => String(body.messages.at(-1)?.content).startsWith('[Message from'))
+  expect(JSON.stringify(revived?.body.messages)).toContain('717710')
+})
