@@ -321,7 +321,7 @@ export const projectColors = [
 /** The title a new conversation has until a better one is made. */
 export function firstTitle(text: string, attachments: Attachment[] = []): string {
   const title = text.trim().split(/\r?\n/, 1)[0] || attachments[0]?.name || translate('新对话')
-  return [...title].slice(0, 40).join('')
+  return [...title.slice(0, 80)].slice(0, 40).join('')
 }
 
 export function newSentMessage(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startProgram } from './program/program'
 import { startModelService } from './services/model'
 
-test('the message box: an input method, pasted pictures, undone replacements and a narrow window', async () => {
+test('the message box: an input method, pasted pictures, undone replacements, a huge paste and a narrow window', async () => {
   const service = await startModelService()
   const program = await startProgram({
     settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
@@ -38,6 +38,22 @@ test('the message box: an input method, pasted pictures, undone replacements and
     await page.keyboard.press('Enter')
     await page.locator('.user-atts img').waitFor()
     await expect.poll(() => JSON.stringify(service.requests[0]?.body.messages)).toMatch(/你好.*data:image/)
+
+    // Too much for a field: its end is shown, and all of it is sent.
+    const log = Array.from({ length: 30_000 }, (_, i) => `line ${i}`).join('\n')
+    await page.locator('.composer .stop').waitFor({ state: 'detached' })
+    await page.fill('textarea', 'Read: ')
+    await page.locator('textarea').evaluate((field, pasted) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', pasted)
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, log)
+    await page.keyboard.type('?')
+    expect(await text()).toBe(`${log.slice(-2000)}?`)
+    await page.keyboard.press('Enter')
+    await page.locator('.folded-start').waitFor({ state: 'detached' })
+    const whole = JSON.stringify(`Read: ${log}?`).slice(1, -1)
+    await expect.poll(() => service.requests.some(({ body }) => JSON.stringify(body).includes(whole))).toBe(true)
 
     const bar = page.locator('.composer-bar')
     const right = () => page.locator('.send-btn').evaluate(button => button.getBoundingClientRect().right)

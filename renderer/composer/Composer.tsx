@@ -1,6 +1,7 @@
 import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { AgentPanelSlot } from '../agents'
+import { FoldedStart, mostInField } from '../content/FoldedStart'
 import { classNames } from '../kit/class-names'
 import { useStore, warmLocalModel } from '../state'
 import { AttachmentRow } from './AttachmentRow'
@@ -72,6 +73,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <UltracodeHint open={ultracode.on} />
       {slash.menu}
       {mentions.menu}
+      <FoldedStart folded={draft.folded ?? ''} onRemove={() => changeDraft(key, () => ({ folded: undefined }))} />
       <MessageField
         key={key}
         field={field}
@@ -81,7 +83,10 @@ export function Composer({ empty }: { empty: boolean }) {
         onInput={onInput}
         onSelect={({ currentTarget }) => setCaret(caretOf(currentTarget))}
         onKeyDown={onKeyDown}
-        onPaste={pasteFiles}
+        onPaste={event => {
+          pasteFiles(event)
+          pasteHugeText(event, key)
+        }}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
       />
@@ -115,4 +120,14 @@ function pasteFiles(event: ClipboardEvent): void {
   if (files.length === 0) return
   if (!event.clipboardData.getData('text/plain')) event.preventDefault()
   addFiles(files)
+}
+
+/** Goes to the draft, which folds most of it away, without ever standing in the field. */
+function pasteHugeText(event: ClipboardEvent<HTMLTextAreaElement>, key: string): void {
+  const pasted = event.clipboardData.getData('text/plain')
+  if (pasted.length <= mostInField) return
+  event.preventDefault()
+  const { value, selectionStart, selectionEnd } = event.currentTarget
+  const text = value.slice(0, selectionStart) + pasted.replace(/\r\n?/g, '\n') + value.slice(selectionEnd)
+  changeDraft(key, () => ({ text }))
 }

@@ -1,10 +1,13 @@
 import { useSyncExternalStore } from 'react'
+import { foldStart } from '../content/FoldedStart'
 import type { RendererState } from '../state'
 import type { PendingAttachment } from './attachments'
 
 /** What was written and not sent. */
 export interface ComposerDraft {
   text: string
+  /** Comes before `text` in the message, and is too long to stand in the field. */
+  folded?: string
   chips: PendingAttachment[]
 }
 
@@ -27,21 +30,32 @@ export function draftOf(key: string): ComposerDraft {
 
 export function changeDraft(key: string, change: (draft: ComposerDraft) => Partial<ComposerDraft>): void {
   const draft = { ...draftOf(key), ...change(draftOf(key)) }
-  if (draft.text || draft.chips.length) composerDrafts.set(key, draft)
+  const { folded, text } = foldStart(draft.text)
+  if (folded) Object.assign(draft, { folded: (draft.folded ?? '') + folded, text })
+  if (draft.text || draft.folded || draft.chips.length) composerDrafts.set(key, draft)
   else composerDrafts.delete(key)
   for (const listener of listeners) listener()
 }
 
+/** All that is written. */
+export function wholeText({ folded = '', text }: ComposerDraft): string {
+  return folded + text
+}
+
 /** Takes everything out, for sending. */
 export function takeDraft(key: string): ComposerDraft {
-  const { text, chips } = draftOf(key)
-  changeDraft(key, () => emptyDraft)
-  return { text, chips: chips.filter(chip => !chip.leaving) }
+  const draft = draftOf(key)
+  changeDraft(key, () => ({ ...emptyDraft, folded: undefined }))
+  return { text: wholeText(draft), chips: draft.chips.filter(chip => !chip.leaving) }
 }
 
 /** For what could not be sent: it stands before whatever was written since. */
 export function putDraftBack(key: string, { text, chips }: ComposerDraft): void {
-  changeDraft(key, now => ({ text: appended(text, now.text), chips: [...chips, ...now.chips] }))
+  changeDraft(key, now => ({
+    text: appended(text, wholeText(now)),
+    folded: undefined,
+    chips: [...chips, ...now.chips],
+  }))
 }
 
 /** One text after the other, on a line of its own. */

@@ -8,7 +8,7 @@ import {
   subscribeStore,
 } from '../state'
 import { addFiles, attach, chipFromAttachment, revokePreview } from './attachments'
-import { appended, changeDraft, draftKeyOf, draftOf } from './drafts'
+import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from './drafts'
 import { focusText, writeText } from './write-text'
 
 type Field = RefObject<HTMLTextAreaElement | null>
@@ -76,10 +76,10 @@ function followFills(field: Field): () => void {
 
 function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: Field): void {
   const draft = draftOf(convId)
-  if (onlyIf !== undefined && draft.text.trim() !== onlyIf.trim()) return
+  if (onlyIf !== undefined && wholeText(draft).trim() !== onlyIf.trim()) return
   if (replace) draft.chips.forEach(revokePreview)
   changeDraft(convId, () =>
-    replace ? { text, chips: atts.map(chipFromAttachment) } : { text: appended(draft.text, text) },
+    replace ? { text, folded: undefined, chips: atts.map(chipFromAttachment) } : { text: appended(draft.text, text) },
   )
   requestAnimationFrame(() => {
     const { activeElement } = document

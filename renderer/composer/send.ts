@@ -1,15 +1,15 @@
 import { translate } from '../../shared/texts/translate'
 import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
 import { revokePreview } from './attachments'
-import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft } from './drafts'
+import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft, wholeText } from './drafts'
 import { playSending } from './send-motion'
 
 /** What the send button does now: nothing, send, add to the running task, or stop it. */
 export type SendAction = 'none' | 'send' | 'steer' | 'stop'
 
-export function sendActionOf({ text, chips }: ComposerDraft, running: boolean): SendAction {
+export function sendActionOf({ text, folded, chips }: ComposerDraft, running: boolean): SendAction {
   const live = chips.filter(chip => !chip.leaving)
-  const written = text.trim() !== ''
+  const written = text.trim() !== '' || Boolean(folded?.trim())
   if (running) return written && live.length === 0 ? 'steer' : 'stop'
   if (live.some(({ status }) => status === 'loading')) return 'none'
   return written || live.length > 0 ? 'send' : 'none'
@@ -27,7 +27,7 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
   const key = draftKeyOf(state)
   const draft = draftOf(key)
   const action = sendActionOf(draft, isRunning(state))
-  if (action === 'steer' && steerTask(draft.text)) changeDraft(key, () => ({ text: '' }))
+  if (action === 'steer' && steerTask(wholeText(draft))) changeDraft(key, () => ({ text: '', folded: undefined }))
   if (action === 'stop' && draft.text.trim()) {
     showToast(translate('任务进行中只能补充文字，图片和文件请等它完成后再发'))
   }

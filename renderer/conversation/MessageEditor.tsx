@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { FoldedStart, foldStart } from '../content/FoldedStart'
 import { Button } from '../kit/Button'
 import { editAndResend } from '../state'
 
@@ -13,7 +14,7 @@ interface MessageEditorProps {
 
 /** Changes a sent message; the answers after it are made anew. */
 export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
-  const [text, setText] = useState(msg.text)
+  const [{ folded, text }, setWritten] = useState(() => foldStart(msg.text))
   const field = useRef<HTMLTextAreaElement>(null)
 
   useLayoutEffect(() => {
@@ -30,11 +31,12 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
     current.style.height = `${Math.min(current.scrollHeight, 360)}px`
   }, [text])
 
-  const ready = canSend && text.trim() !== ''
+  const whole = (folded + text).trim()
+  const ready = canSend && whole !== ''
   const send = () => {
     if (!ready) return
     onClose()
-    editAndResend(msg.id, text.trim())
+    editAndResend(msg.id, whole)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.keyCode === 229) return // the input method's own keys
@@ -49,11 +51,12 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
 
   return (
     <div className="msg-editor">
+      <FoldedStart folded={folded} onRemove={() => setWritten({ folded: '', text })} />
       <textarea
         ref={field}
         value={text}
         aria-label={translate('编辑')}
-        onChange={event => setText(event.target.value)}
+        onChange={event => setWritten({ folded, text: event.target.value })}
         onKeyDown={onKeyDown}
       />
       <div className="msg-editor-foot">

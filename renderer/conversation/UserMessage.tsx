@@ -3,8 +3,10 @@ import type { Attachment, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { isFresh } from '../content/clock'
 import { useCopyFlag } from '../content/copy-text'
+import { cutText } from '../content/cut-text'
 import { hasMentions } from '../content/mention-words'
 import { attachmentMentionLabel, MentionText } from '../content/mentions'
+import { NearSlot } from '../content/NearSlot'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { IconSwap } from '../kit/IconSwap'
@@ -88,10 +90,22 @@ function Attachments({ attachments, numbered }: { attachments: Attachment[]; num
 function Bubble({ text, attachments }: { text: string; attachments: Attachment[] }) {
   const [expanded, setExpanded] = useState(false)
   const long = isLongText(text)
+  const [first = '', ...others] = cutText(text, 8000) // a pasted log may have millions of characters
   return (
     <div className="user-bubble">
       <div className={classNames('user-text', long && !expanded && 'clamped')}>
-        <MentionText text={text} atts={attachments} />
+        <MentionText text={first} atts={attachments} />
+        {expanded &&
+          others.map((piece, i) => (
+            <NearSlot
+              key={i}
+              className="user-piece"
+              start={false}
+              guessHeight={() => Math.ceil(piece.length / 50) * 25}
+            >
+              <MentionText text={piece} atts={attachments} />
+            </NearSlot>
+          ))}
       </div>
       {long && (
         <button type="button" className="user-more" aria-expanded={expanded} onClick={() => setExpanded(!expanded)}>

@@ -97,7 +97,8 @@ export class ThreadScroll {
       this.frame = 0
       if (!this.following || rest <= 1) return
       const atOnce = rest < 3 || isReducedMotion()
-      this.put(atOnce ? this.lowest : this.scroller.scrollTop + Math.max(2, rest * 0.2))
+      const left = Math.min(rest - Math.max(2, rest * 0.2), longestGlide)
+      this.put(atOnce ? this.lowest : this.lowest - left)
       this.frame = requestAnimationFrame(step)
     }
     this.frame = requestAnimationFrame(step)
@@ -174,6 +175,9 @@ export class ThreadScroll {
     this.jump = 0
   }
 }
+
+/** In px. All that the thread glides past has to be drawn. */
+const longestGlide = 1500
 
 /** Longer than the side panel takes to open. */
 const clickHoldsMs = 2000

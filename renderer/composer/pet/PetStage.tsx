@@ -112,7 +112,8 @@ function phaseOf(state: RendererState): 'talk' | 'think' | null {
   const { currentId, streaming } = state
   if (currentId === null || !streaming[currentId]) return null
   const last = shownAnswer(state)?.parts.at(-1)
-  return last?.type === 'text' && last.text.trim() ? 'talk' : 'think'
+  // The length first: to read a long text that has just grown, all of it is copied.
+  return last?.type === 'text' && (last.text.length > 100 || last.text.trim()) ? 'talk' : 'think'
 }
 
 function shownAnswer(state: RendererState): MessageVariant | undefined {

@@ -1,13 +1,15 @@
-import { memo, useRef } from 'react'
+import { memo, useMemo, useRef } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { IconSwap } from '../../kit/IconSwap'
 import { CheckIcon, CopyIcon, ShowIcon } from '../../kit/icons'
 import { useLateLibrary } from '../../kit/late-library'
 import { openArtifact } from '../../state'
-import { detectArtifactKind, guessArtifactTitle } from '../artifacts/artifact'
+import { detectArtifactKind, guessArtifactTitle, lineCount } from '../artifacts/artifact'
 import { artifactRegistry } from '../artifacts/registry'
 import { useCopyFlag } from '../copy-text'
+import { cutText } from '../cut-text'
+import { NearSlot } from '../NearSlot'
 import { CodePainter, highlighter } from './highlight'
 import { codeLanguageLabel } from './languages'
 import './code.css'
@@ -64,8 +66,37 @@ function CopyButton({ code }: { code: string }) {
   )
 }
 
-/** Coloured code. Its finished pieces are left alone while the end still grows. */
-export function PaintedCode({ code, lang, growing = false }: Omit<CodeBlockProps, 'id' | 'enter'>) {
+type PaintedCodeProps = Omit<CodeBlockProps, 'id' | 'enter'>
+
+/** More than this is not coloured and laid out within a second. */
+const mostAtOnce = 200_000
+const longestLine = 10_000
+
+/** Coloured code of any length. */
+export function PaintedCode({ code, lang, growing }: PaintedCodeProps) {
+  const pieces = useMemo(() => cutText(code, longestLine), [code])
+  const isCut = (i: number) => i < pieces.length - 1 && !pieces[i]?.endsWith('\n')
+  if (code.length <= mostAtOnce && !pieces.some((_, i) => isCut(i))) {
+    return <WholeCode code={code} lang={lang} growing={growing} />
+  }
+  // Each piece is coloured by itself when it comes near. Those of an endless line stay plain, and wrap.
+  return pieces.map((piece, i) => {
+    const wraps = isCut(i) || (i > 0 && isCut(i - 1))
+    return (
+      <NearSlot
+        key={i}
+        className={classNames('code-slot', wraps && 'wraps')}
+        start={i === 0}
+        guessHeight={() => (wraps ? Math.ceil(piece.length / 88) : lineCount(piece)) * 21}
+      >
+        <WholeCode code={piece} lang={wraps ? '' : lang} />
+      </NearSlot>
+    )
+  })
+}
+
+/** Its finished pieces are left alone while the end still grows. */
+const WholeCode = memo(function WholeCode({ code, lang, growing = false }: PaintedCodeProps) {
   useLateLibrary(highlighter)
   const painter = useRef<CodePainter>(null)
   painter.current ??= new CodePainter()
@@ -76,7 +107,7 @@ export function PaintedCode({ code, lang, growing = false }: Omit<CodeBlockProps
       ))}
     </code>
   )
-}
+})
 
 const CodePiece = memo(function CodePiece({ html }: { html: string }) {
   const lines = html.replace(/\n$/, '').split('\n').length

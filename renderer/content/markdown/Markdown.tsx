@@ -1,11 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, useMemo, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, useMemo, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { copiedMs, copyText } from '../copy-text'
 import { handleMediaClick } from '../media/media-click'
+import { NearSlot } from '../NearSlot'
 import { BlockReader } from './block-reader'
 import { MarkdownPart, partLength } from './MarkdownPart'
-import { useSmoothReveal } from './smooth-reveal'
+import { markdownSections } from './sections'
+import { useSlowedFlood, useSmoothReveal } from './smooth-reveal'
 import './markdown.css'
 
 interface MarkdownProps {
@@ -21,34 +23,57 @@ interface MarkdownProps {
 
 /** The one view that draws what a model writes. */
 export function Markdown({ text, streaming = false, idPrefix, className, artifacts = true }: MarkdownProps) {
-  const shown = useSmoothReveal(text, streaming)
+  const shown = useSmoothReveal(useSlowedFlood(text, streaming), streaming)
   const growing = streaming || shown.length < text.length
-  const reader = useRef<BlockReader>(null)
-  reader.current ??= new BlockReader()
-  const { tokens, links } = useMemo(
-    () => (reader.current ?? new BlockReader()).blocks(shown, growing),
-    [shown, growing],
-  )
-  const last = tokens.findLastIndex(token => token.type !== 'space')
-  const parts = Math.max(1, Math.ceil(tokens.length / partLength))
+  const sections = useMemo(() => markdownSections(shown), [shown])
   return (
     <div className={classNames('md', growing && 'streaming', className)} onClick={onClick} onKeyDown={pressByKey}>
-      {Array.from({ length: parts }, (_, i) => (
-        <MarkdownPart
-          key={i}
-          tokens={tokens.slice(i * partLength, (i + 1) * partLength)}
-          links={links}
-          first={i * partLength}
-          last={last}
-          outer={i === 0 || i === parts - 1}
-          idPrefix={idPrefix}
-          streaming={growing}
-          artifacts={artifacts}
-        />
-      ))}
+      {sections.map((section, i) => {
+        const isEnd = i === sections.length - 1
+        const props = { text: section, growing: growing && isEnd, artifacts }
+        if (i === 0) return <Section key={i} {...props} idPrefix={idPrefix} />
+        return (
+          <NearSlot
+            key={i}
+            className="md-section"
+            start={isEnd}
+            keep={props.growing}
+            guessHeight={() => Math.ceil(section.length / 50) * 29}
+          >
+            <Section {...props} idPrefix={`${idPrefix}.${i}`} />
+          </NearSlot>
+        )
+      })}
     </div>
   )
 }
+
+interface SectionProps {
+  text: string
+  growing: boolean
+  idPrefix: string
+  artifacts: boolean
+}
+
+const Section = memo(function Section({ text, growing, idPrefix, artifacts }: SectionProps) {
+  const [reader] = useState(() => new BlockReader())
+  const { tokens, links } = useMemo(() => reader.blocks(text, growing), [reader, text, growing])
+  const last = tokens.findLastIndex(token => token.type !== 'space')
+  const parts = Math.max(1, Math.ceil(tokens.length / partLength))
+  return Array.from({ length: parts }, (_, i) => (
+    <MarkdownPart
+      key={i}
+      tokens={tokens.slice(i * partLength, (i + 1) * partLength)}
+      links={links}
+      first={i * partLength}
+      last={last}
+      outer={i === 0 || i === parts - 1}
+      idPrefix={idPrefix}
+      streaming={growing}
+      artifacts={artifacts}
+    />
+  ))
+})
 
 function onClick(event: MouseEvent) {
   const target = event.target

@@ -1,6 +1,9 @@
 /** New characters fade in over this time; the `ink` animation of the style sheet takes as long. */
 const fadeMs = 460
 
+/** What comes faster than this is not seen being written, and would be thousands of animations. */
+const mostWet = 3000
+
 /** How long the visible text of a block was at which time. */
 export type InkHistory = { length: number; at: number }[]
 
@@ -20,7 +23,7 @@ export function fadeInNewText(block: HTMLElement, history: InkHistory, now = per
   const nodes = visibleTexts(block)
   const total = nodes.reduce((sum, node) => sum + node.data.length, 0)
   const last = history.at(-1)
-  if (!last || total < last.length) {
+  if (!last || total < last.length || total - (history[0]?.length ?? 0) > mostWet) {
     history.splice(0, history.length, { length: total, at: Number.NEGATIVE_INFINITY })
     return
   }

@@ -1,4 +1,26 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useReducer, useRef, useState } from 'react'
+
+/** Only a model that is stuck writes more, and nobody reads along. Every look at such a text takes milliseconds. */
+const floodLength = 300_000
+const floodStepMs = 400
+
+/** A flood as it was a moment ago; any other text as it is. */
+export function useSlowedFlood(text: string, streaming: boolean): string {
+  const floods = streaming && text.length > floodLength
+  const [latest] = useState({ text, taken: text })
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  latest.text = text
+  if (!floods) latest.taken = text
+  useEffect(() => {
+    if (!floods) return
+    const timer = setInterval(() => {
+      latest.taken = latest.text
+      redraw()
+    }, floodStepMs)
+    return () => clearInterval(timer)
+  }, [floods, latest])
+  return latest.taken
+}
 
 /**
  * The text to show now. Answers arrive in bursts; what is shown runs after them at an even pace and never far behind.
@@ -11,10 +33,10 @@ export function useSmoothReveal(text: string, streaming: boolean): string {
     const run = latest.current
     run.text = text
     run.streaming = streaming
-    if (!text.startsWith(run.shown)) {
+    if (text.length > floodLength || !text.startsWith(run.shown)) {
       cancelAnimationFrame(run.frame)
       run.frame = 0
-      show(text) // replaced or taken back: nothing to run after
+      show(text) // a flood, replaced or taken back: nothing to run after
     }
     if (run.frame !== 0 || run.shown.length === text.length) return
     let before = performance.now()
@@ -36,7 +58,7 @@ export function useSmoothReveal(text: string, streaming: boolean): string {
     return () => cancelAnimationFrame(run.frame)
   }, [])
 
-  return text.startsWith(shown) ? shown : text
+  return text.length <= floodLength && text.startsWith(shown) ? shown : text
 }
 
 /** How much of the text is shown after some more milliseconds. */

@@ -3,12 +3,15 @@ import { translate } from '../../../shared/texts/translate'
 /** A Markdown text as one line of plain words; what has no words is named. */
 export function plainPreview(markdown: string, limit = 260): string {
   const text = steps
-    .reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), markdown)
+    .reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), markdown.slice(0, mostRead))
     .replace(/(?:[\ue000-\ue003]\s*)+/g, run => ` ${nameOf(run)} `) // of several in a row the last one is named
     .replace(/\s+/g, ' ')
     .trim()
   return text.length > limit ? `${text.slice(0, limit).trimEnd()}…` : text
 }
+
+/** Enough to get past a long thought or some code at the start. */
+const mostRead = 30_000
 
 // Stand in the text for what can't be shown, until everything else is done.
 const code = '\ue000'

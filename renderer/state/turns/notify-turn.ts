@@ -28,7 +28,7 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   // A monitor may report every minute.
   if (news.length && news.every(({ task, kind }) => task === 'monitor' && kind === 'event')) return
   const failed = event.type === 'error'
-  const said = answerText(variant).replace(/\s+/g, ' ').trim()
+  const said = answerText(variant).trim().slice(0, 2000).replace(/\s+/g, ' ')
   const labels = news.map(({ label }) => label).join(translate('、'))
   const result = news.length
     ? `${labels} · ${said.slice(0, 100) || translate('有结果了')}`
