@@ -127,7 +127,9 @@ function pasteHugeText(event: ClipboardEvent<HTMLTextAreaElement>, key: string):
   const pasted = event.clipboardData.getData('text/plain')
   if (pasted.length <= mostInField) return
   event.preventDefault()
-  const { value, selectionStart, selectionEnd } = event.currentTarget
+  const field = event.currentTarget
+  const { value, selectionStart, selectionEnd } = field
   const text = value.slice(0, selectionStart) + pasted.replace(/\r\n?/g, '\n') + value.slice(selectionEnd)
   changeDraft(key, () => ({ text }))
+  requestAnimationFrame(() => field.scrollTo(0, field.scrollHeight)) // where the caret is
 }

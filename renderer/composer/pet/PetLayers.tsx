@@ -121,26 +121,28 @@ function Picture({ name, part }: { name: keyof typeof pictures; part?: PetPartNa
   )
 }
 
-/** They slide over the eye from above and below; a happy one is an arc. */
+/** Of the lens housing and the pupil in duck.svg. */
+const metal = '#c9c5bc'
+const pupilInk = '#2c2a2b'
+
+/** They slide out of the housing from above and below, and meet in a sleepy curve; a happy eye is an arc. */
 function Eyelids() {
   const [x, y] = petRig.eye
   return (
     <svg viewBox={`0 0 ${petRig.width} ${petRig.height}`} aria-hidden>
       <clipPath id="pet-eye">
-        <circle cx={x} cy={y} r="53" />
+        <circle cx={x} cy={y} r="54" />
       </clipPath>
       <g clipPath="url(#pet-eye)">
         <g data-part="lidTop">
-          <rect x="150" y="120" width="130" height="66" fill="#74716f" />
-          <rect x="150" y="181" width="130" height="6" fill="#2c2a2b" />
+          <path d="M150 110V158Q214 204 278 158V110Z" fill={metal} stroke="#5f5c59" strokeWidth="8" />
         </g>
         <g data-part="lidBot">
-          <rect x="150" y="290" width="130" height="66" fill="#6b6866" />
-          <rect x="150" y="289" width="130" height="6" fill="#2c2a2b" />
+          <path d="M150 280Q214 320 278 280V370H150Z" fill={metal} stroke={pupilInk} strokeWidth="15" />
         </g>
         <g data-part="lidHappy" opacity="0">
-          <rect x="150" y="174" width="130" height="130" fill="#74716f" />
-          <path d="M180 258Q214 204 248 258" fill="none" stroke="#2c2a2b" strokeWidth="11" strokeLinecap="round" />
+          <circle cx={x} cy={y} r="54" fill={metal} />
+          <path d="M180 256Q214 198 248 256" fill="none" stroke={pupilInk} strokeWidth="17" strokeLinecap="round" />
         </g>
       </g>
     </svg>
