@@ -1,3 +1,4 @@
+import { lookUp } from '../../shared/look-up'
 import { type MemoryChange, preferencesPath, profilePath } from '../../shared/memory'
 import { translate } from '../../shared/texts/translate'
 import { AccountIcon, GeneralIcon, type Icon, TextFileIcon } from '../kit/icons'
@@ -31,7 +32,7 @@ export function memoryChangeText({ op, path, added, removed, counts }: MemoryCha
     undo: translate('撤销了「{0}」的一次修改', file),
     tidy: counts ? translate('整理了「{0}」（{1} 条 → {2} 条）', file, ...counts) : translate('整理了「{0}」', file),
   }
-  return texts[op] ?? file
+  return lookUp(texts, op) ?? file
 }
 
 /** A piece of an earlier chat as plain words. It is cut anywhere, so a formula may lack its end. */

@@ -4,64 +4,72 @@ import type { ChatSearchDoc } from './search-doc'
 
 export interface Match {
   doc: ChatSearchDoc
+  /** Decides whether it is worth showing. */
   score: number
-  /** Of the first thing found in the text. */
+  /** For each keyword, how often it is said. One in the title counts as said `mostRepeats` times. */
+  counts: number[]
+  /** From 1 for now to 0 for two months ago. */
+  newness: number
+  /** Of the first keyword found in the text. */
   place: number
 }
 
-const points = { wordInTitle: 8, wordInText: 5, termInTitle: 3, forBeingNew: 2 }
-/** A term earns a point each time it is said, so many times. */
-const mostRepeats = 6
-const newForMs = 60 * 86_400_000
-/** What scores less is shown only when nothing is better. */
-const goodScore = 3
+/** A word as it was given, a term that was cut from one, or both. */
+interface Keyword {
+  /** Spares us a second copy of every text, in small letters. */
+  pattern: RegExp
+  length: number
+  points: { inTitle: number; inText: number; eachTime: number }
+}
 
-/** Keywords, as they were given and cut into terms. Patterns spare us a second copy of every text in small letters. */
+const mostRepeats = 6
+const insideAWord = 0.1
+const newForMs = 60 * 86_400_000
+const pointsForNewness = 2
+
 export class ChatQuery {
-  private readonly words: RegExp[]
-  private readonly terms: RegExp[]
+  private readonly keywords: Keyword[]
   private readonly now = Date.now()
 
   constructor(query: string) {
-    const patternOf = (text: string) => new RegExp(escapeForPattern(text), 'gi')
-    const words = query.split(/[\s,，、;；]+/).filter(word => word.length >= 2)
-    this.words = words.map(patternOf)
-    this.terms = queryTerms(query).map(patternOf)
+    const parts = query.toLowerCase().split(/[\s,，、;；]+/)
+    const words = parts.filter(word => word.length >= 2)
+    const terms = queryTerms(query)
+    this.keywords = [...new Set([...words, ...terms])].map(text => {
+      const [word, term] = [Number(words.includes(text)), Number(terms.includes(text))]
+      const points = { inTitle: 8 * word + 3 * term, inText: 5 * word, eachTime: term }
+      return { pattern: new RegExp(escapeForPattern(text), 'gi'), length: text.length, points }
+    })
   }
 
   match(doc: ChatSearchDoc): Match | null {
-    const { title, text } = doc
     let score = 0
     let place: number | undefined
-    for (const word of this.words) {
-      const at = text.search(word)
-      if (title.search(word) >= 0) score += points.wordInTitle
-      if (at < 0) continue
-      score += points.wordInText
-      place ??= at
-    }
-    for (const term of this.terms) {
-      const places = placesOf(term, text)
-      score += places.length + (title.search(term) >= 0 ? points.termInTitle : 0)
+    const counts = this.keywords.map(({ pattern, length, points }) => {
+      const places = placesOf(pattern, doc.text)
+      const inTitle = placesOf(pattern, doc.title)
+      if (inTitle.length > 0) score += points.inTitle
+      if (places.length > 0) score += points.inText + points.eachTime * places.length
       place ??= places[0]
-    }
+      return timesSaid(length, places, doc.text) + mostRepeats * timesSaid(length, inTitle, doc.title)
+    })
     if (score === 0) return null
     const newness = Math.max(0, 1 - (this.now - doc.at) / newForMs)
-    return { doc, score: score + points.forBeingNew * newness, place: place ?? 0 }
+    return { doc, score: score + pointsForNewness * newness, counts, newness, place: place ?? 0 }
   }
 }
 
-/** Of equal ones the earlier in the list. */
-export function bestMatches(matches: Match[], count: number): Match[] {
-  const best = matches.toSorted((a, b) => b.score - a.score).slice(0, count)
-  const least = Math.min(goodScore, best[0]?.score ?? 0)
-  return best.filter(({ score }) => score >= least)
+/** Inside a longer Latin word it is mostly another word: "port" in "important". */
+function timesSaid(length: number, places: number[], text: string): number {
+  const isJoint = (at: number) => /^[a-z]{2}$/i.test(text.slice(at - 1, at + 1))
+  const whole = places.filter(at => !isJoint(at) && !isJoint(at + length)).length
+  return whole || (places.length > 0 ? insideAWord : 0)
 }
 
-function placesOf(term: RegExp, text: string): number[] {
+function placesOf(pattern: RegExp, text: string): number[] {
   const places: number[] = []
-  term.lastIndex = 0
-  for (let found = term.exec(text); found; found = term.exec(text)) {
+  pattern.lastIndex = 0
+  for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
     if (places.push(found.index) === mostRepeats) break
   }
   return places

@@ -1,7 +1,8 @@
 import { setImmediate as giveWay } from 'node:timers/promises'
 import type { ChatSearchHit } from '../../../shared/tool-cards'
 import { type ConversationStore, localDate } from '../../shell'
-import { bestMatches, ChatQuery, type Match } from './chat-query'
+import { bestMatches } from './best-matches'
+import { ChatQuery, type Match } from './chat-query'
 import { type ChatSearchDoc, conversationSearchDoc, withoutMiddle } from './search-doc'
 
 export interface ChatSearchResult {
@@ -31,7 +32,8 @@ export class ChatSearch {
     const query = new ChatQuery(keywords)
     const matches: Match[] = []
     let since = performance.now()
-    for (const { id } of this.conversations.listConversations()) {
+    const all = this.conversations.listConversations()
+    for (const { id } of all) {
       const doc = id !== current && this.docOf(id)
       const match = doc && query.match(doc)
       if (match) matches.push(match)
@@ -39,7 +41,8 @@ export class ChatSearch {
       await giveWay()
       since = performance.now()
     }
-    const hits = bestMatches(matches, mostHits).map(hitOf)
+    await giveWay()
+    const hits = bestMatches(matches, all.length, mostHits).map(hitOf)
     return { hits, text: describeHits(hits) }
   }
 

@@ -98,6 +98,14 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(text.length).toBeLessThan(9100)
 })
 
+test('a chat with all the keywords, or the rare one, goes before those that are full of a common one', async () => {
+  const { save, found } = startTools()
+  for (const n of [1, 2, 3, 4, 5, 6]) save(`common${n}`, 'python '.repeat(9), '', { title: 'Python' })
+  save('rare', 'A lighthouse and its keeper', '')
+  save('both', 'A lighthouse drawn in Python', '')
+  expect(await found('python lighthouse')).toEqual(['both', 'rare', 'common1', 'common2', 'common3'])
+})
+
 test('the search follows what becomes of a chat, though its date stays', async () => {
   const { run, save, found, conversations } = startTools()
   for (const id of ['current', 'hidden', 'gone', 'kept']) save(id, 'lighthouse', '')

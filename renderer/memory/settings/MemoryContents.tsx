@@ -61,7 +61,7 @@ function Actions({ hasFacts }: { hasFacts: boolean }) {
         onClick={() => void tidyByHand()}
       >
         {!tidying && <SummaryIcon />}
-        {tidying ? translate('正在整理…') : translate('整理记忆')}
+        {tidying ? translate('正在整理…') : translate('整理记忆@@do')}
       </Button>
       <IconButton tip={translate('打开记忆文件夹')} onClick={() => void revealMemory()}>
         <FolderIcon />

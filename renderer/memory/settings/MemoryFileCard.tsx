@@ -25,7 +25,7 @@ export function MemoryFileCard({ file }: { file: MemoryFile }) {
       className="memory-file"
       icon={<FileIcon />}
       name={memoryFileLabel(path)}
-      marks={<small>{`${translate('{0} 条', lines)} · ${relativeTime(updatedAt)}`}</small>}
+      marks={<small>{`${translate('{0} 条@@lines', lines)} · ${relativeTime(updatedAt)}`}</small>}
       description={description}
       open={open}
       onToggle={() => setOpen(!open)}
@@ -88,7 +88,7 @@ function Editor({ draft, onChange }: { draft: Draft; onChange(draft: Draft | nul
   }
   return (
     <ItemForm
-      aside={<span className="memory-hint">{translate('每行一条，以「- 」开头')}</span>}
+      aside={<p className="memory-hint">{translate('每行一条，以「- 」开头')}</p>}
       actions={
         <>
           <Button size="sm" onClick={() => onChange(null)}>

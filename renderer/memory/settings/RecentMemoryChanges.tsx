@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { lookUp } from '../../../shared/look-up'
 import type { MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { relativeTime } from '../../content/time-labels'
@@ -37,7 +38,7 @@ const icons: Record<string, Icon> = { undo: UndoIcon, tidy: SummaryIcon, auto: L
 
 function MemoryChangeRow({ change }: { change: MemoryChange }) {
   const { id, t, op, by, undone, convId, convTitle } = change
-  const KindIcon = icons[op] ?? icons[by] ?? EditIcon
+  const KindIcon = lookUp(icons, op) ?? lookUp(icons, by) ?? EditIcon
   const openChat = () => {
     closeSettings()
     if (convId) void openConversation(convId)
@@ -51,16 +52,18 @@ function MemoryChangeRow({ change }: { change: MemoryChange }) {
       description={
         <>
           {op !== 'tidy' && <span className="memory-sample ell">{sampleOf(change)}</span>}
-          {op === 'tidy' ? translate('自动合并精简') : translate(memorySourceLabels[by] ?? '')}
-          {convId && convTitle && (
-            <>
-              {' · '}
-              <button type="button" className="link-button ell" onClick={openChat}>
-                {translate('「{0}」', convTitle)}
-              </button>
-            </>
-          )}
-          {` · ${relativeTime(t)}`}
+          <span className="memory-origin">
+            {op === 'tidy' ? translate('自动合并精简') : translate(lookUp(memorySourceLabels, by) ?? '')}
+            {convId && convTitle && (
+              <>
+                {' · '}
+                <button type="button" className="link-button ell" onClick={openChat}>
+                  {translate('「{0}」', convTitle)}
+                </button>
+              </>
+            )}
+            {` · ${relativeTime(t)}`}
+          </span>
         </>
       }
       controls={

@@ -13,7 +13,7 @@ import './steps.css'
 
 const words = {
   reading: { doing: '正在翻看以前的对话', done: '翻看以前的对话' },
-  searching: { doing: '正在搜索以前的对话', done: '搜索以前的对话' },
+  searching: { doing: '正在搜索以前的对话', done: '搜索以前的对话@@done', wanted: '搜索以前的对话' },
 }
 
 /** The model searches earlier conversations, or reads one of them. */
