@@ -30,7 +30,7 @@ export function LongList<Item>({ items, keyOf, heightOf, children, keep, onScrol
   return (
     <div
       ref={list}
-      style={{ height: tops.at(-1) }}
+      style={{ height: tops.at(-1), display: 'flow-root' }} // else the gap above the first item would move the list
       onFocus={({ target }) => setFocused(target.closest<HTMLElement>('[data-long]')?.dataset.long ?? focused)}
     >
       {drawnOf(tops, from, to, held === undefined ? -1 : items.findIndex(item => keyOf(item) === held)).map(index => {
