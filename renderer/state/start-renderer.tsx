@@ -16,11 +16,11 @@ import { startTitleBarTracker } from './title-bar'
 /** Starts the page, and draws the app as soon as there is something to show. */
 export async function startRenderer(render: () => ReactNode): Promise<void> {
   logFailures()
-  ipcClient.hardware().then(markTier, () => {})
   const box = document.getElementById('root')
   if (!box) throw new Error('The page has no root element')
   try {
     await bootRenderer()
+    ipcClient.hardware().then(markTier, () => {}) // not earlier: it starts programs, which holds up other answers
     followTheme()
     watchPointer()
     const root = createRoot(box)
