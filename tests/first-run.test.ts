@@ -19,7 +19,7 @@ test('a new user comes from an empty program to a first answer by keyboard alone
     await keyboard.press('ArrowUp') // from the first service round to the last: another address
     await keyboard.press('Enter')
     await heading('Enter the address and key')
-    await keyboard.type(service.baseURL)
+    await keyboard.type(service.baseURL.replace(/\/v1$/, '')) // as people type it
     await keyboard.press('Tab')
     await keyboard.type('practice-key')
     await keyboard.press('Enter')
