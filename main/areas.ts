@@ -3,6 +3,7 @@ import * as agents from './agents'
 import * as capture from './capture'
 import * as chat from './chat'
 import * as local from './local'
+import * as mcp from './mcp'
 import * as memory from './memory'
 import * as schedule from './schedule'
 import type { Program } from './shell'
@@ -23,6 +24,7 @@ export function setUpAreas(program: Program): void {
   const openMemory = memory.setup(program, models)
   capture.setup(program)
   const schedules = schedule.setup(program)
+  const servers = mcp.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
   const drawing = slides.setup(program)
 
@@ -35,6 +37,7 @@ export function setUpAreas(program: Program): void {
     skills.skillTools(turnSkills),
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),
+    mcp.mcpTools(program, servers),
     workspace.monitorTools(program, registry),
     agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names), stopWorkflow }),
     ...workflowTools,

@@ -19,9 +19,16 @@ const provider = record<ProviderEntry>(
   { probe: record() },
 )
 const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
-const server = record(
-  { id: text, name: words },
-  { command: text, url: text, args: list(text), off: list(text), env: table(text), headers: table(text) },
+const anyServer = { from: text, off: list(text), approval: text }
+const server = shape.kinds(
+  'transport',
+  {
+    stdio: record(
+      { id: text, name: words, command: words, args: texts },
+      { ...anyServer, env: table(text), cwd: text },
+    ),
+  },
+  record({ id: text, name: words, url: words }, { ...anyServer, headers: table(text) }),
 )
 
 /** What the defaults can't tell: what lists hold, and what stands where the default is null or nothing. */

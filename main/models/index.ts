@@ -53,6 +53,6 @@ export {
 export { clipForLog, jsonIn, parseAnswer } from './service/responses'
 export { authHeaders, joinApiUrl } from './service/service-address'
 export { AnswerWriter } from './stream/answer-writer'
-export { linesOf } from './stream/lines'
+export { LineCutter, linesOf } from './stream/lines'
 export { ThinkTagSplitter } from './stream/think-tags'
 export { ToolCards } from './stream/tool-cards'

@@ -1,11 +1,11 @@
-import type { McpServerState } from '../mcp'
+import type { McpImportSource, McpRuntimes, McpServerState } from '../mcp'
 import { ask, tell } from './row'
 
 export const mcpRequests = {
-  mcpStates: ask<[], McpServerState[]>('mcp:states', []),
-  mcpRestart: ask('mcp:restart'),
-  mcpImports: ask('mcp:imports', []),
-  mcpRuntimes: ask('mcp:runtimes', null),
+  mcpStates: ask<[], McpServerState[]>('mcp:states'),
+  mcpRestart: ask<[id: string], true>('mcp:restart'),
+  mcpImports: ask<[], McpImportSource[]>('mcp:imports'),
+  mcpRuntimes: ask<[], McpRuntimes>('mcp:runtimes'),
 }
 
 export const mcpNews = {

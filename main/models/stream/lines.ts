@@ -19,7 +19,8 @@ export function keepRaw(result: Pick<StepResult, 'raw'>, text: string): void {
   if (result.raw.length < rawLimit) result.raw += text.slice(0, rawLimit - result.raw.length)
 }
 
-class LineCutter {
+/** Cuts a text that arrives in pieces into whole lines. */
+export class LineCutter {
   /** The last line so far. A picture in it comes in thousands of pieces: they are joined only once. */
   private rest: string[] = []
 

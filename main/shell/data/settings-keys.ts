@@ -1,4 +1,7 @@
-import type { Settings } from '../../../shared/settings'
+import { maskArguments, maskUrlSecrets } from '../../../shared/mcp-secrets'
+import type { McpServerConfig, Settings } from '../../../shared/settings'
+
+export const sealMark = 'sealed:'
 
 /** Where settings hold what must not be read by others. A star stands for every entry. */
 const keyPaths = [
@@ -19,7 +22,20 @@ const keyPaths = [
 export function mapKeys(settings: Settings, change: (key: string, place: string) => string): Settings {
   const copy = structuredClone(settings)
   for (const path of keyPaths) changeAt(copy, path, '', change)
+  for (const server of copy.mcp?.servers ?? []) changeInTransport(server, change)
   return copy
+}
+
+/** Some tool servers take their key in the address or as an argument. What holds none stays readable. */
+function changeInTransport(server: McpServerConfig, change: (key: string, place: string) => string): void {
+  const changed = (text: string, masked: string | undefined, name: string | number) =>
+    text !== masked || text === '' || text.startsWith(sealMark)
+      ? change(text, `/mcp/servers/${server.id}/${name}`)
+      : text
+  if (server.transport === 'stdio') {
+    const masked = maskArguments(server.args)
+    server.args = server.args.map((argument, i) => changed(argument, masked[i], i))
+  } else server.url = changed(server.url, maskUrlSecrets(server.url), 'url')
 }
 
 function changeAt(

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { FakePlatform } from '../../../desktop/fake'
 import type { ProviderEntry } from '../../../shared/providers'
+import type { McpServerConfig } from '../../../shared/settings'
 import { SettingsStore } from './settings-store'
 
 let dir: string
@@ -52,6 +53,23 @@ test('keys are sealed on disk, and stay so until they can be opened or are enter
   const later = new SettingsStore(dir)
   later.openKeys(new FakePlatform().secrets)
   expect(later.current.providers.map(({ apiKey }) => apiKey)).toEqual(['key-of-b', 'new-key'])
+})
+
+test("a key in a tool server's address or arguments is sealed too, and the rest stays readable", () => {
+  const { secrets } = new FakePlatform()
+  const entry = { name: '', enabled: true }
+  const servers: McpServerConfig[] = [
+    { ...entry, id: 'a', transport: 'http', url: 'https://maps.test/mcp?key=key-of-a' },
+    { ...entry, id: 'b', transport: 'stdio', command: 'db', args: ['--token', 'key-of-b', '', 'pg://me:key-of-c@db'] },
+  ]
+  const store = new SettingsStore(dir)
+  store.openKeys(secrets)
+  store.replace({ ...store.current, mcp: { servers } })
+  expect(onDisk()).not.toContain('key-of')
+  expect(onDisk()).toContain('--token')
+  const reopened = new SettingsStore(dir)
+  reopened.openKeys(secrets)
+  expect(reopened.current.mcp).toEqual({ servers })
 })
 
 test('keys stay readable for as long as the key store is closed', async () => {

@@ -6,7 +6,7 @@ import type { Settings } from '../../../shared/settings'
 import { keepOutOfLog, log } from '../log'
 import { Signal } from '../signal'
 import { JsonFile } from './json-file'
-import { mapKeys } from './settings-keys'
+import { mapKeys, sealMark } from './settings-keys'
 
 /**
  * The user's settings. Pages replace the record whole; everybody else reads `current` at the moment of use and changes
@@ -102,8 +102,6 @@ export class SettingsStore {
     keepOutOfLog(keys)
   }
 }
-
-const sealMark = 'sealed:'
 
 function sealKey(secrets: Secrets, key: string): string {
   return sealMark + Buffer.from(secrets.seal(key)).toString('base64')

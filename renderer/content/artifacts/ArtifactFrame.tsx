@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { fnvHash } from '../../../shared/hash'
 import { ipcClient } from '../../state'
-import { fnvHash } from '../hash'
 import type { Artifact } from './artifact'
 import { artifactPageHtml } from './artifact-page'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { fnvNumber } from '../../../shared/hash'
 import { classNames } from '../../kit/class-names'
 import { ipcClient } from '../../state'
-import { fnvNumber } from '../hash'
 import './steps.css'
 
 /** Whether a site has an icon of its own, as far as the page has seen. */

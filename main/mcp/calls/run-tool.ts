@@ -1,0 +1,79 @@
+import { attachmentUrl } from '../../../shared/conversation'
+import type { ApprovalMode } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import type { McpApproval, ToolResult } from '../../../shared/tool'
+import type { McpToolMeta } from '../../../shared/tool-cards'
+import { attachmentToPicturePart, type ToolRun, type Turn } from '../../chat'
+import { describeRequestError } from '../../models'
+import type { Program } from '../../shell'
+import { approverOf, firstCharacters } from '../../workspace'
+import type { McpToolResult } from '../client/mcp-client'
+import type { McpManager } from '../servers/mcp-manager'
+import type { OfferedMcpTool } from '../servers/tool-names'
+import { toolResultOf } from './tool-result'
+
+interface CallContext {
+  program: Program
+  manager: McpManager
+  turn: Turn
+}
+
+/** Whatever the server does wrong becomes a result that the model can act on. */
+export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context: CallContext): Promise<ToolResult> {
+  const { program, manager, turn } = context
+  const { serverId, server, tool } = offered
+  const card: McpToolMeta = { kind: 'mcp', serverId, server, tool: tool.name, ...(tool.title && { title: tool.title }) }
+  const failed = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
+  if (!call.args) {
+    const text = 'Error: the arguments were not valid JSON. Call the tool again with valid JSON arguments.'
+    return failed(text, translate('参数格式有误'))
+  }
+  call.show(card)
+  if (mcpNeedsApproval(offered, approverOf(turn, call).mode) && !(await call.approve(approvalOf(offered, call.args)))) {
+    const text = "The user declined this call. Don't call it again; say what you wanted to do and ask how to go on."
+    return { ...failed(text, translate('你拒绝了')), denied: true }
+  }
+
+  let answer: McpToolResult
+  try {
+    answer = await manager.call(offered, call.args, turn.signal, progressShown(call, card))
+  } catch (error) {
+    turn.signal.throwIfAborted()
+    const message = describeRequestError(error)
+    return failed(
+      `Error from the MCP server "${server}": ${firstCharacters(message, turn.reading.resultChars)}`,
+      firstCharacters(message, 500),
+    )
+  }
+  const result = await toolResultOf(answer, {
+    full: offered.full,
+    card,
+    maxChars: turn.reading.resultChars,
+    save: async (bytes, extension) =>
+      attachmentUrl(await program.attachments.saveAttachment(`mcp.${extension}`, bytes)),
+    look: async address => (turn.request.vision ? attachmentToPicturePart(address, program) : null),
+  })
+  return { ...result, changed: result.ok && !tool.readOnly }
+}
+
+export function mcpNeedsApproval({ approval, tool }: OfferedMcpTool, turnMode: ApprovalMode): boolean {
+  const mode = approval ?? turnMode
+  if (mode === 'full' || tool.readOnly) return false
+  return mode !== 'auto' || tool.destructive !== false
+}
+
+function approvalOf({ serverId, server, tool }: OfferedMcpTool, args: Record<string, unknown>): McpApproval {
+  const text = JSON.stringify(args, null, 2)
+  const detail = text.length > 2400 ? `${firstCharacters(text, 2400)}\n…` : text
+  return { risk: 'mcp', scope: `mcp:${serverId}`, server, title: tool.title || tool.name, detail }
+}
+
+/** Some servers report every byte. */
+function progressShown(call: ToolRun, card: McpToolMeta): (line: string) => void {
+  let shownAt = 0
+  return line => {
+    if (!line || Date.now() - shownAt < 250) return
+    shownAt = Date.now()
+    call.show({ ...card, progress: firstCharacters(line, 200) })
+  }
+}

@@ -1,0 +1,100 @@
+import type { ContentPart } from '../../../shared/chat'
+import { lookUp } from '../../../shared/look-up'
+import type { ToolResult } from '../../../shared/tool'
+import type { McpToolMeta } from '../../../shared/tool-cards'
+import { asText, isRecord } from '../../../shared/values'
+import { extensionOfType, log, sniffMediaExtension } from '../../shell'
+import { firstCharacters } from '../../workspace'
+import type { McpToolResult } from '../client/mcp-client'
+
+export interface ResultContext {
+  /** The tool's name for the model. */
+  full: string
+  card: McpToolMeta
+  maxChars: number
+  /** Stores a picture and answers its address. */
+  save(bytes: Uint8Array, extension: string): Promise<string>
+  /** Null when the model can't see. */
+  look(address: string): Promise<ContentPart | null>
+}
+
+type Item = Record<string, unknown>
+
+interface Pictures {
+  addresses: string[]
+  /** Those that the model gets to see. */
+  parts: ContentPart[]
+}
+
+const longestOnCard = 6000
+
+/** A server's answer as the model reads it and the card shows it. */
+export async function toolResultOf(answer: McpToolResult, context: ResultContext): Promise<ToolResult> {
+  const { content, structuredContent, isError } = answer
+  const pictures: Pictures = { addresses: [], parts: [] }
+  const pieces: string[] = []
+  for (const item of content.filter(isRecord)) {
+    const piece =
+      item.type === 'image' ? await takePicture(item, pictures, context) : lookUp(texts, asText(item.type))?.(item)
+    if (piece) pieces.push(piece)
+  }
+  const whole =
+    pieces.join('\n\n').trim() || (structuredContent == null ? '' : JSON.stringify(structuredContent, null, 1))
+  const meta: McpToolMeta = {
+    ...context.card,
+    ...(whole && { text: whole.length > longestOnCard ? `${firstCharacters(whole, longestOnCard)}…` : whole }),
+    ...(pictures.addresses.length > 0 && { images: pictures.addresses }),
+    ...(isError && { isError }),
+  }
+  const text = shortened(whole || '(the tool returned nothing)', context.maxChars)
+  const count = pictures.parts.length
+  const caption = `The ${count === 1 ? 'image' : `${count} images`} ${context.full} returned:`
+  return {
+    ok: !isError,
+    text: isError ? `The tool reported an error:\n${text}` : text,
+    meta,
+    ...(count > 0 && { look: [{ type: 'text', text: caption }, ...pictures.parts] }),
+  }
+}
+
+const texts: Record<string, (item: Item) => string> = {
+  text: ({ text }) => asText(text),
+  audio: ({ mimeType }) => `[audio (${asText(mimeType) || 'audio'}), not shown]`,
+  resource_link({ name, title, uri, description }) {
+    const what = [asText(name) || asText(title), asText(uri)].filter(Boolean).join(' — ')
+    return `[resource: ${what}${asText(description) && ` (${asText(description)})`}]`
+  },
+  resource({ resource }) {
+    const { uri, text, mimeType } = isRecord(resource) ? resource : ({} as Item)
+    if (typeof text === 'string') return `[resource ${asText(uri)}]\n${text}`
+    return `[a binary resource ${asText(uri)} (${asText(mimeType) || 'unknown type'})]`
+  },
+}
+
+/** What model services take. Other bytes would make them refuse the whole request. */
+const visibleKinds: unknown[] = ['png', 'jpg', 'webp', 'gif']
+
+async function takePicture(
+  { data, mimeType }: Item,
+  pictures: Pictures,
+  { save, look }: ResultContext,
+): Promise<string> {
+  if (typeof data !== 'string') return ''
+  const bytes = Buffer.from(data, 'base64')
+  const [real, named] = [sniffMediaExtension(bytes), extensionOfType(asText(mimeType))]
+  const extension = [real, named].find(kind => kind === 'svg' || visibleKinds.includes(kind)) ?? 'png'
+  try {
+    const address = await save(bytes, extension)
+    pictures.addresses.push(address)
+    const part = visibleKinds.includes(real) && (await look(address))
+    if (part) return `[image ${pictures.parts.push(part)}: shown to you after the results]`
+  } catch (error) {
+    log('mcp: a picture was not kept:', error)
+  }
+  return `[an image (${asText(mimeType) || 'image'}); this model can't see images, so it isn't shown]`
+}
+
+function shortened(text: string, maxChars: number): string {
+  if (text.length <= maxChars) return text
+  return `${firstCharacters(text, maxChars)}\n…(truncated: the first ${maxChars} of ${text.length} characters)`
+}

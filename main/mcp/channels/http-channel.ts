@@ -1,0 +1,117 @@
+import type { Net } from '../../../desktop'
+import { translate } from '../../../shared/texts/translate'
+import { asText, isRecord } from '../../../shared/values'
+import { jsonIn } from '../../models'
+import { headerValue } from './header-params'
+import { fieldsOf, McpError, type RpcMessage, rpcError } from './json-rpc'
+import { type ChannelListener, McpChannel, type McpRequest } from './mcp-channel'
+import { messagesIn, readSseEvents } from './sse-events'
+
+/** Where a server is reached. */
+export interface McpEndpoint {
+  net: Pick<Net, 'fetch'>
+  url: string
+  /** The user's, with names in lower case like ours: a name in two spellings would get both values. */
+  headers: Record<string, string>
+}
+
+/** For messages that get no answer. */
+const sendingMs = 30_000
+/** The program may be waiting to quit. */
+const farewellMs = 2000
+
+/** One POST for each message. What the server has to say meanwhile comes in the answer to it. */
+export class StreamableHttpChannel extends McpChannel {
+  /** How it speaks. The handshake finds out. */
+  protocol = { modern: true, version: '' }
+  private session: string | null = null
+  private readonly posts = new Map<number, AbortController>()
+
+  constructor(
+    private readonly endpoint: McpEndpoint,
+    listener: ChannelListener,
+  ) {
+    super(listener)
+  }
+
+  protected async send(message: RpcMessage, request?: McpRequest): Promise<void> {
+    if (!request) return (await this.post(message, {}, { timeoutMs: sendingMs })).body?.cancel()
+    const post = new AbortController()
+    this.posts.set(request.id, post)
+    try {
+      const response = await this.post(message, request.headers, { signal: post.signal })
+      if (request.method === 'initialize') this.session = response.headers.get('mcp-session-id')
+      await this.readAnswer(request.id, response)
+    } finally {
+      this.posts.delete(request.id)
+    }
+  }
+
+  protected override cancel(id: number): void {
+    this.posts.get(id)?.abort()
+  }
+
+  protected async release(): Promise<void> {
+    for (const post of this.posts.values()) post.abort()
+    if (!this.session) return
+    const { net, url } = this.endpoint
+    const headers = { ...this.endpoint.headers, 'mcp-session-id': this.session }
+    const farewell = net.fetch(url, { method: 'DELETE', headers, timeoutMs: farewellMs })
+    await farewell.then(({ body }) => body?.cancel()).catch(() => {}) // it forgets the session by itself then
+  }
+
+  private async post(
+    message: RpcMessage,
+    extra: McpRequest['headers'],
+    limit: { signal?: AbortSignal; timeoutMs?: number },
+  ) {
+    const { net, url } = this.endpoint
+    const headers = {
+      'content-type': 'application/json',
+      accept: 'application/json, text/event-stream',
+      ...this.endpoint.headers,
+      ...extra,
+      ...this.protocolHeaders(message),
+    }
+    const response = await net.fetch(url, { method: 'POST', headers, body: JSON.stringify(message), ...limit })
+    if (response.ok) return response
+    const { status } = response
+    const text = await response.text().catch(() => '')
+    if (status === 404 && this.session) {
+      // The server has forgotten us, and would answer so for good: only a new handshake helps.
+      this.session = null
+      this.end(translate('连接断开了'))
+    }
+    const { error } = fieldsOf(jsonIn(text))
+    throw rpcError(isRecord(error) ? error : null, `HTTP ${status}${text && `: ${text.slice(0, 200)}`}`, status)
+  }
+
+  /** In the modern era they repeat what the body says, for gateways that don't read it. */
+  private protocolHeaders({ method, params }: RpcMessage): Record<string, string> {
+    const { modern, version } = this.protocol
+    return {
+      ...(method !== 'initialize' && { 'mcp-protocol-version': version }),
+      ...(this.session && { 'mcp-session-id': this.session }),
+      ...(modern && method && { 'mcp-method': method }),
+      ...(modern && method === 'tools/call' && { 'mcp-name': headerValue(asText(params?.name)) }),
+    }
+  }
+
+  private async readAnswer(id: number, response: Response): Promise<void> {
+    if (response.status === 202) {
+      await response.body?.cancel()
+      throw new McpError(translate('服务没有给出回答'))
+    }
+    if (!response.headers.get('content-type')?.includes('text/event-stream')) {
+      const text = await response.text()
+      const answer = jsonIn(text)
+      if (!isRecord(answer)) throw new McpError(translate('服务返回的内容看不懂：{0}', text.slice(0, 160)))
+      return this.settle(id, answer)
+    }
+    for await (const message of messagesIn(readSseEvents(response))) {
+      if (message.method === undefined && asText(message.id) === String(id)) return this.settle(id, message)
+      this.receive(message, id)
+    }
+    throw new McpError(translate('服务没有给出回答就结束了'))
+  }
+}

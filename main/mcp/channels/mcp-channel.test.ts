@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { headerParamRules, headerValue } from './header-params'
+import type { Fields, RpcMessage } from './json-rpc'
+import { McpChannel } from './mcp-channel'
+import { readSseEvents } from './sse-events'
+
+class PaperChannel extends McpChannel {
+  readonly sent: RpcMessage[] = []
+  hear = (message: Fields) => this.receive(message)
+  protected send = async (message: RpcMessage) => void this.sent.push(message)
+  protected release = async () => {}
+}
+
+test('a request lives as long as it reports progress, and is taken back when it falls silent', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const channel = new PaperChannel({ ended() {}, noticed() {} })
+  const ask = (id: number) => channel.request({ id, method: 'tools/call', params: {}, ms: 600_000 })
+  const [busy, silent] = [ask(1), ask(2).catch(error => error.message)]
+  for (let minute = 0; minute < 30; minute++) {
+    channel.hear({ method: 'notifications/progress', params: { progressToken: '1' } })
+    vi.advanceTimersByTime(60_000)
+  }
+  for (const id of ['1', 2, 99]) channel.hear({ id, result: { done: true } })
+
+  expect([await busy, await silent]).toEqual([{ done: true }, '等了太久没有回应'])
+  expect(channel.sent.slice(2)).toMatchObject([{ method: 'notifications/cancelled', params: { requestId: 2 } }])
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('events are read however the bytes are cut, and the last needs no empty line', async () => {
+  const bytes = Buffer.from(': note\r\nevent: a\r\ndata:  一\r\ndata\r\n\r\nevent: lost\n\nid: 1\ndata:b: c')
+  const body = new ReadableStream({
+    start(stream) {
+      for (const byte of bytes) stream.enqueue(new Uint8Array([byte]))
+      stream.close()
+    },
+  })
+  const events = []
+  for await (const event of readSseEvents(new Response(body))) events.push(event)
+  expect(events).toEqual([
+    { event: 'a', data: ' 一\n' },
+    { event: 'message', data: 'b: c' },
+  ])
+})
+
+test('no argument can forge or break a header', () => {
+  const marked = (header: unknown) => ({ type: 'string', 'x-mcp-header': header })
+  for (const other of ['region', 'a b', 'a:\n', '', 7]) {
+    expect(headerParamRules({ properties: { a: marked('Region'), b: marked(other) } }), String(other)).toBeNull()
+  }
+  for (const text of [' a', 'a\r\nb: c', '=?base64?YQ==?=']) expect(headerValue(text)).toBe(`=?base64?${btoa(text)}?=`)
+  expect(headerValue('us west')).toBe('us west')
+})

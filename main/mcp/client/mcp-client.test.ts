@@ -1,0 +1,114 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { McpAddress } from '../../../shared/settings'
+import { practiceProgram, referenceProgram, startPracticeAddress } from '../../../tests/services/mcp'
+import { practiceServer, startServers } from '../mcp.fixture'
+
+test.each([
+  ['banner', 'legacy', '2025-11-25'],
+  ['deaf', 'legacy', '2025-11-25'],
+  ['strict', 'legacy', '2025-11-25'],
+  ['modern', 'modern', '2026-07-28'],
+  ['http', 'legacy', '2025-11-25'],
+  ['http modern', 'modern', '2026-07-28'],
+  ['sse', 'sse', '2024-11-05'],
+])('a server that is "%s" is spoken to in the %s era', async (habits, era, version) => {
+  const { started, call, seen } = startServers(await practiceServer(habits))
+  const log = habits === 'banner' ? ['[stdout] Practice server 1.0', '[stdout] 42'] : []
+  expect(await started()).toMatchObject({ status: 'ready', era, version, server: { name: 'practice' }, log })
+
+  const progress: string[] = []
+  const long = '长'.repeat(300_000)
+  expect(await Promise.all([call('work', {}, { progress }), call('echo', { text: long })])).toEqual(['worked', long])
+  expect(progress).toEqual(['1/2', '2/2'])
+  await expect.poll(async () => (await seen()).seen).toEqual(expect.arrayContaining(['ping: ok', 'roots: -32601']))
+  expect((await seen()).seen.includes('notifications/initialized')).toBe(era !== 'modern')
+
+  const stop = new AbortController()
+  const hanging = call('hang', {}, { signal: stop.signal })
+  await expect.poll(async () => (await seen()).seen).toContain('hang')
+  stop.abort()
+  await expect(hanging).rejects.toHaveProperty('name', 'AbortError')
+  if (!habits.includes('http')) await expect.poll(async () => (await seen()).seen).toContain('notifications/cancelled')
+})
+
+test.each([
+  ['future', '这个服务只支持协议 2031-01-01'],
+  ['http future', /2031|Unsupported/],
+  ['ancient', '这个服务的协议版本是 2023-01-01'],
+  ['http locked', '服务需要授权（401）'],
+  ['sse astray', '服务没有给出发送消息的地址'],
+])('a server that is "%s" fails, and says why', async (habits, error) => {
+  expect((await startServers(await practiceServer(habits)).started()).error).toMatch(error)
+})
+
+test.each([
+  [{ command: 'no-such-program' }, '没有找到命令「no-such-program」'],
+  [{ command: ' ' }, '没有填写要运行的命令'],
+  [{ args: ['-e', 'console.error("\\x1b[31mno\\nkey"); process.exit(2)'] }, '进程退出了（代码 2）：no / key'],
+  [{ transport: 'http', url: 'localhost:80' }, '地址要以 http:// 或 https:// 开头'],
+] as const)('the entry %j fails, and says why', async (fields, error) => {
+  expect((await startServers(Object.assign(practiceProgram(), fields)).started()).error).toBe(error)
+})
+
+test('tools are read for 30 pages, without the entries that are none', async () => {
+  const { tools } = await startServers(practiceProgram('pages')).started()
+  expect(tools.map(({ name }) => name)).toEqual(Array.from({ length: 30 }, (_, page) => `page${page}`))
+})
+
+test('keys come from the environment, and arguments travel as headers where a tool asks for it', async () => {
+  vi.stubEnv('PRACTICE_KEY', 'open')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const cfg = await practiceServer('http modern locked')
+  const { started, call } = startServers({
+    ...cfg,
+    headers: { Authorization: `Bearer \${PRACTICE_KEY}` },
+  } as McpAddress)
+  expect((await started()).tools.map(({ name }) => name)).not.toContain('misroute')
+  expect(JSON.parse(await call('route', { place: { city: '北京' } }))).toMatchObject({
+    'mcp-method': 'tools/call',
+    'mcp-name': 'route',
+    'mcp-param-city': '=?base64?5YyX5Lqs?=',
+  })
+})
+
+test('a session that the server has forgotten is begun anew, and ended at the stop', async () => {
+  const { cfg, nextLine, stop } = await startPracticeAddress('http')
+  onTestFinished(stop)
+  const { manager, until, call } = startServers(cfg)
+  await call('forget')
+  await expect(call('echo')).rejects.toThrow('连接断开了')
+  await until(({ status }) => status === 'ready')
+  expect(await call('echo', { text: 'again' })).toBe('again')
+  await manager.stopAll()
+  expect(await nextLine()).toBe('ended')
+})
+
+/** The reference server listens where it is told to. */
+async function referenceAddress(transport: string, path: string): Promise<McpAddress> {
+  const probe = createServer().listen(0)
+  const { port } = probe.address() as AddressInfo
+  await once(probe.close(), 'close')
+  const { command, args } = referenceProgram('everything', transport)
+  const child = spawn(command, args, { env: { PORT: String(port) }, stdio: ['ignore', 'ignore', 'pipe'] })
+  onTestFinished(() => void child.kill())
+  await new Promise(resolve => child.stderr.on('data', text => String(text).includes(`${port}`) && resolve(null)))
+  return { id: 'a', name: 'a', enabled: true, transport: 'http', url: `http://localhost:${port}${path}` }
+}
+
+test.each([
+  ['stdio', '', 'legacy'],
+  ['streamableHttp', '/mcp', 'legacy'],
+  ['sse', '/sse', 'sse'],
+])("the protocol's reference server works over %s", async (transport, path, era) => {
+  const { started, call } = startServers(
+    path ? await referenceAddress(transport, path) : referenceProgram('everything'),
+  )
+  expect(await started()).toMatchObject({ status: 'ready', era })
+  expect(await call('get-sum', { a: 2, b: 40 })).toContain('42')
+  const progress: string[] = []
+  await call('trigger-long-running-operation', { duration: 0.1, steps: 2 }, { progress })
+  expect(progress).toEqual(['1/2', '2/2'])
+})

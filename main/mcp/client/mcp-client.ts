@@ -1,0 +1,163 @@
+import type { Net } from '../../../desktop'
+import type { McpServerConfig } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { asText, isRecord } from '../../../shared/values'
+import { log } from '../../shell'
+import { type HeaderRule, headerParamRules, paramHeaders } from '../channels/header-params'
+import { type Fields, fieldsOf, McpError } from '../channels/json-rpc'
+import type { McpChannel, McpRequest } from '../channels/mcp-channel'
+import { connectHttp } from './connect-http'
+import { connectStdio } from './connect-stdio'
+import { type Greeting, type Handshake, mcpTimeouts, modernMeta } from './handshake'
+
+/** What a client needs of the program. */
+export interface McpHost {
+  net: Pick<Net, 'fetch'>
+  version: string
+}
+
+export interface McpTool {
+  name: string
+  title?: string
+  description?: string
+  inputSchema: Fields
+  /** The server promises that it changes nothing. */
+  readOnly: boolean
+  /** Absent when the server doesn't say. */
+  destructive?: boolean
+  headers?: HeaderRule[]
+}
+
+export interface McpToolResult {
+  content: unknown[]
+  structuredContent?: unknown
+  isError: boolean
+}
+
+interface ClientListener {
+  logged(lines: readonly string[]): void
+  /** These two only after the handshake. */
+  ended(reason: string): void
+  toolsChanged(): void
+}
+
+const mostPages = 30
+
+/** One connection to one server. It is never opened again: a new start takes a new client. */
+export class McpClient {
+  /** Set once it is connected. */
+  greeting?: Greeting
+  /** The last lines that its program wrote besides messages. */
+  log: readonly string[] = []
+  private channel?: McpChannel
+  private isClosed = false
+  private lastId = 0
+
+  constructor(
+    private readonly cfg: McpServerConfig,
+    private readonly host: McpHost,
+    private readonly listener: ClientListener,
+  ) {}
+
+  async connect(): Promise<Greeting> {
+    const handshake: Handshake = {
+      version: this.host.version,
+      nextId: () => ++this.lastId,
+      open: make => this.open(make),
+      logged: lines => {
+        this.log = lines
+        this.listener.logged(lines)
+      },
+    }
+    const { cfg, host } = this
+    this.greeting = await (cfg.transport === 'stdio'
+      ? connectStdio(cfg, handshake)
+      : connectHttp(cfg, host.net, handshake))
+    return this.greeting
+  }
+
+  async listTools(): Promise<McpTool[]> {
+    const tools = new Map<string, McpTool>()
+    let cursor: unknown
+    for (let page = 0; page < mostPages && (page === 0 || cursor); page++) {
+      const result = await this.ask({
+        id: ++this.lastId,
+        method: 'tools/list',
+        params: cursor ? { cursor } : {},
+        ms: mcpTimeouts.answer,
+      })
+      for (const entry of Array.isArray(result.tools) ? result.tools : []) {
+        const tool = this.toolOf(fieldsOf(entry))
+        if (tool) tools.set(tool.name, tool)
+      }
+      cursor = result.nextCursor
+    }
+    return [...tools.values()]
+  }
+
+  async callTool(
+    tool: McpTool,
+    args: Fields,
+    signal: AbortSignal,
+    onProgress: (line: string) => void,
+  ): Promise<McpToolResult> {
+    const id = ++this.lastId
+    const { resultType, content, structuredContent, isError } = await this.ask({
+      id,
+      method: 'tools/call',
+      params: { name: tool.name, arguments: args, _meta: { progressToken: id } },
+      ms: mcpTimeouts.call,
+      signal,
+      headers: tool.headers && paramHeaders(tool.headers, args),
+      onProgress: ({ message, progress, total }) =>
+        onProgress(asText(message) || [progress, total].map(asText).filter(Boolean).join('/')),
+    })
+    if (resultType === 'input_required') {
+      const text = 'The server asked for more input (sampling, elicitation or roots), which Tavrin cannot provide yet.'
+      return { content: [{ type: 'text', text }], isError: true }
+    }
+    return { content: Array.isArray(content) ? content : [], structuredContent, isError: Boolean(isError) }
+  }
+
+  /** Also in the middle of a handshake. */
+  async close(force: boolean): Promise<void> {
+    this.isClosed = true
+    await this.channel?.close(force)
+  }
+
+  private readonly open: Handshake['open'] = make => {
+    if (this.isClosed) throw new McpError(translate('服务已经停了'))
+    void this.channel?.close(true)
+    const channel = make({
+      ended: reason => this.greeting && this.listener.ended(reason),
+      noticed: method => this.greeting && method === 'notifications/tools/list_changed' && this.listener.toolsChanged(),
+    })
+    this.channel = channel
+    return channel
+  }
+
+  /** Without a handshake, every request has to say who asks. */
+  private async ask(request: McpRequest): Promise<Fields> {
+    if (!this.channel) throw new McpError(translate('服务已经停了'))
+    if (this.greeting?.era !== 'modern') return this.channel.request(request)
+    const _meta = { ...modernMeta(this.host.version), ...fieldsOf(request.params._meta) }
+    return this.channel.request({ ...request, params: { ...request.params, _meta } })
+  }
+
+  private toolOf({ name, title, description, inputSchema, annotations }: Fields): McpTool | null {
+    if (typeof name !== 'string' || name === '') return null
+    const hints = fieldsOf(annotations)
+    const tool: McpTool = {
+      name,
+      title: asText(title ?? hints.title) || undefined,
+      description: asText(description) || undefined,
+      inputSchema: isRecord(inputSchema) ? inputSchema : {},
+      readOnly: hints.readOnlyHint === true,
+      destructive: typeof hints.destructiveHint === 'boolean' ? hints.destructiveHint : undefined,
+    }
+    if (this.cfg.transport === 'stdio' || this.greeting?.era !== 'modern') return tool
+    const headers = headerParamRules(tool.inputSchema)
+    if (!headers) log('mcp:', this.cfg.name, 'tool', name, 'left out: its x-mcp-header annotations break the rules')
+    return headers && { ...tool, headers }
+  }
+}

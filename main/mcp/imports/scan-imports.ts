@@ -1,0 +1,80 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { McpImportApp, McpImportSource } from '../../../shared/mcp'
+import { findMcpServers, parseLooseJson, serversInMap } from '../../../shared/mcp-config'
+import type { McpServerConfig } from '../../../shared/settings'
+import { errorMessage } from '../../models'
+import { log } from '../../shell'
+import { fieldsOf } from '../channels/json-rpc'
+import { parseToml } from './toml'
+
+interface Computer {
+  home: string
+  env: NodeJS.ProcessEnv
+  system: NodeJS.Platform
+}
+
+/** The servers that other applications on this computer are set up with. Their files are only read. */
+export async function scanMcpImports(computer: Computer): Promise<McpImportSource[]> {
+  const sources: McpImportSource[] = []
+  for (const [app, file] of await configFiles(computer)) {
+    try {
+      const servers = readers[app](await readFile(file, 'utf8'), app)
+      if (servers.length > 0) sources.push({ app, file, servers })
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+        log('mcp import: could not read', file, errorMessage(error))
+    }
+  }
+  return sources
+}
+
+async function configFiles({ home, env, system }: Computer): Promise<[McpImportApp, string][]> {
+  const appData =
+    system === 'win32'
+      ? (env.APPDATA ?? join(home, 'AppData/Roaming'))
+      : join(home, system === 'darwin' ? 'Library/Application Support' : '.config')
+  const packaged = system === 'win32' ? await storeFolders(env.LOCALAPPDATA ?? join(home, 'AppData/Local')) : []
+  return [
+    ...[appData, ...packaged].map((folder): [McpImportApp, string] => [
+      'claude-desktop',
+      join(folder, 'Claude/claude_desktop_config.json'),
+    ]),
+    ['claude-code', join(home, '.claude.json')],
+    ['codex', join(env.CODEX_HOME || join(home, '.codex'), 'config.toml')],
+    ['cursor', join(home, '.cursor/mcp.json')],
+    ['vscode', join(appData, 'Code/User/mcp.json')],
+    ['windsurf', join(home, '.codeium/windsurf/mcp_config.json')],
+  ]
+}
+
+/** An application from the store of Windows has its application data to itself. */
+async function storeFolders(localAppData: string): Promise<string[]> {
+  const packages = join(localAppData, 'Packages')
+  const names = await readdir(packages).catch(() => [])
+  return names.filter(name => /claude/i.test(name)).map(name => join(packages, name, 'LocalCache/Roaming'))
+}
+
+type Reader = (text: string, app: McpImportApp) => McpServerConfig[]
+
+const anyShape: Reader = (text, app) => findMcpServers(parseLooseJson(text), app)
+
+const readers: Record<McpImportApp, Reader> = {
+  'claude-desktop': (text, app) => serversInMap(fieldsOf(parseLooseJson(text)).mcpServers, app),
+  'claude-code'(text, app) {
+    const config = fieldsOf(parseLooseJson(text))
+    const places = [config, ...Object.values(fieldsOf(config.projects))]
+    return withoutRepeats(places.flatMap(place => serversInMap(fieldsOf(place).mcpServers, app)))
+  },
+  codex: (text, app) => serversInMap(parseToml(text).mcp_servers, app),
+  cursor: anyShape,
+  vscode: anyShape,
+  windsurf: anyShape,
+}
+
+function withoutRepeats(servers: McpServerConfig[]): McpServerConfig[] {
+  const keys = servers.map(cfg =>
+    JSON.stringify([cfg.name, cfg.transport === 'stdio' ? [cfg.command, cfg.args] : cfg.url]),
+  )
+  return servers.filter((_, i) => keys.indexOf(keys[i] ?? '') === i)
+}

@@ -1,0 +1,45 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, onTestFinished, test } from 'vitest'
+import { practiceProgram } from '../../../tests/services/mcp'
+import { pathOfShell } from './server-env'
+import { spawnStdioServer } from './spawn-server'
+import { resolveWindowsCommand, windowsLaunch } from './windows-command'
+
+const reference = (inside: string) => `\${${inside}}`
+
+test('a server gets its arguments as they are written, with references filled in', async () => {
+  const tell = 'console.log(JSON.stringify([process.cwd(), process.env.PATH, ...process.argv.slice(1)]))'
+  const args = ['a b; $(id)', ...['own', 'EMPTY:-no', 'UNSET:-yes', 'UNSET', 'constructor'].map(reference)]
+  const env = { OWN: `${reference('HOME')}/data`, EMPTY: '' }
+  const { stdout } = spawnStdioServer({ ...practiceProgram(), args: ['-e', tell, ...args], env, cwd: process.execPath })
+  expect(JSON.parse(stdout ? await text(stdout) : '')).toEqual([
+    homedir(),
+    expect.stringContaining(join(homedir(), '.cargo/bin')),
+    ...['a b; $(id)', `${process.env.HOME}/data`, '', 'yes', reference('UNSET'), reference('constructor')],
+  ])
+})
+
+test('the PATH is picked from all that a shell says, and a shell that is missing gives none', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'shell-'))
+  onTestFinished(() => rmSync(dir, { recursive: true }))
+  writeFileSync(join(dir, 'shell'), '#!/bin/sh\necho Welcome /home\nPATH=/my/tools\neval "$2"\necho Bye', {
+    mode: 0o755,
+  })
+  expect([await pathOfShell(join(dir, 'shell')), await pathOfShell(join(dir, 'none'))]).toEqual(['/my/tools', ''])
+})
+
+test('on Windows a batch file is found, and no argument becomes a command', () => {
+  const env = { Path: 'C:\\Windows;C:\\Program Files\\nodejs', ComSpec: 'C:\\cmd.exe' }
+  const files = ['C:\\Program Files\\nodejs\\npx', 'C:\\Program Files\\nodejs\\npx.CMD']
+  const npx = resolveWindowsCommand('npx', env, path => files.includes(path))
+  expect(windowsLaunch(npx, ['a&calc', 'say "%x%"', 'D:\\'], env)).toEqual({
+    command: 'C:\\cmd.exe',
+    args: ['/d', '/s', '/c', String.raw`"C:\Program^ Files\nodejs\npx.CMD ^"a^&calc^" ^"say^ \^"^%x^%\^"^" ^"D:\\^""`],
+    verbatim: true,
+  })
+  expect(windowsLaunch('node_modules/.bin/a.cmd', ['&'], env).args[3]).toContain('^^^"^^^&^^^"')
+  expect(windowsLaunch('uvx.exe', ['a&b'], env)).toEqual({ command: 'uvx.exe', args: ['a&b'], verbatim: false })
+})

@@ -1,0 +1,132 @@
+import { readFileSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ChatEvent, ChatRequest } from '../../shared/chat'
+import type { McpServerConfig } from '../../shared/settings'
+import type { FunctionTool } from '../../shared/tool'
+import { practiceProgram, referenceProgram } from '../../tests/services/mcp'
+import type { ToolFamily } from '../chat'
+import { startChat, textIn } from '../chat/engine.fixture'
+import { mcpNeedsApproval } from './calls/run-tool'
+import { toolResultOf } from './calls/tool-result'
+import { startServers } from './mcp.fixture'
+import type { OfferedMcpTool } from './servers/tool-names'
+import { mcpTools } from './tools'
+
+async function chatWith(...configs: McpServerConfig[]) {
+  const families: ToolFamily[] = []
+  const chat = await startChat({ families })
+  families.push(mcpTools(chat.program, startServers(...configs).manager))
+  const bodies = () => chat.service.requests.map(({ body }) => body)
+  return {
+    ...chat,
+    ask: (script: string, more: Partial<ChatRequest> = {}) =>
+      chat.ask(script, { mcp: { loaded: [] }, wsMode: 'full', ...more }),
+    bodies,
+    offered: () => bodies().map(({ tools = [] }) => (tools as FunctionTool[]).map(tool => tool.function)),
+    results: () =>
+      (bodies().at(-1)?.messages ?? []).filter(({ role }) => role === 'tool').map(({ content }) => content),
+  }
+}
+
+const endsIn = (events: ChatEvent[]) => events.filter(event => event.type === 'tool_end')
+
+test('a turn waits for a server that starts, and the model sees the picture that it answers with', async () => {
+  const chat = await chatWith(referenceProgram('everything'))
+  const events = await chat.ask('#call mcp__everything__get-tiny-image {} #then #say A logo.', { vision: true })
+  expect(events.find(({ type }) => type === 'progress')).toMatchObject({ stage: 'mcp' })
+  expect(JSON.stringify(chat.offered()[0])).not.toContain('$schema')
+  const [system, ...messages] = chat.bodies()[1]?.messages ?? []
+  expect(system?.content).toContain('<server_instructions server="everything">')
+  expect(chat.results()[0]).toContain('[image 1: shown to you after the results]')
+  expect(JSON.stringify(messages.at(-1))).toMatch(
+    /The image mcp__everything__get-tiny-image returned:.*data:image\/png/,
+  )
+  const stored = /att\/([\w.]+)/.exec(JSON.stringify(endsIn(events)))?.[1] ?? ''
+  expect(readFileSync(chat.program.attachments.attachmentPath(stored) ?? '', 'latin1')).toMatch(/^.PNG/)
+})
+
+test('many tools stand in a list, from which the model loads what it needs', async () => {
+  const chat = await chatWith(practiceProgram('pages', 'book'), practiceProgram())
+  const script = '#call load_tools {"names": "page7，mcp__book__page8 nothing"} #then #call mcp__echo {"text": "hi"}'
+  await chat.ask(`${script} #then #say Done.`, { mcp: { loaded: ['mcp__gone__a', 'mcp__book__page1'] } })
+  const names = chat.offered().map(tools => tools.map(({ name }) => name.replace(/.*__/, '')).join(' '))
+  expect(names).toEqual(['load_tools page1', 'load_tools page1 page7 page8', 'load_tools page1 page7 page8 echo'])
+  expect(chat.offered()[0]?.[0]?.description).toContain('page29\n\npractice:\n- mcp__practice__echo — Says it again.\n')
+  expect(chat.results()).toEqual([expect.stringMatching(/^Loaded: .*\nNot found: nothing —/), 'hi'])
+})
+
+test('no turn fails because of a server', async () => {
+  const chat = await chatWith(practiceProgram())
+  const calls = ['echo {broken}', 'misroute {}', 'answer {"resultType": "input_required"}', 'crash {}', 'unheard {}']
+  const events = await chat.ask(`${calls.map(call => `#call mcp__practice__${call}`).join(' ')} #then #say Sorry.`)
+  expect([textIn(events), endsIn(events).some(({ ok }) => ok)]).toEqual(['Sorry.', false])
+  expect(chat.results()).toEqual(
+    [
+      /not valid JSON/,
+      /^Error from the MCP server "practice": /,
+      /^The tool reported an error:\n.*more input/,
+      /out of luck$/,
+      /not available now/,
+    ].map(text => expect.stringMatching(text)),
+  )
+
+  vi.stubEnv('TAVRIN_MCP_WAIT_MS', '300')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(textIn(await (await chatWith(practiceProgram('silent'))).ask('#say Without it.'))).toBe('Without it.')
+})
+
+test('a call that the user declines never reaches the server', async () => {
+  const chat = await chatWith(practiceProgram())
+  const id = await chat.send(
+    '#call mcp__practice__crash {"why": 1} #call mcp__practice__echo {"text": "alive"} #then #say Ok.',
+    {
+      mcp: { loaded: [] },
+      wsMode: 'ask',
+    },
+  )
+  const waiting = (await chat.until(id, ({ type }) => type === 'tool_wait')).find(event => event.type === 'tool_wait')
+  expect(JSON.stringify(waiting)).toContain('"risk":"mcp","scope":"mcp:practice"')
+  await chat.page.invoke('tool:approve', id, waiting?.id, 'deny')
+  expect(endsIn(await chat.until(id))).toMatchObject([{ denied: true }, { ok: true, meta: { text: 'alive' } }])
+})
+
+test.each([
+  ['ask', undefined, { destructive: false }, true],
+  ['ask', undefined, { readOnly: true, destructive: true }, false],
+  ['auto', undefined, {}, true],
+  ['auto', undefined, { destructive: false }, false],
+  ['ask', 'full', { destructive: true }, false],
+  ['full', 'ask', {}, true],
+] as const)("in mode %s, with the server's own %s, a tool that is %j asks: %s", (mode, approval, tool, asks) => {
+  expect(mcpNeedsApproval({ approval, tool } as OfferedMcpTool, mode)).toBe(asks)
+})
+
+test.each([
+  [{ content: [null, 7, { type: 'constructor' }] }, '(the tool returned nothing)'],
+  [{ content: [{ type: 'text', text: ' ' }], structuredContent: { a: 1 } }, '{\n "a": 1\n}'],
+  [
+    { content: [{ type: 'text', text: 'x'.repeat(101) }] },
+    `${'x'.repeat(100)}\n…(truncated: the first 100 of 101 characters)`,
+  ],
+  [
+    { content: [{ type: 'resource_link', title: 'Map', uri: 'a:b' }, { type: 'audio' }] },
+    '[resource: Map — a:b]\n\n[audio (audio), not shown]',
+  ],
+  [{ content: [{ type: 'resource', resource: { uri: 'a:b', blob: 'AA' } }] }, '[a binary resource a:b (unknown type)]'],
+  [
+    { content: [{ type: 'image', mimeType: 'image/png', data: btoa('no picture') }] },
+    "[an image (image/png); this model can't see images, so it isn't shown]",
+  ],
+])('the model reads the answer %j', async (answer, text) => {
+  const result = await toolResultOf(
+    { ...answer, isError: false },
+    {
+      full: 'mcp__a__b',
+      card: { kind: 'mcp', serverId: 'a', server: 'a', tool: 'b' },
+      maxChars: 100,
+      save: async () => 'address',
+      look: async () => ({ type: 'text', text: 'picture' }),
+    },
+  )
+  expect([result.text, result.look]).toEqual([text, undefined])
+})
