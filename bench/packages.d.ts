@@ -83,3 +83,6 @@ declare module 'ajv' {
     compile(schema: object): (value: unknown) => boolean
   }
 }
+declare module 'smol-toml' {
+  export function parse(text: string): unknown
+}

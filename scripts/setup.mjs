@@ -22,6 +22,10 @@ const testPackages = [
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
 ]
 const benchPackages = [
+  {
+    package: 'golang-github-burntsushi-toml-dev',
+    missing: () => !existsSync('/usr/share/doc/golang-github-burntsushi-toml-dev'),
+  },
   { package: 'imagemagick', missing: () => !onPath('import') },
   { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
   { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },

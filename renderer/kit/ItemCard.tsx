@@ -67,14 +67,16 @@ export function ItemCard(props: ItemCardProps) {
 interface NewItemProps {
   open: boolean
   title: string
+  /** What the form is about. With another, it starts afresh and comes into view again. */
+  subject?: string
   onClose(): void
   children: ReactNode
 }
 
 /** The form for one more of them. It unfolds below the list and comes into view. */
-export function NewItem({ open, ...form }: NewItemProps) {
+export function NewItem({ open, subject, ...form }: NewItemProps) {
   const drawn = useLinger(open, foldMs)
-  return <Collapse open={open}>{drawn && <NewItemBlock {...form} />}</Collapse>
+  return <Collapse open={open}>{drawn && <NewItemBlock key={subject} {...form} />}</Collapse>
 }
 
 function NewItemBlock({ title, onClose, children }: Omit<NewItemProps, 'open'>) {

@@ -79,6 +79,7 @@ export { FolderSimplePlusIcon as NewFolderIcon } from '@phosphor-icons/react/dis
 // Settings.
 export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/GearSix'
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
+export { GithubLogoIcon as RepositoryIcon } from '@phosphor-icons/react/dist/csr/GithubLogo'
 export { GlobeSimpleIcon as WebIcon } from '@phosphor-icons/react/dist/csr/GlobeSimple'
 export { GraduationCapIcon as LearningIcon } from '@phosphor-icons/react/dist/csr/GraduationCap'
 export { HandGrabbingIcon as DragIcon } from '@phosphor-icons/react/dist/csr/HandGrabbing'
@@ -101,6 +102,7 @@ export { LockSimpleOpenIcon as NeverAskIcon } from '@phosphor-icons/react/dist/c
 export { MagnifyingGlassIcon as SearchIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlass'
 export { MagnifyingGlassMinusIcon as ZoomOutIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassMinus'
 export { MagnifyingGlassPlusIcon as ZoomInIcon } from '@phosphor-icons/react/dist/csr/MagnifyingGlassPlus'
+export { MapTrifoldIcon as MapIcon } from '@phosphor-icons/react/dist/csr/MapTrifold'
 export { MicrophoneIcon } from '@phosphor-icons/react/dist/csr/Microphone'
 export { MinusIcon } from '@phosphor-icons/react/dist/csr/Minus'
 export { MonitorIcon as SystemIcon } from '@phosphor-icons/react/dist/csr/Monitor'

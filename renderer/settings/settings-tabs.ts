@@ -72,7 +72,12 @@ export const settingsTabs: readonly SettingsTab[] = [
     Page: onFirstUse(() => import('./workspace/WorkspaceSettingsPage'), 'WorkspaceSettingsPage'),
   },
   { id: 'computer', label: '操作电脑', icon: ComputerIcon, Page: MissingPage },
-  { id: 'mcp', label: 'MCP 工具', icon: McpIcon, Page: MissingPage },
+  {
+    id: 'mcp',
+    label: 'MCP 工具',
+    icon: McpIcon,
+    Page: onFirstUse(() => import('./mcp/McpSettingsPage'), 'McpSettingsPage'),
+  },
   {
     id: 'skills',
     label: '技能',

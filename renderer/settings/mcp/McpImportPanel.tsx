@@ -1,0 +1,105 @@
+import { useEffect, useState } from 'react'
+import { type McpImportSource, mcpImportSources } from '../../../shared/mcp'
+import type { McpServerConfig } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { Field } from '../../kit/Field'
+import { ItemForm } from '../../kit/ItemCard'
+import { ipcClient } from '../../state'
+import { importMcpServers, sameMcpServer } from './edit-servers'
+import { serverPlace } from './server-texts'
+
+interface McpImportPanelProps {
+  configured: readonly McpServerConfig[]
+  onDone(): void
+}
+
+/** The servers of other applications on this computer. All that we don't have yet start ticked. */
+export function McpImportPanel({ configured, onDone }: McpImportPanelProps) {
+  const [sources, setSources] = useState<McpImportSource[] | null>(null)
+  const [unticked, setUnticked] = useState<string[]>([])
+  useEffect(() => void ipcClient.mcpImports().then(setSources, () => setSources([])), [])
+
+  const isKnown = (cfg: McpServerConfig) => configured.some(other => sameMcpServer(cfg, other))
+  const chosen = (sources ?? [])
+    .flatMap(({ servers }) => servers)
+    .filter(cfg => !isKnown(cfg) && !unticked.includes(cfg.id))
+  const submit = () => {
+    importMcpServers(chosen)
+    onDone()
+  }
+  const actions = (
+    <>
+      <Button size="sm" variant="ghost" onClick={onDone}>
+        {translate('取消')}
+      </Button>
+      <Button size="sm" variant="primary" disabled={chosen.length === 0} onClick={submit}>
+        {chosen.length > 0 ? translate('导入 {0} 个', chosen.length) : translate('导入')}
+      </Button>
+    </>
+  )
+  return (
+    <ItemForm actions={actions}>
+      <p className="mcp-note mcp-intro">
+        {translate('在这台电脑上找 Claude Desktop、Claude Code、Codex、Cursor、VS Code、Windsurf 里已经配好的服务')}
+      </p>
+      {!sources?.length && (
+        <p className="mcp-status" role="status">
+          {!sources && <i className="spin" />}
+          {translate(sources ? '没有找到其他应用里的 MCP 配置。' : '正在查找…')}
+        </p>
+      )}
+      {sources?.map(({ app, file, servers }) => (
+        <Field
+          key={file}
+          label={mcpImportSources[app]}
+          aside={
+            <small className="ell" data-tip={file}>
+              {file}
+            </small>
+          }
+        >
+          <div className="mcp-list">
+            {servers.map(cfg => (
+              <FoundServer
+                key={cfg.id}
+                cfg={cfg}
+                known={isKnown(cfg)}
+                ticked={!unticked.includes(cfg.id)}
+                onChange={on => setUnticked(on ? unticked.filter(id => id !== cfg.id) : [...unticked, cfg.id])}
+              />
+            ))}
+          </div>
+        </Field>
+      ))}
+    </ItemForm>
+  )
+}
+
+interface FoundServerProps {
+  cfg: McpServerConfig
+  known: boolean
+  ticked: boolean
+  onChange(ticked: boolean): void
+}
+
+function FoundServer({ cfg, known, ticked, onChange }: FoundServerProps) {
+  return (
+    <label className="mcp-row">
+      <input
+        type="checkbox"
+        className="check"
+        checked={known || ticked}
+        disabled={known}
+        onChange={event => onChange(event.target.checked)}
+      />
+      <span className="item-text">
+        <span className="item-name">
+          <b className="ell">{cfg.name}</b>
+          {(known || !cfg.enabled) && <span className="tag">{translate(known ? '已添加' : '原来是关着的')}</span>}
+        </span>
+        <code className="item-about mcp-place">{serverPlace(cfg)}</code>
+      </span>
+    </label>
+  )
+}
