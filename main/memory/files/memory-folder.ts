@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { translate } from '../../../shared/texts/translate'
 import { log, writeFileAtomic } from '../../shell'
 import { countFactLines } from './fact-lines'
 import { memoryVersionOf, parseMemoryFile } from './memory-file'
@@ -45,12 +46,16 @@ export class MemoryFolder {
   /** Null deletes it. */
   write(path: string, text: string | null): void {
     const file = this.fileOf(path)
-    if (text === null) {
-      rmSync(file, { force: true })
-      return
+    try {
+      if (text === null) rmSync(file, { force: true })
+      else {
+        mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+        writeFileAtomic(file, text)
+      }
+    } catch (cause) {
+      const { code = '' } = cause as NodeJS.ErrnoException
+      throw new Error(translate('记忆没有改动：写不了文件夹 {0}（{1}）', dirname(file), code), { cause })
     }
-    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-    writeFileAtomic(file, text)
   }
 
   /** One that the user put there as "My Thesis.md" keeps its name. */

@@ -139,7 +139,7 @@ test('what the disk refuses is not reported as done', () => {
   mkdirSync(join(store.dir, 'profile.md/inner'), { recursive: true })
   writeFileSync(join(store.dir, 'topics'), 'in the way')
   expect(() => store.delete('profile', user)).toThrow()
-  expect(() => store.add('thesis', 'x', user)).toThrow()
+  expect(() => store.add('thesis', 'x', user)).toThrow('记忆没有改动')
   expect([store.list(), store.changes()]).toEqual([[], []])
 })
 
