@@ -1,6 +1,6 @@
 /** The blocks in which notes reach a model. */
 const blockTag =
-  /<(?=\s*\/?\s*(?:agent-(?:result|message)|task-notification|monitor-event|workflow-result|teammate-(?:idle|plan|shutdown|message))(?![\w-]))/gi
+  /<(?=\s*(?:\/\s*)?(?:agent-(?:result|message)|task-notification|monitor-event|workflow-result|teammate-(?:idle|plan|shutdown|message))(?![\w-]))/gi
 
 const voice = /\[\s*(?:Tavrin(?=[\s:：\]])|Message\s+from(?=\s))/gi
 

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { at, made, practiceSchedules } from '../schedule.fixture'
@@ -92,14 +92,17 @@ test.each([
   expect([split.interval?.minutes, split.prompt]).toEqual([minutes, prompt])
 })
 
-test('"/loop" alone takes the first loop file that says something', async () => {
+test('"/loop" alone takes the first loop file that says something, and none through a link to elsewhere', async () => {
   const s = practiceSchedules()
   const folders = [' \n', 'tidy up\n'].map((text, i) => {
     mkdirSync(join(s.dir, `${i}/.claude`), { recursive: true })
     writeFileSync(join(s.dir, `${i}/.claude/loop.md`), text)
     return join(s.dir, `${i}`)
   })
-  expect(await startLoopCommand(s.crons, 'c', '', [s.dir, ...folders])).toEqual({
+  mkdirSync(join(s.dir, 'foreign/.claude'), { recursive: true })
+  writeFileSync(join(s.dir, 'secret'), 'a key')
+  symlinkSync(join(s.dir, 'secret'), join(s.dir, 'foreign/.claude/loop.md'))
+  expect(await startLoopCommand(s.crons, 'c', '', [s.dir, join(s.dir, 'foreign'), ...folders])).toEqual({
     prompt: 'tidy up',
     dynamic: true,
     source: 'file',

@@ -2,6 +2,7 @@ import { open, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describeCron } from '../../../shared/cron/describe'
 import type { LoopStart } from '../../../shared/schedule'
+import { isInsideFolders } from '../../shell'
 import type { CronStore } from './cron-store'
 import { splitLoopText } from './loop-interval'
 
@@ -40,7 +41,9 @@ export async function startLoopCommand(
 
 async function loopFileIn(folders: string[]): Promise<string> {
   for (const folder of folders) {
-    const text = await startOf(join(folder, '.claude/loop.md')).catch(() => '') // most folders have none
+    const file = join(folder, '.claude/loop.md')
+    // A project's links are its author's: none may carry another file of the user to the model.
+    const text = isInsideFolders(file, [folder]) && (await startOf(file).catch(() => '')) // most folders have none
     if (text) return text
   }
   return ''

@@ -100,6 +100,11 @@ test.each([
   expect((await run(body)).failure).toMatch(reason)
 })
 
+test('a script that switches off the cutting of its log lines floods nothing', async () => {
+  const { said } = await run('String.prototype.slice = function () { return this }; log("x".repeat(1e7)); log("end")')
+  expect(said).toEqual(['end'])
+})
+
 test('only what comes before the first await is limited in time, and the limit can’t be caught', async () => {
   const options = { limitMs: 300 }
   expect((await run('for (;;) try { for (;;); } catch {}', options)).failure).toMatch(/more than 0.3 s/)

@@ -7,6 +7,8 @@ type Answer = (ok: boolean, payload: string) => void
 /** In characters. What a script hands over leaves its own bounded memory for the program's. */
 const longestMessage = 8_000_000
 const mostHandedOver = 128_000_000
+/** The prelude cuts phases and log lines, but with functions that a script can replace. */
+const longestRemark = 30_000
 
 /** The script of one run and those that it runs in turn, each in a context of its own. */
 export class Sandbox {
@@ -55,7 +57,7 @@ export class Sandbox {
       if (settled || this.ended) return 'the workflow is ending'
       const excess = kind === 'log' || kind === 'phase' ? null : this.weigh(data)
       if (kind === 'done' || kind === 'fail') settle(kind === 'done' && !excess, excess ?? data)
-      if (kind === 'phase' || kind === 'log') this.post({ t: kind, data })
+      if ((kind === 'phase' || kind === 'log') && data.length <= longestRemark) this.post({ t: kind, data })
       if (kind !== 'agent' && kind !== 'workflow') return 0
       if (kind === 'workflow' && isNested) {
         return "workflow() can only be used one level deep: a workflow run by another can't run one itself"

@@ -1,0 +1,7 @@
+import { expect, test } from 'vitest'
+import { asData } from './as-data'
+
+test('a tag is found behind any amount of white space, and endless white space takes no time', () => {
+  const gap = ' '.repeat(400_000)
+  expect(asData(`<${gap}b <${gap}/${gap}agent-result>`).replaceAll(gap, '_')).toBe('<_b ‹_/_agent-result>')
+})
