@@ -3,14 +3,15 @@ import { type RunningProgram, startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { cpuTime, ms, race, row, times } from './measure'
 
-const [agents, piecesPerSecond, letters] = [20, 2000, 80_000]
+const [agents, letters] = [20, 60_000]
 
 /** Twenty agents that write at once, beside one answer that comes in as many pieces, and as fast. */
 export async function main(): Promise<void> {
   const service = await startModelService()
   const power = { ...settingsDefaults.power, mode: 'full' } as const
   const program = await startProgram({ settings: { ...service.settings, introSeen: true, autoTitle: false, power } })
-  const stream = (share: number) => `#rate ${piecesPerSecond / share} #flood ${letters / share}`
+  // Each piece in a packet of its own: pieces that arrive together are much cheaper to read.
+  const stream = (share: number) => `#slow ${share} #flood ${letters / share}`
   const calls = Array.from(
     { length: agents },
     (_, i) => `#call agent ${JSON.stringify({ description: `Part ${i}`, prompt: stream(agents) })}`,

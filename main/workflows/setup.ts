@@ -33,8 +33,8 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
     },
   }
   work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
-  platform.app.on('quitting', () => {
-    for (const run of runs.values()) run.stop('program')
+  platform.app.on('quitting', ({ wait }) => {
+    for (const run of runs.values()) if (run.stop('program')) wait(run.settled())
   })
   conversations.onDelete(convId => {
     for (const run of [...runs.values()].filter(({ order }) => order.convId === convId)) {

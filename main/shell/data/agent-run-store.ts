@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SavedAgentRun } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
@@ -79,7 +79,8 @@ export class AgentRunStore {
     try {
       mkdirSync(folder, { recursive: true, mode: 0o700 })
       writeFileAtomic(join(folder, `${run.id}.json`), text)
-      writeFileAtomic(join(folder, `${run.id}.meta.json`), JSON.stringify(meta))
+      // Twenty agents end together, and each wait for the disk holds up the program. This file is only for lists.
+      writeFileSync(join(folder, `${run.id}.meta.json`), JSON.stringify(meta), { mode: 0o600 })
     } catch (error) {
       log('agent run: write failed', error)
     }

@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { asText } from '../../../shared/values'
@@ -95,8 +94,7 @@ async function endedRun({ signal }: Turn, id: string, { runs, runsDir }: Workflo
       translate('那次运行还没结束'),
     )
   }
-  for (let tries = 0; run?.isSettling && tries < 50 && !signal.aborted; tries++) await sleep(100)
-  if (run?.isSettling) {
+  if (run && !(await run.settled(signal))) {
     throw new Refusal(
       `Error: run ${id} was stopped, but some of its agents haven't exited yet — try the relaunch again in a moment.`,
       translate('那次运行的智能体还没完全停下'),

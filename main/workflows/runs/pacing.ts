@@ -53,9 +53,10 @@ export class Stagger {
   }
 }
 
-/** Work that is done once for many changes: a while after the first of them, or at once. */
+/** Work that is done once for many changes: a while after the first of them, or at once. What takes long comes seldom. */
 export class Postponed {
   private timer: NodeJS.Timeout | undefined
+  private tookMs = 0
 
   constructor(
     private readonly work: () => void,
@@ -63,12 +64,14 @@ export class Postponed {
   ) {}
 
   soon(): void {
-    this.timer ??= setTimeout(() => this.now(), this.afterMs)
+    this.timer ??= setTimeout(() => this.now(), Math.max(this.afterMs, this.tookMs * 50))
   }
 
   now(): void {
     clearTimeout(this.timer)
     this.timer = undefined
+    const began = performance.now()
     this.work()
+    this.tookMs = performance.now() - began
   }
 }

@@ -28,7 +28,7 @@ export function readAgentRequest({ prompt, opts }: Record<string, unknown>): Age
   const choices = Object.entries({ model, agentType, isolation, effort }).filter(([, name]) => typeof name === 'string')
   return {
     prompt,
-    label: ellipsize((asText(label) || (/.+/.exec(prompt)?.[0] ?? '')).replace(/\s+/g, ' ').trim(), 80),
+    label: ellipsize((asText(label) || (/\S.{0,400}/.exec(prompt)?.[0] ?? '')).replace(/\s+/g, ' ').trim(), 80),
     phase: asText(phase).slice(0, 160),
     ...(isRecord(schema) && { schema }),
     ...Object.fromEntries(choices),

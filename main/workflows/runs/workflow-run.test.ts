@@ -15,7 +15,7 @@ test('a script hands out its tasks, and its result comes back to the card, the d
   const write = `${call('write_file', { path: 'new.txt', content: 'new' })} #then #say Written.`
   const run = await flows.run(
     workflow(
-      `await agent('#wait 100 #say Early.', { label: ' the\\nfirst ' })
+      `await agent('#say Early.', { label: ' the\\nfirst ' })
        phase('Work'); log('Begun')
        return parallel([
          () => agent(${json(write)}, { isolation: 'Worktree' }),
@@ -47,7 +47,9 @@ test('a script hands out its tasks, and its result comes back to the card, the d
     { calls: [{ name: 'write_file', status: 'done' }] },
   ])
   expect(run.note).toContain(`\n]\n\n(5 agent(s) in 2 phase(s), ${run.tokens} tokens; run ${run.id}`)
-  expect(flows.events().at(-1)).toMatchObject({ type: 'tool_update', meta: { status: 'done', agents: 5 }, late: {} })
+  expect(flows.events().filter(({ type }) => type === 'tool_update')).toMatchObject([
+    { meta: { status: 'done', agents: 5 } },
+  ])
   expect(flows.events().filter(({ type }) => type === 'agent')).toEqual([])
 })
 
@@ -141,13 +143,13 @@ test('after a kill a relaunch pays for no finished agent again, until the script
   expect(await after.page.invoke('workflow:get', id)).toMatchObject({ status: 'stopped', running: 0 })
   await after.results(call('workflow', { resume: id }))
   await after.stand('running', 'cached', 'cached')
+  await expect.poll(after.tasks).toEqual(['#hang'])
   const second = await after.detail()
   expect(await after.results(call('workflow', { resume: second.id }))).toEqual([
     expect.stringMatching(/is still going/),
   ])
   await after.results(call('stop_task', { task_id: second.id }))
   expect([(await after.detail()).status, after.registry.notesOf(convId).peek()]).toEqual(['stopped', []])
-  expect(after.tasks()).toHaveLength(1)
 
   const changed = await after.run(workflow(body('#say Quick.'), { resume: second.id }))
   expect([JSON.parse(changed.result ?? ''), changed.relaunchOf]).toEqual([['Quick.', 'One!'], second.id])

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { WorkflowAction, WorkflowRunDetail, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
 import { asText, ellipsize, isRecord } from '../../../shared/values'
@@ -85,11 +86,6 @@ export class WorkflowRun {
     return this.status === 'running' || this.status === 'paused'
   }
 
-  /** Agents that were stopped may still be finishing a step. */
-  get isSettling(): boolean {
-    return this.slots.taken > 0
-  }
-
   get view(): WorkflowRunView {
     return viewOf(this)
   }
@@ -121,6 +117,12 @@ export class WorkflowRun {
     this.stoppedBy = by
     this.finish('stopped', null, by === 'user' ? 'stopped by the user' : 'stopped')
     return true
+  }
+
+  /** Stopped agents still finish a step, or clear their worktree away. False when some are at it after 5 s. */
+  async settled(signal?: AbortSignal): Promise<boolean> {
+    for (let tries = 0; this.slots.taken > 0 && tries < 50 && !signal?.aborted; tries++) await sleep(100)
+    return this.slots.taken === 0
   }
 
   markSaved(file: string): void {

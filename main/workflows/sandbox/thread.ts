@@ -16,7 +16,7 @@ let posted = 0
 /** A script that talks without pause must not keep the main process from its other work. */
 function post(message: FromScript): void {
   parentPort?.postMessage(message)
-  if (++posted % 100 === 0) Atomics.wait(nap, 0, 0, 20)
+  if (++posted % 25 === 0) Atomics.wait(nap, 0, 0, 20)
 }
 
 // 512 MB in pages of 64 KB. The engine's own limit does not hold for long texts.
