@@ -1,0 +1,42 @@
+import type { Layout } from '../context'
+import { shrink } from '../pieces/fit'
+import { columnsIn, tallest } from '../pieces/geometry'
+import { layers, rect, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { heading, plain, spaced, textAt, twoDigits } from '../pieces/text'
+
+export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
+  const { m, theme } = context
+  const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
+  const items = slide.items.slice(0, 10)
+  const count = items.length > 5 ? 2 : 1
+  const rows = Math.ceil(items.length / count)
+  const { w, left } = columnsIn(room, count, 48)
+  const h = Math.min(count === 2 ? 66 : 74, room.h / rows)
+  const current = (slide.current ?? 0) - 1
+  const [blocks] = shrink(
+    { from: 21, to: 16 },
+    size =>
+      items.map((item, i) =>
+        m.words(item, w - 72, { ...spaced(size, 1.3), bold: i === current, stress: theme.accent }),
+      ),
+    measured => tallest(measured) <= h - 12,
+  )
+
+  const entries = blocks.map((block, i) => {
+    const x = left(Math.floor(i / rows))
+    const y = room.y + (i % rows) * h
+    const active = current < 0 || i === current
+    const number = { ...heading, size: 28, line: 38, w: 66, h: 38, paras: plain(twoDigits(i + 1)) }
+    const ruled = (i + 1) % rows > 0 && ![items.length - 1, current, current - 1].includes(i)
+    return withStep(
+      i + 1,
+      context,
+      i === current && rect({ x: x - 14, y: y + 6, w: w + 28, h: h - 12 }, theme.surface, { radius: 10 }),
+      textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.line),
+      textAt('Item', block, x + 72, y + (h - block.h) / 2, active ? theme.text : theme.muted),
+      ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),
+    )
+  })
+  return { els: layers(title, entries) }
+}

@@ -1,0 +1,27 @@
+import type { Layout } from '../context'
+import { clipped, fitBullets } from '../pieces/fit'
+import { bottomOf, withGap } from '../pieces/geometry'
+import { bar, layers, rect, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { textAt } from '../pieces/text'
+
+export const layoutBullets: Layout<'bullets'> = (slide, context) => {
+  const { m, theme, warn } = context
+  const [title, room] = underTitle(slide.title, 26, context)
+  const count = slide.bullets.length
+  const kicker = m.words(slide.kicker, room.w - 48, { size: 17, line: 24, bold: true, stress: theme.accent })
+  const panel = { ...room, y: bottomOf(room) - kicker.h - 26, h: kicker.h + 26 }
+  const takeaway = kicker.h > 0 && [
+    rect(panel, theme.surface, { radius: 10 }),
+    bar({ ...panel, w: 4 }, theme.accent),
+    textAt('Takeaway', kicker, panel.x + 24, panel.y + 13, theme.text),
+  ]
+
+  const above = { ...room, h: room.h - withGap(26 + 18, kicker) }
+  const [points, fits] = fitBullets(context, slide.bullets, above, { from: 21, to: 14 })
+  if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
+  else if (count > 7)
+    warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
+  const content = textAt('Content', clipped(points, above), room.x, room.y, theme.text)
+  return { els: layers(title, withStep(count + 1, context, takeaway), content) }
+}

@@ -1,0 +1,109 @@
+import type { Card } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
+import { shrink } from '../pieces/fit'
+import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import { coverImage } from '../pieces/media'
+import { type Layer, layers, rect, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { heading, plain, spaced, type TextBlock, textAt, twoDigits } from '../pieces/text'
+
+const gap = 20
+const pad = 20
+
+/** What all cards of a slide have alike. */
+interface Design {
+  /** 0 when no card has a picture. */
+  pictureH: number
+  /** Without pictures and tags, a card has a large number at its top and its words at its foot. */
+  numbered: boolean
+  labelH: number
+  titleH: number
+}
+
+interface MeasuredCard {
+  image?: string
+  label: TextBlock
+  title: TextBlock
+  text: TextBlock
+}
+
+export const layoutCards: Layout<'cards'> = (slide, context) => {
+  const { m, theme } = context
+  const [title, whole] = underTitle(slide.title, 26, context)
+  const kicker = m.words(slide.kicker, whole.w - 48, {
+    size: 16,
+    line: 23,
+    bold: true,
+    align: 'c',
+    stress: theme.accent,
+  })
+  const room = { ...whole, h: whole.h - withGap(18, kicker) }
+  const cards = slide.cards.slice(0, 6)
+  const perRow = cardsPerRow(cards)
+  const rows = Math.ceil(cards.length / perRow)
+  const { w, left } = columnsIn(room, perRow, gap)
+  const most = (room.h - (rows - 1) * gap) / rows
+  const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
+  const [{ measured, design, needed }, fits] = shrink(
+    { from: 0, to: pictureH ? -3.5 : -4.5, step: 0.5 },
+    change => measureCards(cards, w - 2 * pad, pictureH, change, context),
+    tried => tried.needed <= most,
+  )
+  if (!fits) context.warn('too much text in the cards — fewer words in each')
+
+  const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most)))
+  const top = topIn(room, rows * h + (rows - 1) * gap, 0.4)
+  const grid = measured.map((card, i) => {
+    const row = Math.floor(i / perRow)
+    const missing = Math.max(0, (row + 1) * perRow - cards.length)
+    const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
+    return withStep(i + 1, context, drawCard(card, box, design, context))
+  })
+  const takeaway = textAt('Takeaway', kicker, room.x + 24, bottomOf(whole) - kicker.h, theme.text)
+  return { els: layers(title, withStep(cards.length + 1, context, takeaway), grid) }
+}
+
+function cardsPerRow(cards: Card[]): number {
+  if (cards.length !== 4) return Math.min(3, Math.max(1, cards.length))
+  return sum(cards.map(({ text = '' }) => text.length)) / cards.length > 46 ? 2 : 4
+}
+
+/** `change`: to the usual font sizes, in points. */
+function measureCards(cards: Card[], w: number, pictureH: number, change: number, { m, theme }: LayoutContext) {
+  const numbered = !pictureH && !cards.some(card => card.tag?.trim())
+  const [titleSize, textSize] = pictureH ? [18, 15] : [20, 16]
+  const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { size: 12.5, line: 18, bold: true, letter: 0.4 }
+  const measured = cards.map((card, i) => ({
+    image: card.image,
+    label: m.text(plain(card.tag?.trim() || twoDigits(i + 1)), w, labelStyle),
+    title: m.words(card.title, w, { ...heading, ...spaced(Math.max(15, titleSize + change), 1.32) }),
+    text: m.words(card.text, w, { ...spaced(textSize + change, 1.5), stress: theme.accent }),
+  }))
+  const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
+  const design = { pictureH, numbered, labelH: heightOf('label') + (numbered ? 8 : 6), titleH: heightOf('title') }
+  const words = design.labelH + design.titleH + withGap(10, { h: heightOf('text') })
+  return { measured, design, needed: (pictureH ? pictureH + 18 : 22) + words + pad }
+}
+
+function drawCard(
+  { image, label, title, text }: MeasuredCard,
+  box: Box,
+  design: Design,
+  context: LayoutContext,
+): Layer {
+  const { theme } = context
+  const { pictureH, numbered, labelH, titleH } = design
+  const x = box.x + pad
+  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : pad)
+  const atFoot = bottomOf(box) - pad - titleH - withGap(10, text)
+  // Words that are too many run out at the foot, not over the number.
+  const titleY = numbered ? Math.max(atFoot, labelY + label.h) : labelY + labelH
+  return [
+    rect(box, theme.surface, { radius: 12 }),
+    image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture' },
+    textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
+    textAt('Card Title', { ...title, h: titleH }, x, titleY, theme.text),
+    textAt('Card Text', text, x, titleY + titleH + 10, theme.muted),
+  ]
+}

@@ -1,0 +1,47 @@
+import type { Layout } from '../context'
+import { shrink } from '../pieces/fit'
+import { columnsIn, tallest, topIn } from '../pieces/geometry'
+import { bar, layers, rect, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { bulletParas, heading, spaced, textAt } from '../pieces/text'
+
+const pad = 22
+/** From a column's top to its points, without the heading itself. */
+const aboveWords = 46
+
+export const layoutComparison: Layout<'comparison'> = (slide, context) => {
+  const { m, theme } = context
+  const [title, room] = underTitle(slide.title, 26, context)
+  const columns = slide.columns.slice(0, 3)
+  const { w, left } = columnsIn(room, columns.length, 24)
+  const inner = w - 2 * pad
+  const [{ measured, headH, pointsH }, fits] = shrink(
+    { from: 19, to: 12 },
+    size => {
+      const measured = columns.map(column => ({
+        good: column.good,
+        head: m.words(column.heading, inner, { ...heading, ...spaced(size < 16 ? 17 : 19, 1.36) }),
+        points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
+      }))
+      const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
+      return { measured, headH, pointsH: tallest(measured.map(({ points }) => points)) }
+    },
+    ({ headH, pointsH }) => aboveWords + headH + pointsH + pad <= room.h,
+  )
+  if (!fits) context.warn('too much text in the columns')
+
+  const h = Math.min(room.h, aboveWords + headH + Math.max(pointsH, 60) + pad)
+  const y = topIn(room, h, 0.36)
+  const panels = measured.map(({ good, head, points }, i) => {
+    const x = left(i) + pad
+    return withStep(
+      i + 1,
+      context,
+      rect({ x: left(i), y, w, h }, theme.surface, { radius: 12, ...(good && { stroke: theme.accent, strokeW: 1.5 }) }),
+      bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
+      textAt('Heading', { ...head, h: headH }, x, y + 34, good ? theme.accent : theme.text),
+      textAt('Points', points, x, y + aboveWords + headH, theme.text),
+    )
+  })
+  return { els: layers(title, panels) }
+}

@@ -1,0 +1,56 @@
+import type { Step } from '../../../../shared/slides/deck'
+import type { TextPara } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
+import type { Layout } from '../context'
+import { shrink } from '../pieces/fit'
+import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { captionBlock } from '../pieces/media'
+import { arrow, layers, rect, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { given, paragraph, spaced, textAt } from '../pieces/text'
+
+const pad = 14
+const rowGap = 44
+
+export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
+  const { m, theme } = context
+  const [title, whole] = underTitle(slide.title, 30, context)
+  const caption = captionBlock(slide.caption, whole.w, context, 'c')
+  const room = { ...whole, h: whole.h - withGap(14, caption) }
+  const steps = slide.steps.slice(0, 8)
+  const rows = steps.length <= 5 ? 1 : 2
+  const perRow = Math.ceil(steps.length / rows)
+  const { w, left } = columnsIn(room, perRow, 34)
+  const isLast = (i: number) => i === steps.length - 1
+  const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
+  const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
+  const [blocks] = shrink(
+    { from: 15, to: 11, step: 0.5 },
+    size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
+    measured => heightWith(tallest(measured) + 2 * pad) <= room.h,
+  )
+
+  const h = Math.max(76, tallest(blocks) + 2 * pad)
+  const top = topIn(room, heightWith(h))
+  const boxes = blocks.map((block, i) => {
+    const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }
+    const middle = box.y + h / 2
+    return withStep(
+      i + 1,
+      context,
+      i % perRow > 0 && arrow([box.x - 28, middle], [box.x - 6, middle], theme.accent, 2),
+      isLast(i)
+        ? rect(box, theme.accent, { radius: 12 })
+        : rect(box, theme.surface, { radius: 12, stroke: theme.line, strokeW: 1 }),
+      textAt('Step', block, box.x + pad, middle - block.h / 2, isLast(i) ? theme.onAccent : theme.text),
+    )
+  })
+  return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
+}
+
+function stepParas({ label, text }: Step, stress: string): TextPara[] {
+  return [
+    { runs: stressRuns(label, undefined, { bold: true }), align: 'c' },
+    ...given(text).map(words => paragraph(words, stress, { align: 'c', before: 6 })),
+  ]
+}

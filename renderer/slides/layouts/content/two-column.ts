@@ -1,0 +1,101 @@
+import type { ColumnContent } from '../../../../shared/slides/deck'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
+import { clipped, type Fitted, fitBullets, fitFormula, fitText } from '../pieces/fit'
+import { tallest, withGap } from '../pieces/geometry'
+import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
+import { type Layer, layers, line, withStep } from '../pieces/shapes'
+import { underTitle } from '../pieces/slide-title'
+import { fitTable, sizeByRows } from '../pieces/table-size'
+import { apart, given, paragraph, type TextBlock, textAt } from '../pieces/text'
+
+const gap = 40
+
+export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
+  const { m, theme } = context
+  const [title, room] = underTitle(slide.title, 24, context)
+  const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
+  const leftW = (room.w - gap) * share
+  const sides = [
+    { content: slide.left, name: slide.leftTitle, x: room.x, w: leftW },
+    { content: slide.right, name: slide.rightTitle, x: room.x + leftW + gap, w: room.w - gap - leftW },
+  ].map(side => ({ ...side, head: m.words(side.name, side.w, { size: 17, line: 24, bold: true }) }))
+  const heads = withGap(10, { h: tallest(sides.map(({ head }) => head)) })
+  const y = room.y + heads
+
+  // The slide builds column by column, not point by point.
+  const whole = { ...context, build: false }
+  const columns = sides.map(side => ({
+    ...side,
+    ...layoutColumn(side.content, { ...side, y, h: room.h - heads }, whole),
+  }))
+  const h = Math.max(60, tallest(columns))
+  const [left, right] = columns.map(({ content, head, x, els, h: used }) => {
+    const down = content.bullets || content.text ? 0 : (h - used) / 2
+    return [textAt('Column Title', head, x, room.y, theme.accent), layers(els).map(one => shiftElement(one, down))]
+  })
+  const middle = room.x + leftW + gap / 2
+  return {
+    els: layers(title, left, withStep(1, context, right), line([middle, y + 2], [middle, y + h], theme.line, 1)),
+  }
+}
+
+/** Placed from the top of its box; `h` is how much of that it takes. */
+interface Column {
+  els: Layer
+  h: number
+}
+
+const tooMuchText = 'too much text in a column'
+
+function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext): Column {
+  const { bullets, text, equation, chart, table } = content
+  const { x, y, w } = box
+  if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: 19, to: 12 }), box, context)
+  if (text) {
+    const paras = given(...text.split('\n')).map(words => paragraph(words, context.theme.accent))
+    return wordsColumn(fitText(context, apart(paras, 10), box, { from: 18, to: 12 }), box, context)
+  }
+
+  const caption = captionBlock(content.caption, w, context, 'c')
+  const room = { x, y, w, h: box.h - withGap(10, caption) }
+  const captioned = (element: SlideElement, h: number, between = 10) => ({
+    els: [element, caption.at(x, y + h + between)],
+    h: h + withGap(between, caption),
+  })
+  const media = pickMedia(content)
+  if (media) {
+    const placed = placeMedia(media, media.kind === 'html' ? { ...room, h: Math.min(room.h, 0.75 * w) } : room, context)
+    return captioned({ ...placed, y }, placed.h)
+  }
+  if (equation) {
+    const formula = fitFormula(context, equation, { w: w - 20, h: box.h - 40 }, { from: 26, to: 12, step: 2 })
+    if (formula.w > w || formula.h > box.h) context.warn(tooMuchText)
+    const place = { x: x + (w - formula.w) / 2, y: y + 10 }
+    return captioned({ t: 'math', ...formula, ...place, color: context.theme.text }, formula.h + 20, 8)
+  }
+  if (chart) {
+    const h = Math.min(room.h, 0.78 * w)
+    return captioned({ t: 'chart', ...room, h, chart }, h)
+  }
+  if (!table) return { els: [], h: 0 }
+  const sized = fitTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context.m)
+  if (sized.h > room.h)
+    context.warn(
+      'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
+    )
+  const h = Math.min(sized.h, room.h)
+  return captioned({ ...sized, x, y, h }, h)
+}
+
+function wordsColumn([block, fits]: Fitted<TextBlock>, box: Box, { theme, warn }: LayoutContext): Column {
+  if (!fits) warn(tooMuchText)
+  const shown = clipped(block, box)
+  return { els: textAt('Column', shown, box.x, box.y, theme.text), h: shown.h }
+}
+
+function shiftElement(element: SlideElement, down: number): SlideElement {
+  return element.t === 'line'
+    ? { ...element, y1: element.y1 + down, y2: element.y2 + down }
+    : { ...element, y: element.y + down }
+}

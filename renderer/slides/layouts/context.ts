@@ -1,0 +1,55 @@
+import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
+import type { Size, SlideElement } from '../../../shared/slides/elements'
+import type { TemplateFrame } from '../../../shared/slides/template'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import type { TextMeasurer } from './pieces/measurer'
+
+/** A layout places what one slide holds. It keeps nothing, so the same slide always comes out the same. */
+export type Layout<Name extends SlideLayout> = (slide: SlideOf<Name>, context: LayoutContext) => Placed
+
+export interface Placed {
+  /** Later ones lie on top. */
+  els: SlideElement[]
+  /** The whole page is drawn: no footer, number or backdrop is added. */
+  bare?: boolean
+}
+
+export interface LayoutContext {
+  m: TextMeasurer
+  theme: DeckTheme
+  contentFrame: ContentFrame
+  /** Of pictures and videos, by address. */
+  sizes: ReadonlyMap<string, Size>
+  /** Mermaid diagrams as SVG, by their trimmed source. Those with a fault are missing. */
+  drawings: ReadonlyMap<string, string>
+  /** The deck is written in Chinese. */
+  cjk: boolean
+  logo?: Logo
+  /** The slide's points appear one click at a time. */
+  build: boolean
+  /** The template's design that the slide goes into. */
+  frame?: TemplateFrame
+  /** How many section slides there have been, this one included. */
+  part: number
+  html?: ImportedSlide
+  /** Tells the model what it should change. The slide is drawn all the same. */
+  warn(text: string): void
+}
+
+/** Where content may stand. Its top depends on the title. */
+export interface ContentFrame {
+  x: number
+  w: number
+  bottom: number
+}
+
+/** In the size that it has beside a slide's title. */
+export interface Logo extends Size {
+  src: string
+}
+
+/** What has been read out of a slide written in HTML. */
+export interface ImportedSlide {
+  els: SlideElement[]
+  warnings: string[]
+}

@@ -1,0 +1,73 @@
+import type { Crop, ElementOf } from '../../../../shared/slides/deck'
+import type { Box, Size } from '../../../../shared/slides/elements'
+import { fitFormula } from '../pieces/fit'
+import { boxOf, containedIn, limited } from '../pieces/geometry'
+import { white } from '../pieces/ink'
+import { cropToFill, pickMedia, placeMedia, usualPicture } from '../pieces/media'
+import { rect } from '../pieces/shapes'
+import { fitTable, sizeByRows } from '../pieces/table-size'
+import { boxFor, canvasBoxStyle, canvasColor, cornersOf, type ElementLayout, isDark } from './canvas-context'
+
+const shareLeft = { l: 0, c: 0.5, r: 1 }
+
+export const layoutEquation: ElementLayout<'equation'> = (element, context) => {
+  const { theme } = context
+  const paint = canvasBoxStyle(element, theme)
+  const pad = limited(element.pad ?? (paint ? 12 : 0), 0, 60)
+  const room = { w: element.w - 2 * pad, h: element.fixed ? element.h - 2 * pad : Infinity }
+  const formula = fitFormula(context, element.latex, room, { from: limited(element.size ?? 24, 8, 72), to: 10 })
+  if (formula.w > room.w + 1 || formula.h > room.h + 1)
+    context.warn(`${context.subject}: the equation is too big for its box — give it more room, or split it`)
+  const { box, low } = boxFor(element, formula.h + 2 * pad, context)
+  const x = box.x + pad + (room.w - formula.w) * shareLeft[element.align ?? 'c']
+  const y = box.y + (box.h - formula.h) / 2
+  const color = canvasColor(element.color, theme) ?? (isDark(paint) ? white : theme.text)
+  const panel = paint && rect(box, paint.fill, { ...paint, name: 'Box' })
+  return { els: [panel, { t: 'math', ...formula, x, y, color }], box, low }
+}
+
+export const layoutTable: ElementLayout<'table'> = (element, context) => {
+  const most = element.fixed ? element.h : Math.max(40, context.limit - element.y - 2)
+  const start = limited(element.size ?? sizeByRows(element), 8, 28)
+  const sizes = { start, flat: Math.min(start, 11), least: Math.min(start, 9) }
+  const table = fitTable(element, { w: element.w, h: most }, sizes, context.m)
+  if (table.h > most + 1)
+    context.warn(`${context.subject}: the table is too long for its room — fewer rows, or more room`)
+  const h = Math.min(table.h, most)
+  const { box, low } = boxFor(element, h, context)
+  return { els: { ...table, ...box, h }, box: { ...box, h }, low }
+}
+
+export const layoutChart: ElementLayout<'chart'> = element => {
+  const box = boxOf(element)
+  return { els: { t: 'chart', ...box, chart: element.chart }, box }
+}
+
+export const layoutMedia: ElementLayout<'video' | 'drawing'> = (element, context) => {
+  const media = pickMedia(element)
+  if (!media) context.warn(`${context.subject}: nothing to show`)
+  const placed = media && placeMedia(media, element, context)
+  return { els: placed, box: placed }
+}
+
+export const layoutImage: ElementLayout<'image'> = (element, { sizes, theme }) => {
+  const { box, crop } = fitPicture(element, sizes.get(element.image) ?? usualPicture)
+  const corners = cornersOf(element)
+  const cut = crop.some(side => side > 0.0005) && { crop }
+  const stroke = canvasColor(element.border, theme)
+  const strokeW = limited(element.borderWidth ?? 1, 0.25, 12)
+  const frame = stroke && rect(box, undefined, { stroke, strokeW, ...corners, name: 'Frame' })
+  return { els: [{ t: 'image', name: 'Picture', ...box, src: element.image, ...cut, ...corners }, frame], box }
+}
+
+/** The model's own crop comes first; what it leaves is then fitted to the box. */
+function fitPicture(element: ElementOf<'image'>, natural: Size): { box: Box; crop: Crop } {
+  const box = boxOf(element)
+  const { fit, crop = [0, 0, 0, 0] } = element
+  const [left, top, right, bottom] = crop
+  const [across, down] = [Math.max(0.02, 1 - left - right), Math.max(0.02, 1 - top - bottom)]
+  const visible = { w: natural.w * across, h: natural.h * down }
+  if (fit !== 'cover') return { box: fit === 'fill' ? box : containedIn(box, visible), crop }
+  const [beside, above] = cropToFill(visible, box)
+  return { box, crop: [left + beside * across, top + above * down, right + beside * across, bottom + above * down] }
+}

@@ -1,0 +1,66 @@
+import { isHexColor, luminance } from '../../../../shared/slides/colors'
+import {
+  type BoxStyle,
+  colorRoles,
+  type ElementOf,
+  type ElementPlace,
+  type ElementType,
+} from '../../../../shared/slides/deck'
+import { type Box, type RectElement, slideSize } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import type { LayoutContext } from '../context'
+import { boxOf, limited } from '../pieces/geometry'
+import type { Layer } from '../pieces/shapes'
+import { inPoints } from '../pieces/warnings'
+
+export type ElementLayout<Type extends ElementType> = (element: ElementOf<Type>, context: CanvasContext) => LaidElement
+
+export interface CanvasContext extends LayoutContext {
+  /** How warnings begin: "element 3 (text)". */
+  subject: string
+  /** Content should end above this. */
+  limit: number
+}
+
+export interface LaidElement {
+  els: Layer
+  /** Of content, which has to keep clear of the title, the footer and other content. */
+  box?: Box
+  /** It was pushed up from the bottom of the page, and the model has been told. */
+  low?: boolean
+}
+
+/** The box of words: the one they were given, or one as tall as they are. */
+export function boxFor(place: ElementPlace, h: number, { subject, warn }: CanvasContext): { box: Box; low?: boolean } {
+  if (place.fixed) return { box: boxOf(place) }
+  const box = { ...boxOf(place), h }
+  if (box.y + h <= slideSize.h) return { box }
+  warn(
+    inPoints`${subject} runs off the bottom of the page (to y ${box.y + h}) — give it more room higher up, or less in it`,
+  )
+  return { box: { ...box, y: Math.max(0, slideSize.h - h) }, low: true }
+}
+
+export function canvasColor(value: string | undefined, theme: DeckTheme): string | undefined {
+  const role = colorRoles.find(name => name === value)
+  return role ? theme[role] : isHexColor(value) ? value.toUpperCase() : undefined
+}
+
+export type BoxPaint = Pick<RectElement, 'fill' | 'stroke' | 'strokeW' | 'dash' | 'radius'>
+
+/** None for a box without fill and border. */
+export function canvasBoxStyle(style: BoxStyle, theme: DeckTheme): BoxPaint | undefined {
+  const fill = canvasColor(style.fill, theme)
+  const stroke = canvasColor(style.border, theme)
+  if (!fill && !stroke) return undefined
+  const outline = stroke && { stroke, strokeW: limited(style.borderWidth ?? 1.5, 0.25, 12), dash: style.dash }
+  return { fill, ...outline, ...cornersOf(style) }
+}
+
+export function cornersOf({ radius }: BoxStyle): { radius?: number } {
+  return radius === undefined ? {} : { radius: Math.max(0, radius) }
+}
+
+export function isDark(paint: BoxPaint | undefined): boolean {
+  return !!paint?.fill && luminance(paint.fill) < 0.35
+}

@@ -1,0 +1,51 @@
+import { lookUp } from '../../../../shared/look-up'
+import type { CanvasElement, ElementType } from '../../../../shared/slides/deck'
+import { slideSize } from '../../../../shared/slides/elements'
+import type { LayoutContext } from '../context'
+import { limited } from '../pieces/geometry'
+import { inPoints } from '../pieces/warnings'
+import { layoutChart, layoutEquation, layoutImage, layoutMedia, layoutTable } from './canvas-content'
+import type { CanvasContext, ElementLayout, LaidElement } from './canvas-context'
+import { layoutBox, layoutCurve, layoutEllipse, layoutLine, layoutPath } from './canvas-shapes'
+import { layoutPoints, layoutText } from './canvas-words'
+
+const elementLayouts: { [Type in ElementType]: ElementLayout<Type> } = {
+  box: layoutBox,
+  ellipse: layoutEllipse,
+  line: layoutLine,
+  curve: layoutCurve,
+  path: layoutPath,
+  text: layoutText,
+  bullets: layoutPoints,
+  equation: layoutEquation,
+  table: layoutTable,
+  chart: layoutChart,
+  image: layoutImage,
+  video: layoutMedia,
+  drawing: layoutMedia,
+}
+
+/** These are kept on the page. A shape may be meant to run off it. */
+const placedElementTypes: ElementType[] = ['text', 'bullets', 'image', 'video', 'equation', 'table', 'chart', 'drawing']
+
+export function layoutCanvasElement(
+  element: CanvasElement,
+  number: number,
+  slide: LayoutContext,
+  limit: number,
+): LaidElement {
+  const context = { ...slide, subject: `element ${number} (${element.type})`, limit }
+  const layout = lookUp<unknown>(elementLayouts, element.type) as ElementLayout<ElementType> | undefined
+  return (
+    layout?.(placedElementTypes.includes(element.type) ? bringIn(element, context) : element, context) ?? { els: [] }
+  )
+}
+
+function bringIn(element: CanvasElement, { subject, warn }: CanvasContext): CanvasElement {
+  const w = Math.min(element.w, slideSize.w)
+  const h = Math.min(element.h, slideSize.h)
+  const box = { x: limited(element.x, 0, slideSize.w - w), y: limited(element.y, 0, slideSize.h - h), w, h }
+  if ((['x', 'y', 'w', 'h'] as const).some(side => Math.abs(box[side] - element[side]) > 1))
+    warn(inPoints`${subject} ran off the page — brought in (x ${box.x}, y ${box.y}, ${w} wide)`)
+  return { ...element, ...box }
+}

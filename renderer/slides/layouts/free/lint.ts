@@ -1,0 +1,117 @@
+import {
+  type Box,
+  type EllipseElement,
+  type MathElement,
+  type RectElement,
+  type SlideElement,
+  slideSize,
+  type TextElement,
+} from '../../../../shared/slides/elements'
+import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
+import type { LayoutContext } from '../context'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, wholePage } from '../pieces/geometry'
+import { describeElement, inPoints } from '../pieces/warnings'
+
+type Shape = RectElement | EllipseElement
+type Words = TextElement | MathElement
+
+/** `about` is what it concerns: of each thing the model is told once. */
+type Finding = [about: string, text: string]
+
+const mostWarnings = 6
+/** By how many points something may stick out of a box and still count as inside. */
+const tolerance = 3
+
+/** Tells the model what will look wrong among the elements that it placed itself, given in drawing order. */
+export function lintSlide(els: SlideElement[], { warn }: Pick<LayoutContext, 'warn'>): void {
+  const told = new Set<string>()
+  for (const [about, text] of findings(els)) {
+    if (!told.has(about)) warn(text)
+    if (told.add(about).size === mostWarnings) return
+  }
+}
+
+function* findings(els: SlideElement[]): Generator<Finding> {
+  const shapes = els.filter(element => element.t === 'rect' || element.t === 'ellipse')
+  const filled = shapes.filter(shape => shape.fill || shape.grad)
+  const frames = shapes.filter(({ fill, grad, stroke, w, h }) => !fill && !grad && stroke && w > 8 && h > 8)
+  const places = new Map(els.map((element, i) => [element, i]))
+  const placeOf = (element: SlideElement) => places.get(element) ?? 0
+  for (const words of els.filter(element => element.t === 'text' || element.t === 'math')) {
+    yield* againstFills(words, filled, placeOf)
+    yield* againstFrames(words, frames, filled, placeOf)
+    if (words.t === 'text' && words.size < 10.5 && words.name !== 'Label') {
+      const size = Math.round(words.size * 10) / 10
+      const text = `${quoted(words)} is ${size} pt — too small to read from the back of a room (points ≥ 14, captions ≥ 11)`
+      yield [`small ${placeOf(words)}`, text]
+    }
+  }
+  for (const shape of filled.filter(isCutByEdge)) {
+    const text = inPoints`a ${kindOf(shape)} at x ${shape.x}, y ${shape.y} is cut by the edge of the page — if that isn't meant, bring it in`
+    yield [`edge ${placeOf(shape)}`, text]
+  }
+  for (const shape of shapes) if (shape.fill || shape.grad || shape.stroke) yield* emptiness(shape, els)
+}
+
+type PlaceOf = (element: SlideElement) => number
+
+function* againstFills(words: Words, filled: Shape[], placeOf: PlaceOf): Generator<Finding> {
+  for (const shape of filled) {
+    const shared = crossing(words, shape)
+    if (shared > 0 && placeOf(shape) > placeOf(words)) {
+      const text = inPoints`a ${kindOf(shape)} (at x ${shape.x}, y ${shape.y}, ${shape.w}×${shape.h}) covers part of ${quoted(words)} — move it, make it smaller, or put it behind`
+      yield [`over ${placeOf(shape)}`, text]
+    } else if (shared > areaOf(words) / 4) {
+      const less = words.t === 'math' ? 'the formula smaller' : 'the words fewer'
+      const text = inPoints`${quoted(words)} runs out of the box it sits on (the box ends at x ${rightOf(shape)}, y ${bottomOf(shape)}) — make the box bigger or ${less}`
+      yield [`out ${placeOf(words)}`, text]
+    }
+  }
+}
+
+function* againstFrames(words: Words, frames: Shape[], filled: Shape[], placeOf: PlaceOf): Generator<Finding> {
+  for (const frame of frames) {
+    const shared = crossing(words, frame)
+    if (shared === 0 || shared < 0.08 * areaOf(words) || liesInside(frame, words, 0)) continue
+    const hidesLine = (shape: Shape) =>
+      placeOf(frame) < placeOf(shape) && placeOf(shape) < placeOf(words) && liesInside(words, shape, tolerance)
+    if (filled.some(hidesLine)) continue
+    const text = inPoints`the line of a frame (x ${frame.x}–${rightOf(frame)}, y ${frame.y}–${bottomOf(frame)}) cuts through ${quoted(words)} — make the frame fit round it, or move it in or out`
+    yield [`out ${placeOf(words)}`, text]
+  }
+}
+
+/** The area that words share with a shape whose edge they cross; 0 when they lie in it or only touch it. */
+function crossing(words: Box, shape: Box): number {
+  const shared = areaOf(overlapOf(words, shape))
+  return shared < 4 || liesInside(words, shape, tolerance) ? 0 : shared
+}
+
+/** A band across the whole page is meant to reach its edges. */
+function isCutByEdge(shape: Shape): boolean {
+  return !liesInside(shape, wholePage, 1) && shape.w < slideSize.w - 2 && shape.h < slideSize.h - 2
+}
+
+function* emptiness(shape: Shape, els: SlideElement[]): Generator<Finding> {
+  if (areaOf(shape) < 0.06 * areaOf(slideSize) || shape.w >= slideSize.w - 2) return
+  const corners = els.flatMap((element): PathSegment[] => {
+    if (element.t === 'line' || ['rect', 'ellipse', 'path'].includes(element.t)) return []
+    if (!liesInside(element, shape, tolerance)) return []
+    return [
+      ['M', element.x, element.y],
+      ['L', rightOf(element), bottomOf(element)],
+    ]
+  })
+  const used = pathBounds(corners)
+  if (corners.length === 0 || areaOf(used) >= 0.4 * areaOf(shape) || used.h >= 0.6 * shape.h) return
+  const text = inPoints`the box at x ${shape.x}, y ${shape.y} (${shape.w}×${shape.h}) is mostly empty — what's in it fills ${(100 * used.h) / shape.h}% of its height; make it smaller or give it more`
+  yield [inPoints`empty ${shape.x} ${shape.y}`, text]
+}
+
+function quoted(words: Words): string {
+  return words.t === 'text' ? `"${describeElement(words)}"` : describeElement(words)
+}
+
+function kindOf(shape: Shape): string {
+  return shape.t === 'ellipse' ? 'round shape' : 'box'
+}

@@ -1,0 +1,122 @@
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { LaidSlide, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
+import { hasChinese } from '../../../shared/slides/fonts'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
+import { layoutSlide } from './layout-slide'
+import { footerElements } from './pieces/footer'
+import { wholePage } from './pieces/geometry'
+import { TextMeasurer } from './pieces/measurer'
+import { coverImage } from './pieces/media'
+import { layers } from './pieces/shapes'
+import { reasonOf } from './pieces/warnings'
+
+export interface LayoutOptions {
+  drawings: LayoutContext['drawings']
+  /** By their place in the deck, from 0. */
+  html: ReadonlyMap<number, ImportedSlide>
+  template?: TemplateFrames
+}
+
+/** Places every slide. Fonts and `sizes` have to be there by now: nothing here waits. */
+export function layoutDeck(
+  deck: DeckSpec,
+  theme: DeckTheme,
+  sizes: LayoutContext['sizes'],
+  { drawings, html, template }: LayoutOptions,
+): LayoutResult {
+  const m = new TextMeasurer(theme)
+  const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
+  const shared = { m, theme, sizes, drawings, logo, cjk: isChinese(deck) }
+  const result: LayoutResult = { slides: [], warnings: [], theme }
+  let part = 0
+  for (const [i, slide] of deck.slides.entries()) {
+    if (slide.layout === 'section') part++
+    const frame = template && chooseFrame(slide, template)
+    const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
+    const own = { frame, contentFrame: contentFrameOf(frame), build: !!slide.build, part, html: html.get(i), warn }
+    result.slides.push(laySlide(deck, slide, i + 1, { ...shared, ...own }))
+    if (frame?.copy) result.copies = { ...result.copies, [frame.copy.slide]: frame.copy }
+  }
+  m.done()
+  return result
+}
+
+function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
+  const { frame, theme } = context
+  const { els, bare } = placedOrEmpty(slide, context)
+  const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, wholePage, context), name: 'Backdrop' }
+  const footer = !bare && footerElements((deck.footer ?? deck.title).trim(), number, context)
+  const transition = slide.transition ?? deck.transition
+  const notes = slide.notes?.trim()
+  return {
+    els: layers(frame ? structuredClone(frame.under) : backdrop, els, footer).map(keptOnOneLine),
+    ...(bare && { bare }),
+    ...(notes && { notes }),
+    ...(transition && transition !== 'none' && { transition }),
+    ...(frame && { part: frame.part }),
+    ...(frame?.copy && { copy: frame.copy.slide }),
+  }
+}
+
+function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
+  try {
+    return layoutSlide(slide, context)
+  } catch (error) {
+    context.warn(`could not be laid out (${reasonOf(error)})`)
+    return { els: [] }
+  }
+}
+
+function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
+  const { content, cover, section, end, blank } = frames
+  const overPicture = background ? blank : content
+  const free = title?.trim() ? content : blank
+  const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
+    title: cover,
+    end: end ?? cover,
+    section: section ?? cover,
+    image: blank,
+    statement: overPicture,
+    quote: overPicture,
+    canvas: free,
+    html: free,
+  }
+  return wanted[layout] ?? content
+}
+
+function contentFrameOf(frame: TemplateFrame | undefined): ContentFrame {
+  const body = frame?.body
+  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: 848, bottom: 494 }
+}
+
+function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
+  const w = Math.min(150, (30 * natural.w) / natural.h)
+  return { src, w, h: (w * natural.h) / natural.w }
+}
+
+function isChinese({ slides }: DeckSpec): boolean {
+  const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))
+  return hasChinese(JSON.stringify(slides.slice(0, 12).map(telling)))
+}
+
+/** Short words in tight boxes, which another computer's wider font must not break. */
+const nowrapNames = new Set([
+  'Time',
+  'Venue',
+  'Value',
+  'Tag',
+  'Number',
+  'Slide Number',
+  'Footer',
+  'Watermark',
+  'Goal Label',
+  'Label',
+])
+
+/** One that needs several lines keeps them: on one it would run into its neighbours. */
+function keptOnOneLine(element: SlideElement): SlideElement {
+  if (element.t !== 'text' || element.paras.length !== 1 || !nowrapNames.has(element.name ?? '')) return element
+  return element.h < 1.9 * element.line ? { ...element, nowrap: true } : element
+}

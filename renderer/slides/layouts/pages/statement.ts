@@ -1,0 +1,46 @@
+import type { Box } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
+import { shrink } from '../pieces/fit'
+import { withGap } from '../pieces/geometry'
+import { onPhoto } from '../pieces/ink'
+import { photoVeil } from '../pieces/media'
+import { bar, layers } from '../pieces/shapes'
+import { type SlideTitle, slideTitle } from '../pieces/slide-title'
+import { heading, plain, spaced, textAt } from '../pieces/text'
+
+export const layoutStatement: Layout<'statement'> = (slide, context) => {
+  const { m, theme, frame } = context
+  const { background } = slide
+  const ink = background ? onPhoto : theme
+  // A template has a place for the title. Without one it is a small label over the statement.
+  const inTemplate = !!frame?.title && !background
+  const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
+  const area = inTemplate ? areaInTemplate(title, context) : { x: 96, y: 0, w: 768, h: 540 }
+  const { x, w } = area
+
+  const stress = background ? '#9FD0FF' : theme.accent
+  const [statement, fits] = shrink(
+    { from: 34, to: 22 },
+    size => m.words(slide.statement, w, { ...heading, ...spaced(size, 1.34), stress }),
+    ({ h }) => h <= Math.min(260, area.h - 40),
+  )
+  if (!fits) context.warn('the statement is long — say it in fewer words')
+  const label = m.text(inTemplate ? [] : plain(slide.title), w, { size: 14, line: 20, bold: true, letter: 0.5 })
+  const source = m.words(slide.source, w, { size: 14, line: 20 })
+  const top = area.y + (area.h - withGap(16, label) - statement.h - withGap(22, source)) / 2 - 8
+  const y = top + withGap(16, label)
+  const els = layers(
+    background && photoVeil(background, context, 0.6),
+    title?.els,
+    textAt('Label', label, x, top, background ? ink.muted : ink.accent),
+    bar({ x: x - 28, y: y + 4, w: 4, h: statement.h - 8 }, ink.accent),
+    textAt('Statement', statement, x, y, ink.text),
+    textAt('Source', source, x, y + statement.h + 22, ink.muted),
+  )
+  return { els, bare: !!background }
+}
+
+function areaInTemplate(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
+  const y = frame?.body?.y ?? (title?.bottom ?? 90) + 24
+  return { x: contentFrame.x + 36, y, w: contentFrame.w - 72, h: contentFrame.bottom - y }
+}

@@ -1,0 +1,70 @@
+import { luminance } from '../../../../shared/slides/colors'
+import type { FrameBox } from '../../../../shared/slides/template'
+import type { LayoutContext, Placed } from '../context'
+import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
+import { bottomOf, limited } from '../pieces/geometry'
+import { onPhoto } from '../pieces/ink'
+import { type Layer, layers } from '../pieces/shapes'
+import { tooLongForTemplate } from '../pieces/slide-title'
+import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
+
+export interface TitleWords {
+  title: string
+  subtitle?: string
+  /** Names, place and date, under the subtitle. */
+  lines?: string[]
+  /** Of a section. */
+  number?: string
+}
+
+/** A title, section or end slide in the boxes that the template has for it. */
+export function templateTitleSlide(words: TitleWords, box: FrameBox, context: LayoutContext): Placed {
+  const { theme, frame } = context
+  const color = box.color ?? (frame?.dark ? onPhoto.text : (theme.titleColor ?? theme.text))
+  const numberColor = luminance(color) > 0.5 ? theme.accent2 : theme.accent
+  const para = paragraph(words.title, theme.accent, { align: box.align })
+  if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
+  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: true, lines: 3 })
+  if (!fits) context.warn(tooLongForTemplate)
+  const els = layers(
+    words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
+    textAt('Title', { ...title, valign: box.anchor ?? 'bottom' }, box.x, box.y, color),
+    subtitleAndNames(words, subtitleBox(box, context), context),
+  )
+  return { els, bare: true }
+}
+
+function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
+  const options = { size: 60, min: 18, max: 140, bold: true, lines: 1 }
+  const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, options)
+  return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
+}
+
+function subtitleBox(title: FrameBox, { frame, contentFrame }: LayoutContext): FrameBox {
+  const y = bottomOf(title) + 14
+  const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
+  return { ...box, align: box.align ?? title.align }
+}
+
+const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
+
+function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, frame, warn }: LayoutContext): Layer {
+  const { align, bold } = box
+  const lines = (words.lines ?? []).map(text => paragraph(text, undefined, { align }))
+  const [{ subtitle, names, h }] = shrinkToFloor(
+    { from: limited(box.size ?? 20, 12, 24), to: 12 },
+    size => {
+      const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.4), bold, align, stress: theme.accent })
+      const names = m.text(apart(lines, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
+      return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.9) : 0) }
+    },
+    ({ h }) => h <= box.h + 6,
+  )
+  if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
+  const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
+  const ink = frame?.dark ? onPhoto : theme
+  return [
+    textAt('Subtitle', subtitle, box.x, y, box.color ?? ink.text),
+    textAt('Authors', names, box.x, y + h - names.h, box.color ?? ink.muted),
+  ]
+}

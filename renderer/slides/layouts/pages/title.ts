@@ -1,0 +1,90 @@
+import type { SlideOf } from '../../../../shared/slides/deck'
+import type { ImageElement } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
+import type { Layout, LayoutContext, Logo } from '../context'
+import { shrink } from '../pieces/fit'
+import { withGap } from '../pieces/geometry'
+import { contrastAccent, type Ink, onPhoto } from '../pieces/ink'
+import { photoVeil } from '../pieces/media'
+import { bar, type Layer, layers, rect } from '../pieces/shapes'
+import { logoBack } from '../pieces/slide-title'
+import { apart, given, heading, paragraph, spaced, textAt } from '../pieces/text'
+import { templateTitleSlide } from './template-title'
+
+type Cover = SlideOf<'title'>
+
+const x = 88
+const w = 784
+
+export const layoutTitle: Layout<'title'> = (slide, context) => {
+  const { frame, theme } = context
+  if (frame?.role === 'cover' && frame.title) {
+    const lines = given(slide.authors, slide.affiliation, occasionOf(slide))
+    return templateTitleSlide({ ...slide, lines }, frame.title, context)
+  }
+  const draw = theme.band && !slide.background ? bandCover : openCover
+  return { els: layers(draw(slide, context)), bare: true }
+}
+
+function bandCover(slide: Cover, context: LayoutContext): Layer {
+  const { theme } = context
+  const { title, subtitle, names } = measure(slide, { ...theme, accent: theme.onAccent }, context)
+  const words = title.h + withGap(14, subtitle)
+  const h = Math.max(300, words + 150)
+  const y = h - 56 - words
+  const logo = context.logo && enlarged(context.logo, 200, 44)
+  return [
+    rect({ x: 0, y: 0, w: 960, h }, theme.accent, { name: 'Band' }),
+    textAt('Title', title, x, y, theme.onAccent),
+    textAt('Subtitle', subtitle, x, y + title.h + 14, theme.onAccent),
+    textAt('Authors', names, x, h + Math.max(30, (540 - h - names.h) / 2 - 6), theme.muted),
+    logo && [logoBack({ x, y: 48, w: logo.w, h: 44 }, 10, 8, 8), { ...logo, x, y: 70 - logo.h / 2 }],
+  ]
+}
+
+function openCover(slide: Cover, context: LayoutContext): Layer {
+  const { background } = slide
+  const { theme } = context
+  const ink = background ? onPhoto : theme
+  const { title, subtitle, names } = measure(slide, ink, context)
+  const words = title.h + withGap(14, subtitle)
+  const y = Math.max(70, (540 - words - withGap(40, names)) / 2 - 14)
+  const large = context.logo && enlarged(context.logo, 190, 40)
+  const logo = large && { ...large, x: 888 - large.w, y: 42 }
+  return [
+    background
+      ? photoVeil(background, context, 0.55)
+      : rect({ x: 0, y: 0, w: 14, h: 540 }, theme.accent, { name: 'Accent' }),
+    textAt('Title', title, x, y, ink.text),
+    textAt('Subtitle', subtitle, x, y + title.h + 14, ink.muted),
+    names.h > 0 && bar({ x, y: y + words + 17, w: 40, h: 3 }, background ? contrastAccent(theme) : theme.accent),
+    textAt('Authors', names, x, y + words + 40, ink.muted),
+    logo && [background && logoBack(logo, 12, 8, 8), logo],
+  ]
+}
+
+function measure(slide: Cover, ink: Ink, { m }: LayoutContext) {
+  const [title] = shrink(
+    { from: 40, to: 28, step: 2 },
+    size => m.words(slide.title, w, { ...heading, ...spaced(size, 1.22), stress: ink.accent }),
+    ({ h, line }) => h <= 3 * line + 1,
+  )
+  const names = [
+    ...given(slide.authors).map(text => ({ runs: stressRuns(text, undefined, { color: ink.text }) })),
+    ...given(slide.affiliation, occasionOf(slide)).map(text => paragraph(text)),
+  ]
+  return {
+    title,
+    subtitle: m.words(slide.subtitle, w, { size: 20, line: 28, stress: ink.accent }),
+    names: m.text(apart(names, 4), w, { size: 15, line: 22 }),
+  }
+}
+
+function occasionOf({ venue, date }: Cover): string {
+  return given(venue, date).join('  ·  ')
+}
+
+function enlarged(logo: Logo, mostW: number, mostH: number): Omit<ImageElement, 'x' | 'y'> {
+  const scale = Math.min(mostW / logo.w, mostH / logo.h)
+  return { t: 'image', name: 'Logo', src: logo.src, w: logo.w * scale, h: logo.h * scale }
+}

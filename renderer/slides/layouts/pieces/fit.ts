@@ -1,0 +1,108 @@
+import type { BulletItem } from '../../../../shared/slides/deck'
+import type { Size, TextPara } from '../../../../shared/slides/elements'
+import type { FrameBox } from '../../../../shared/slides/template'
+import type { LayoutContext } from '../context'
+import { limited } from './geometry'
+import { bulletParas, spaced, type TextBlock, type TextStyle } from './text'
+
+/** Font sizes to try, from the largest. */
+export interface Sizes {
+  from: number
+  to: number
+  /** Default 1. */
+  step?: number
+}
+
+export type Fitted<Measured> = [measured: Measured, fits: boolean]
+
+/** What is measured at the first size that passes, or at the last size when none does. */
+export function shrinkToFloor<Measured>(
+  { from, to, step = 1 }: Sizes,
+  measure: (size: number) => Measured,
+  passes: (measured: Measured) => boolean,
+): Fitted<Measured> {
+  for (let size = from; ; size -= step) {
+    const measured = measure(size)
+    const fits = passes(measured)
+    if (fits || size <= to) return [measured, fits]
+  }
+}
+
+/** The same, but what fits at none of the sizes is set one step smaller still, so that less of it sticks out. */
+export function shrink<Measured>(
+  { from, to, step = 1 }: Sizes,
+  measure: (size: number) => Measured,
+  passes: (measured: Measured) => boolean,
+): Fitted<Measured> {
+  for (let size = from; ; size -= step) {
+    const measured = measure(size)
+    if (size < to) return [measured, false]
+    if (passes(measured)) return [measured, true]
+  }
+}
+
+export function fitText(
+  { m }: LayoutContext,
+  paras: TextPara[],
+  room: Size,
+  sizes: Sizes,
+  style?: Partial<TextStyle>,
+): Fitted<TextBlock> {
+  return shrinkToFloor(
+    sizes,
+    size => m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
+    ({ h }) => h <= room.h,
+  )
+}
+
+/** A few points in much room stand further apart. */
+export function fitBullets(context: LayoutContext, items: BulletItem[], room: Size, sizes: Sizes): Fitted<TextBlock> {
+  const withGap = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
+  const [close, fits] = fitText(context, withGap(12), room, sizes)
+  if (!fits || items.length < 2) return [close, fits]
+  for (const gap of [24, 21, 18, 15]) {
+    const airy = context.m.text(withGap(gap), room.w, spaced(close.size, 1.36))
+    if (airy.h <= 0.66 * room.h) return [airy, true]
+  }
+  return [close, true]
+}
+
+/** The box is no taller than its room, though the words in it may be. */
+export function clipped(block: TextBlock, room: Size): TextBlock {
+  return { ...block, h: Math.min(block.h, room.h) }
+}
+
+export interface PlaceholderOptions {
+  /** For a box that names no size. */
+  size: number
+  min: number
+  max: number
+  bold: boolean
+  /** At most; fewer where the box is too low for them. */
+  lines: number
+}
+
+/** A heading that fills a box of the template, at that box's own size where it can. */
+export function fitPlaceholder(
+  { m }: LayoutContext,
+  paras: TextPara[],
+  box: FrameBox,
+  { size, min, max, bold, lines }: PlaceholderOptions,
+): Fitted<TextBlock> {
+  const from = limited(box.size ?? size, min, max)
+  const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
+  const passes = ({ h, line }: TextBlock) => h <= line * allowed + 1
+  const [block] = shrink(
+    { from, to: Math.max(0.8 * min, 0.62 * from) },
+    tried => m.text(paras, box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
+    passes,
+  )
+  return [{ ...block, h: box.h }, passes(block)]
+}
+
+export type Formula = Size & { latex: string; size: number }
+
+export function fitFormula({ m }: LayoutContext, latex: string, room: Size, sizes: Sizes): Formula {
+  const measure = (size: number) => ({ latex, size, ...m.math(latex, size) })
+  return shrinkToFloor(sizes, measure, ({ w, h }) => w <= room.w && h <= room.h)[0]
+}

@@ -1,0 +1,35 @@
+import type { Align } from '../../../../shared/slides/deck'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import type { FrameBox } from '../../../../shared/slides/template'
+import { ellipsize } from '../../../../shared/values'
+import type { LayoutContext } from '../context'
+import { limited } from './geometry'
+import { layers, rect } from './shapes'
+import { plain, spaced, textAt } from './text'
+
+export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
+  const { theme, frame } = context
+  const { x, w } = context.contentFrame
+  const text = ellipsize(footer, 60)
+  if (frame) {
+    const foot = frame.foot ?? { x, y: 510, w: Math.min(600, w - 100), h: 18 }
+    const num = frame.num ?? { x: x + w - 80, y: 510, w: 80, h: 18 }
+    return layers(
+      placeholderText('Footer', text, foot, 'l', theme.muted),
+      placeholderText('Slide Number', String(number), num, 'r', theme.muted),
+    )
+  }
+  const small = { size: 10, line: 14, h: 16 }
+  return layers(
+    theme.band && rect({ x: 0, y: 536, w: 960, h: 4 }, theme.accent, { name: 'Rule' }),
+    textAt('Footer', { ...small, paras: plain(text), w: 600 }, x, 512, theme.muted),
+    textAt('Slide Number', { ...small, paras: plain(String(number), 'r'), w: 80 }, x + w - 80, 512, theme.muted),
+  )
+}
+
+/** `align` and `color` hold where the template's box names none. */
+function placeholderText(name: string, text: string, box: FrameBox, align: Align, color: string) {
+  const { w, h, bold, anchor: valign = 'middle' } = box
+  const style = { ...spaced(limited(box.size ?? 10, 7, 18), 1.3), bold, valign, nowrap: true }
+  return textAt(name, { ...style, paras: plain(text, box.align ?? align), w, h }, box.x, box.y, box.color ?? color)
+}

@@ -1,0 +1,70 @@
+import { type Box, type Size, slideSize } from '../../../../shared/slides/elements'
+import { twoDecimals } from '../../../../shared/slides/paths'
+
+export const wholePage: Box = { x: 0, y: 0, ...slideSize }
+
+export const rightOf = (box: Box) => box.x + box.w
+export const bottomOf = (box: Box) => box.y + box.h
+export const areaOf = (size: Size) => size.w * size.h
+
+/** Only the box of something that has more. */
+export function boxOf({ x, y, w, h }: Box): Box {
+  return { x, y, w, h }
+}
+
+export function rounded({ x, y, w, h }: Box): Box {
+  return { x: twoDecimals(x), y: twoDecimals(y), w: twoDecimals(w), h: twoDecimals(h) }
+}
+
+export function limited(value: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, value))
+}
+
+export function sum(values: number[]): number {
+  return values.reduce((total, value) => total + value, 0)
+}
+
+/** 0 for none. */
+export function tallest(things: { h: number }[]): number {
+  return Math.max(0, ...things.map(({ h }) => h))
+}
+
+/** The height of something that may be absent, with the gap that goes with it. */
+export function withGap(gap: number, { h }: { h: number }): number {
+  return h > 0 ? gap + h : 0
+}
+
+/** Where something `h` high starts when `share` of the spare room lies above it. A little under half looks centred. */
+export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): number {
+  return room.y + Math.max(0, room.h - h) * share
+}
+
+/** `count` columns of equal width. */
+export function columnsIn(room: Pick<Box, 'x' | 'w'>, count: number, gap: number) {
+  const w = (room.w - gap * (Math.max(1, count) - 1)) / Math.max(1, count)
+  return { w, left: (column: number) => room.x + column * (w + gap) }
+}
+
+/** As large as it fits, in the middle. */
+export function containedIn(box: Box, natural: Size): Box {
+  const scale = Math.min(box.w / natural.w, box.h / natural.h)
+  const [w, h] = [natural.w * scale, natural.h * scale]
+  return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
+}
+
+/** What two boxes share; no width or no height when that is nothing. */
+export function overlapOf(a: Box, b: Box): Box {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]
+  const w = Math.max(0, Math.min(rightOf(a), rightOf(b)) - x)
+  return { x, y, w, h: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - y) }
+}
+
+export function liesInside(inner: Box, outer: Box, tolerance: number): boolean {
+  const beyond = [
+    outer.x - inner.x,
+    outer.y - inner.y,
+    rightOf(inner) - rightOf(outer),
+    bottomOf(inner) - bottomOf(outer),
+  ]
+  return beyond.every(length => length <= tolerance)
+}

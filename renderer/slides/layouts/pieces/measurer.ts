@@ -1,0 +1,56 @@
+import type { Align } from '../../../../shared/slides/deck'
+import type { Size, TextPara } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { css, px, tag } from '../../markup'
+import { renderFormula } from '../../stage/formulas'
+import { paragraphsHtml } from '../../stage/paragraphs'
+import { paragraph, type TextBlock, type TextStyle } from './text'
+
+export interface WordsStyle extends TextStyle {
+  /** The colour of stressed words. Without one they are only bold. */
+  stress?: string
+  align?: Align
+}
+
+/** Measures in one hidden box, with the markup that the stage draws. */
+export class TextMeasurer {
+  private readonly box = document.createElement('div')
+
+  constructor(private readonly theme: DeckTheme) {
+    this.box.style.cssText = css({ position: 'absolute', left: -10_000, top: 0, visibility: 'hidden' })
+    document.body.append(this.box)
+  }
+
+  /** The paragraphs as they wrap in that width. */
+  text(paras: TextPara[], w: number, style: TextStyle): TextBlock {
+    const html = paragraphsHtml(paras, { ...style, color: '#000000' }, this.theme)
+    return { ...style, paras, w, h: paras.length > 0 ? this.sizeOf(html, px(w)).h : 0 }
+  }
+
+  /** A model's text as one paragraph. A blank one has no height and is not drawn. */
+  words(text: string | undefined, w: number, { stress, align, ...style }: WordsStyle): TextBlock {
+    return this.text(text?.trim() ? [paragraph(text, stress, { align })] : [], w, style)
+  }
+
+  /** Of the longest of them, when none wraps. */
+  width(paras: TextPara[], style: Omit<TextStyle, 'line'>): number {
+    const look = { ...style, line: style.size, color: '#000000', nowrap: true }
+    return this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w
+  }
+
+  math(tex: string, size: number, display = true): Size {
+    const style = css({ display: 'flex', 'font-size': size, 'white-space': 'nowrap' })
+    return this.sizeOf(tag('div', { style }, renderFormula(tex, display)), 'max-content')
+  }
+
+  done(): void {
+    this.box.remove()
+  }
+
+  private sizeOf(html: string, width: string): Size {
+    this.box.style.width = width
+    this.box.innerHTML = html
+    const { width: w, height: h } = this.box.getBoundingClientRect()
+    return { w, h }
+  }
+}

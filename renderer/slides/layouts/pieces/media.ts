@@ -1,0 +1,78 @@
+import type { Align, Crop, FigureContent } from '../../../../shared/slides/deck'
+import type {
+  Box,
+  DrawElement,
+  ImageElement,
+  Size,
+  SlideElement,
+  VideoElement,
+} from '../../../../shared/slides/elements'
+import { svgSize } from '../../drawings/svg'
+import type { LayoutContext } from '../context'
+import { boxOf, containedIn, wholePage } from './geometry'
+import { veilColor } from './ink'
+import { rect } from './shapes'
+import { type TextBlock, textAt } from './text'
+
+export interface Media {
+  kind: keyof FigureContent
+  /** An address, or the code of a drawing. */
+  value: string
+}
+
+/** The proportions of what can't be measured. */
+export const usualPicture: Size = { w: 4, h: 3 }
+const wide: Size = { w: 16, h: 9 }
+
+export function pickMedia(holder: FigureContent): Media | undefined {
+  for (const kind of ['image', 'video', 'svg', 'mermaid', 'html'] as const) {
+    const value = holder[kind]?.trim()
+    if (value) return { kind, value }
+  }
+}
+
+/** Whole, in the middle of the box. */
+export function placeMedia(
+  { kind, value }: Media,
+  box: Box,
+  context: LayoutContext,
+): ImageElement | VideoElement | DrawElement {
+  if (kind === 'image') return containImage(value, box, context)
+  if (kind === 'video') return { t: 'video', ...containedIn(box, context.sizes.get(value) ?? wide), src: value }
+  if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
+  const code = kind === 'svg' ? value : (context.drawings.get(value) ?? '')
+  if (!code) context.warn('the Mermaid diagram could not be drawn — check its code')
+  return { t: 'draw', ...containedIn(box, svgSize(code) ?? usualPicture), kind: 'svg', code }
+}
+
+function containImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {
+  return { t: 'image', name: 'Picture', ...containedIn(box, sizes.get(src) ?? usualPicture), src }
+}
+
+export function coverImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {
+  const natural = sizes.get(src) ?? wide
+  const alike = Math.abs(natural.w / natural.h - box.w / box.h) <= 0.005
+  return { t: 'image', name: 'Picture', ...boxOf(box), src, crop: alike ? [0, 0, 0, 0] : cropToFill(natural, box) }
+}
+
+/** What has to go from both sides, or from top and bottom, for a picture to have the proportions of the box. */
+export function cropToFill(picture: Size, box: Size): Crop {
+  const wider = picture.w / picture.h / (box.w / box.h)
+  const cut = (1 - Math.min(wider, 1 / wider)) / 2
+  return wider > 1 ? [cut, 0, cut, 0] : [0, cut, 0, cut]
+}
+
+/** A photograph over the whole page, darkened so that white words can be read on it. */
+export function photoVeil(src: string, context: LayoutContext, alpha: number): SlideElement[] {
+  return [coverImage(src, wholePage, context), rect(wholePage, veilColor, { alpha, name: 'Veil' })]
+}
+
+export interface Caption extends TextBlock {
+  at(x: number, y: number): SlideElement | undefined
+}
+
+/** Measured first, because what it stands under gets the room that is left. */
+export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext, align?: Align): Caption {
+  const block = m.words(text, w, { size: 12.5, line: 18, stress: theme.text, align })
+  return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
+}

@@ -1,0 +1,91 @@
+import type { TableSpec } from '../../../../shared/slides/deck'
+import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
+import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import { shrinkToFloor } from './fit'
+import { limited, sum, tallest } from './geometry'
+import type { TextMeasurer } from './measurer'
+import { spaced } from './text'
+
+/** The grid is worked out here and not by the browser, so that the preview and PowerPoint draw the same one. */
+export type SizedTable = Omit<TableElement, 'x' | 'y'>
+
+export interface TableSizes {
+  start: number
+  /** Down to this size it is worth shrinking only to keep every cell on one line. */
+  flat: number
+  least: number
+}
+
+type Row = Omit<TableRow, 'h'>
+
+/** A table taller than its room is the caller's to warn of. */
+export function fitTable(
+  table: TableSpec,
+  room: Size,
+  { start, flat, least }: TableSizes,
+  m: TextMeasurer,
+): SizedTable {
+  const rows = rowsOf(table)
+  const measure = (size: number) => sizeTable(rows, size, room.w, m)
+  const downTo = (to: number) => ({ from: start, to, step: 0.5 })
+  const [tidy, isTidy] = shrinkToFloor(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
+  if (isTidy) return tidy.sized
+  return shrinkToFloor(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
+}
+
+/** The size to start from: the fewer rows, the larger. */
+export function sizeByRows({ rows }: TableSpec, [few, some, many] = [16, 15, 14]): number {
+  return rows.length <= 4 ? few : rows.length <= 7 ? some : many
+}
+
+function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
+  const length = Math.max(1, header.length, ...rows.map(row => row.length))
+  const filled = (cells: string[]) => Array.from({ length }, (_, i) => cells[i] ?? '')
+  const body = rows.map((row, i) => ({ cells: filled(row), ...(i === highlight && { hi: true }) }))
+  return header.length > 0 ? [{ cells: filled(header), header: true }, ...body] : body
+}
+
+function sizeTable(rows: Row[], size: number, w: number, m: TextMeasurer) {
+  const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
+  const natural = sum(columns.map(column => column.natural))
+  const narrowest = sum(columns.map(column => column.narrowest))
+  const cols = columns.map(column => {
+    if (natural <= w) return column.natural + (w - natural) / columns.length
+    if (narrowest > w) return (column.narrowest * w) / narrowest
+    return column.narrowest + ((column.natural - column.narrowest) * (w - narrowest)) / (natural - narrowest)
+  })
+  const pad = Math.round(size * 0.48)
+  const measured = rows.map(row => {
+    const style = { ...spaced(size, 1.38), bold: row.header || row.hi }
+    const cells = cols.map((width, i) =>
+      m.text([{ runs: stressRuns(row.cells[i] ?? '') }], Math.max(10, width - 20), style),
+    )
+    return { ...row, h: tallest(cells) + 2 * pad }
+  })
+  const sized: SizedTable = { t: 'table', w, h: sum(measured.map(row => row.h)), cols, rows: measured, size, pad }
+  return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w }
+}
+
+/** How wide a column would like to be, and how narrow it can get before a word has to be broken. */
+function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
+  const cells = rows.map(({ cells, header, hi }) => {
+    const cell = cells[column] ?? ''
+    return stressRuns(cell, undefined, { bold: header || hi || cell.includes('**') })
+  })
+  const pieces = cells.flatMap(runs => {
+    const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }
+    return tableWords(runsText(runs)).map(text => [{ ...look, text }])
+  })
+  const widest = (lines: TextPara['runs'][]) =>
+    m.width(
+      lines.map(runs => ({ runs })),
+      { size },
+    ) + 22
+  const natural = limited(widest(cells), 48, 360)
+  return { natural, narrowest: limited(widest(pieces), 24, natural) }
+}
+
+/** The pieces between which a line may break. Chinese punctuation stays with the character before it. */
+export function tableWords(text: string): string[] {
+  return text.match(/[\u3400-\u9fff\uf900-\ufaff][\u3000-\u303f\uff00-\uffef]*|[^\s\u3400-\u9fff\uf900-\ufaff]+/g) ?? []
+}

@@ -1,0 +1,63 @@
+import type { Align, BulletItem } from '../../../../shared/slides/deck'
+import type { Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
+
+export type TextStyle = Pick<TextElement, 'size' | 'line' | 'font' | 'bold' | 'letter' | 'face' | 'valign' | 'nowrap'>
+
+/** Words that know their size and still lack a place and a colour. */
+export interface TextBlock extends TextStyle, Size {
+  paras: TextPara[]
+}
+
+export const heading = { font: 'head', bold: true } as const
+
+/** A size with its lines `pitch` times as far apart. */
+export function spaced(size: number, pitch: number): TextStyle {
+  return { size, line: Math.round(size * pitch) }
+}
+
+/** Nothing for a block without words. */
+export function textAt(name: string, block: TextBlock, x: number, y: number, color: string): TextElement | undefined {
+  if (block.paras.length === 0) return undefined
+  return { t: 'text', name, font: 'body', valign: 'top', ...block, x, y, color }
+}
+
+/** A model's text, with its stressed words in the colour `stress`. */
+export function paragraph(text: string, stress?: string, more?: Omit<TextPara, 'runs'>): TextPara {
+  return { runs: stressRuns(text.trim(), stress), ...more }
+}
+
+/** A paragraph in which stars are stars; none for a blank text. */
+export function plain(text: string | undefined, align?: Align): TextPara[] {
+  return text?.trim() ? [{ runs: [{ text: text.trim() }], align }] : []
+}
+
+/** With `gap` between them. */
+export function apart(paras: TextPara[], gap: number): TextPara[] {
+  return paras.map((para, i) => ({ ...para, before: i > 0 ? gap : 0 }))
+}
+
+/** Those of the texts that say something. */
+export function given(...texts: (string | undefined)[]): string[] {
+  return texts.flatMap(text => text?.trim() || [])
+}
+
+export function bulletParas(items: BulletItem[], stress: string | undefined, gap = 12, build = false): TextPara[] {
+  return items.flatMap((item, i) => {
+    const { text, sub } = typeof item === 'string' ? { text: item, sub: [] } : item
+    const point = { bullet: true, ...(build && { step: i + 1 }) }
+    return [
+      paragraph(text, stress, { ...point, level: 0, before: i > 0 ? gap : 0 }),
+      ...sub.map(words => paragraph(words, stress, { ...point, level: 1, before: Math.round(gap * 0.42) })),
+    ]
+  })
+}
+
+export function twoDigits(number: number): string {
+  return String(number).padStart(2, '0')
+}
+
+/** The room that the number of a numbered point needs before its words. */
+export function numberWidth(size: number): number {
+  return Math.max(26, Math.round(1.6 * size))
+}

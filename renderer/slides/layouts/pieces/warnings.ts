@@ -1,0 +1,25 @@
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import { ellipsize } from '../../../../shared/values'
+
+const kindNames: Partial<Record<SlideElement['t'], string>> = {
+  image: 'a picture',
+  math: 'a formula',
+  draw: 'a drawing',
+}
+
+/** So that the model knows which of its things a warning means. */
+export function describeElement(element: SlideElement): string {
+  if (element.t !== 'text') return kindNames[element.t] ?? element.t
+  const words = element.paras.map(({ runs }) => runsText(runs)).join(' ')
+  return ellipsize(words.trim(), 24)
+}
+
+/** A template text in which every number is rounded to whole points. */
+export function inPoints(parts: TemplateStringsArray, ...values: (string | number)[]): string {
+  return String.raw({ raw: parts }, ...values.map(value => (typeof value === 'number' ? Math.round(value) : value)))
+}
+
+export function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
