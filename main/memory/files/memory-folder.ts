@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import { log, writeFileAtomic } from '../../shell'
+import { finishWrites, log, writeFileAtomic } from '../../shell'
 import { countFactLines } from './fact-lines'
 import { memoryVersionOf, parseMemoryFile } from './memory-file'
 import { memoryFolders, normalizeMemoryPath } from './memory-path'
@@ -12,6 +12,7 @@ export class MemoryFolder {
   constructor(readonly dir: string) {
     try {
       mkdirSync(dir, { recursive: true, mode: 0o700 })
+      finishWrites(dir)
     } catch (error) {
       log('memory: no folder', error) // it reads as empty, and every change tells why it fails
     }
@@ -47,6 +48,7 @@ export class MemoryFolder {
   write(path: string, text: string | null): void {
     const file = this.fileOf(path)
     try {
+      for (const copy of unfinishedCopiesOf(file)) rmSync(copy, { force: true })
       if (text === null) rmSync(file, { force: true })
       else {
         mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
@@ -73,6 +75,12 @@ export class MemoryFolder {
       }),
     )
   }
+}
+
+/** A program that was killed while it wrote leaves one. What is forgotten must not live on in it. */
+function unfinishedCopiesOf(file: string): string[] {
+  const copies = namesIn(dirname(file)).filter(name => /^(.+)\.\d+\.\d+\.tmp$/.exec(name)?.[1] === basename(file))
+  return copies.map(name => join(dirname(file), name))
 }
 
 function namesIn(folder: string): string[] {

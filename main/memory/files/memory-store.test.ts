@@ -112,6 +112,7 @@ test('files have a size and a number that they do not pass', () => {
 test('files made by hand are read, changed and forgotten like any other', () => {
   const store = storeWith({
     'topics/My Thesis.md': '\uFEFF---\r\ntags: x\r\ndescription: "Lamps"\r\n---\r\n\r\n- old\r\n',
+    'topics/My Thesis.md.12.34.tmp': '- half writ',
     'people/Ann.md': '- one',
     'people/ann.md': '- two',
     'profile.md': facts(500),
