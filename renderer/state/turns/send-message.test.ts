@@ -14,7 +14,10 @@ const provider = {
   models: [{ id: 'model-a', enabled: true, vision: false }],
 }
 
-const main = fakeBridge({ getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }) })
+const main = fakeBridge({
+  getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),
+  mcpStates: () => [],
+})
 
 beforeEach(() => main.asked.mockClear())
 
