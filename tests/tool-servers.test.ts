@@ -51,7 +51,7 @@ async function resultBefore(words: string): Promise<string> {
 
 test('a server that is entered in the settings starts, and works for the model once the user allows it', async () => {
   const { command, args } = referenceProgram('filesystem', home)
-  await openSettings('MCP tools')
+  await openSettings('MCP')
   await button('Add server').click()
   await field('Name').fill('Files')
   await field('Command').fill(joinCommandLine(command, args))

@@ -93,7 +93,7 @@ async function approvalOf(
   markdown: string,
 ): Promise<WriteApproval> {
   const before = old ? await readFile(old.file, 'utf8').catch(() => '') : ''
-  const paths = files.map(({ path }) => path).join('、')
+  const paths = files.map(({ path }) => path).join(translate('、'))
   return {
     risk: 'write',
     title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
