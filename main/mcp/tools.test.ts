@@ -4,6 +4,7 @@ import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import type { McpServerConfig } from '../../shared/settings'
 import type { FunctionTool } from '../../shared/tool'
 import { practiceProgram, referenceProgram } from '../../tests/services/mcp'
+import { agent, call, folderOf, startAgents, textsIn } from '../agents/agents.fixture'
 import type { ToolFamily } from '../chat'
 import { startChat, textIn } from '../chat/engine.fixture'
 import { mcpNeedsApproval } from './calls/run-tool'
@@ -53,6 +54,22 @@ test('many tools stand in a list, from which the model loads what it needs', asy
   expect(names).toEqual(['load_tools page1', 'load_tools page1 page7 page8', 'load_tools page1 page7 page8 echo'])
   expect(chat.offered()[0]?.[0]?.description).toContain('page29\n\npractice:\n- mcp__practice__echo — Says it again.\n')
   expect(chat.results()).toEqual([expect.stringMatching(/^Loaded: .*\nNot found: nothing —/), 'hi'])
+})
+
+test("a sub-agent hears only of its kind's servers, and gets their tools outright when it may not load any", async () => {
+  const { manager } = startServers(practiceProgram('pages', 'book'), practiceProgram())
+  const kind = '---\nname: reader\ndescription: Reads.\ntools: mcp__*\nmcpServers: [book]\n---\nRead.'
+  const team = await startAgents({
+    folder: folderOf({ '.claude/agents/reader.md': kind }),
+    others: (_, program) => ({ families: [mcpTools(program, manager)] }),
+  })
+  const task = `${call('mcp__practice__echo', { text: 'heard' })} #then #say Done.`
+  await team.results(`${agent('Reading', task, { subagent_type: 'reader' })} #then #say Ok.`, { mcp: { loaded: [] } })
+  const last = team.requestsOf('Reading').at(-1)
+  const names = ((last?.tools ?? []) as FunctionTool[]).map(tool => tool.function.name)
+  expect(names).toEqual(Array.from({ length: 30 }, (_, page) => `mcp__book__page${page}`))
+  expect(textsIn(last, 'system')[0]).toContain('the user connected (book)')
+  expect(textsIn(last, 'tool')[0]).toContain('is not one of your tools')
 })
 
 test('no turn fails because of a server', async () => {
