@@ -121,7 +121,8 @@ export function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
     muted: upper(style.muted) ?? (changed ? mixColor(text, bg, 0.6) : theme.muted),
     surface: upper(style.surface) ?? (tinted ? mixColor(accent, bg, dark ? 0.16 : 0.06) : theme.surface),
     line: upper(style.line) ?? (changed ? mixColor(text, bg, dark ? 0.24 : 0.14) : theme.line),
-    onAccent: luminance(accent) > 0.45 ? '#141A22' : '#FFFFFF',
+    onAccent:
+      accent === deckThemes[theme.name].accent ? theme.onAccent : luminance(accent) > 0.45 ? '#141A22' : '#FFFFFF',
     series: [accent, accent2, ...theme.series.slice(2)],
     head: resolveFont(style.headFont ?? '', theme.head),
     body: resolveFont(style.bodyFont ?? '', theme.body),

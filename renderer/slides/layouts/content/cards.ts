@@ -1,7 +1,7 @@
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
@@ -19,6 +19,7 @@ interface Design {
   numbered: boolean
   labelH: number
   titleH: number
+  textH: number
 }
 
 interface MeasuredCard {
@@ -45,9 +46,9 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
-  const [{ measured, design, needed }, fits] = shrink(
-    { from: 0, to: pictureH ? -3.5 : -4.5, step: 0.5 },
-    change => measureCards(cards, w - 2 * pad, pictureH, change, context),
+  const [{ measured, design, needed }, fits] = squeeze(
+    { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
+    size => measureCards(cards, w - 2 * pad, pictureH, size, context),
     tried => tried.needed <= most,
   )
   if (!fits) context.warn('too much text in the cards — fewer words in each')
@@ -69,20 +70,20 @@ function cardsPerRow(cards: Card[]): number {
   return sum(cards.map(({ text = '' }) => text.length)) / cards.length > 46 ? 2 : 4
 }
 
-/** `change`: to the usual font sizes, in points. */
-function measureCards(cards: Card[], w: number, pictureH: number, change: number, { m, theme }: LayoutContext) {
+function measureCards(cards: Card[], w: number, pictureH: number, size: number, { m, theme }: LayoutContext) {
   const numbered = !pictureH && !cards.some(card => card.tag?.trim())
-  const [titleSize, textSize] = pictureH ? [18, 15] : [20, 16]
+  const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
   const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { size: 12.5, line: 18, bold: true, letter: 0.4 }
   const measured = cards.map((card, i) => ({
     image: card.image,
     label: m.text(plain(card.tag?.trim() || twoDigits(i + 1)), w, labelStyle),
-    title: m.words(card.title, w, { ...heading, ...spaced(Math.max(15, titleSize + change), 1.32) }),
-    text: m.words(card.text, w, { ...spaced(textSize + change, 1.5), stress: theme.accent }),
+    title: m.words(card.title, w, { ...heading, ...spaced(titleSize, 1.32) }),
+    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
   }))
   const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
-  const design = { pictureH, numbered, labelH: heightOf('label') + (numbered ? 8 : 6), titleH: heightOf('title') }
-  const words = design.labelH + design.titleH + withGap(10, { h: heightOf('text') })
+  const [labelH, titleH, textH] = [heightOf('label') + (numbered ? 8 : 6), heightOf('title'), heightOf('text')]
+  const design = { pictureH, numbered, labelH, titleH, textH }
+  const words = labelH + titleH + withGap(10, { h: textH })
   return { measured, design, needed: (pictureH ? pictureH + 18 : 22) + words + pad }
 }
 
@@ -93,15 +94,15 @@ function drawCard(
   context: LayoutContext,
 ): Layer {
   const { theme } = context
-  const { pictureH, numbered, labelH, titleH } = design
+  const { pictureH, numbered, labelH, titleH, textH } = design
   const x = box.x + pad
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : pad)
-  const atFoot = bottomOf(box) - pad - titleH - withGap(10, text)
+  const atFoot = bottomOf(box) - pad - titleH - withGap(10, { h: textH })
   // Words that are too many run out at the foot, not over the number.
   const titleY = numbered ? Math.max(atFoot, labelY + label.h) : labelY + labelH
   return [
     rect(box, theme.surface, { radius: 12 }),
-    image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture' },
+    image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
     textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
     textAt('Card Title', { ...title, h: titleH }, x, titleY, theme.text),
     textAt('Card Text', text, x, titleY + titleH + 10, theme.muted),

@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { columnsIn, tallest, topIn } from '../pieces/geometry'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -15,12 +15,12 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const columns = slide.columns.slice(0, 3)
   const { w, left } = columnsIn(room, columns.length, 24)
   const inner = w - 2 * pad
-  const [{ measured, headH, pointsH }, fits] = shrink(
+  const [{ measured, headH, pointsH }, fits] = squeeze(
     { from: 19, to: 12 },
     size => {
       const measured = columns.map(column => ({
         good: column.good,
-        head: m.words(column.heading, inner, { ...heading, ...spaced(size < 16 ? 17 : 19, 1.36) }),
+        head: m.words(column.heading, inner, { ...heading, ...spaced(size < 16 ? Math.min(17, size + 6) : 19, 1.36) }),
         points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), inner, spaced(size, 1.36)),
       }))
       const headH = Math.max(26, tallest(measured.map(({ head }) => head)))

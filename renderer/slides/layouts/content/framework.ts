@@ -1,7 +1,7 @@
 import type { FrameworkPart } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
@@ -51,11 +51,15 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
 
 function fitParts(parts: FrameworkPart[], room: Size, { m, theme, warn }: LayoutContext) {
   const w = room.w - 2 * pad
-  const [fitted, fits] = shrink(
+  const [fitted, fits] = squeeze(
     { from: 14, to: 11, step: 0.5 },
     size => {
       const measured = parts.map(({ title, items }) => ({
-        head: m.words(title, w, { ...heading, ...spaced(Math.max(13.5, size + 2), 1.32), align: 'c' }),
+        head: m.words(title, w, {
+          ...heading,
+          ...spaced(size < 11 ? size + 2.5 : Math.max(13.5, size + 2), 1.32),
+          align: 'c',
+        }),
         points: m.text(bulletParas(items.slice(0, 8), theme.accent, Math.round(size * 0.45)), w, spaced(size, 1.42)),
       }))
       const headH = tallest(measured.map(({ head }) => head)) + 22

@@ -2,34 +2,36 @@ import type { Paper } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { bottomOf, limited, sum, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { apart, given, paragraph, plain, spaced, textAt } from '../pieces/text'
 
-const gap = 22
+/** Between a pill and its paper. */
+const beside = 22
+const least = 11
 
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
   const [title, whole] = underTitle(slide.title, 24, context)
   const caption = captionBlock(slide.caption, whole.w, context)
   const room = { ...whole, h: whole.h - withGap(10, caption) }
-  const heightOf = (rows: { h: number }[]) => sum(rows.map(({ h }) => h + gap))
-  const [rows, fits] = shrink(
-    { from: 15, to: 11, step: 0.5 },
+  const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
+  const [rows, fits] = squeeze(
+    { from: 15, to: least, step: 0.5 },
     size => measurePapers(slide.items.slice(0, 8), room.w, size, context),
     tried => heightOf(tried) <= room.h,
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
   const topOf = (i: number) => topIn(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
-  const list = rows.map(({ venue, words, h }, i) => {
+  const list = rows.map(({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9
     const pill = { x: room.x, y: y + (words.line - oneLine) / 2 + 1, w: venue.w + 12, h: venue.h + 9 }
-    const x = room.x + pill.w + gap
+    const x = room.x + pill.w + beside
     const [back, ink] = i === 0 ? [theme.accent, theme.onAccent] : [theme.surface, theme.accent]
     return withStep(
       i + 1,
@@ -37,7 +39,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
       venue.h > 0 && rect(pill, back, { radius: oneLine / 2, name: 'Venue Back' }),
       textAt('Venue', { ...venue, h: venue.h + 3 }, pill.x + 6, pill.y + 3, ink),
       textAt('Paper', words, x, y, theme.text),
-      i < rows.length - 1 && rect({ x, y: y + h + 10.5, w: words.w, h: 1 }, theme.line),
+      i < rows.length - 1 && rect({ x, y: y + h + (gap - 1) / 2, w: words.w, h: 1 }, theme.line),
     )
   })
   return { els: layers(title, list, caption.at(room.x, Math.min(bottomOf(whole) - caption.h, topOf(rows.length) + 4))) }
@@ -51,10 +53,10 @@ function measurePapers(papers: Paper[], w: number, size: number, { m, theme }: L
     const venue = m.text(venueOf(paper), pillW - 12, small)
     const words = m.text(
       apart(paperParas(paper, theme.accent), Math.round(size * 0.2)),
-      w - pillW - gap,
+      w - pillW - beside,
       spaced(size, 1.42),
     )
-    return { venue, words, h: Math.max(words.h, venue.h) }
+    return { venue, words, h: Math.max(words.h, venue.h), gap: size < least ? 12 : 22 }
   })
 }
 

@@ -2,7 +2,7 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
@@ -24,7 +24,7 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const isLast = (i: number) => i === steps.length - 1
   const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
-  const [blocks] = shrink(
+  const [blocks] = squeeze(
     { from: 15, to: 11, step: 0.5 },
     size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
     measured => heightWith(tallest(measured) + 2 * pad) <= room.h,

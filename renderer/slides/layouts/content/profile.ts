@@ -1,6 +1,6 @@
 import type { CareerStep, SlideOf } from '../../../../shared/slides/deck'
 import type { Layout, LayoutContext } from '../context'
-import { shrink, shrinkToFloor } from '../pieces/fit'
+import { shrinkToFloor, squeeze } from '../pieces/fit'
 import { limited, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
@@ -14,6 +14,7 @@ interface Stack {
 }
 
 const nothing: Stack = { h: 0, at: () => [] }
+const least = 11.5
 const portraitW = 230
 const besidePortrait = portraitW + 48
 
@@ -22,8 +23,8 @@ export const layoutProfile: Layout<'profile'> = (slide, context) => {
   const items = slide.items?.slice(0, 8) ?? []
   const w = room.w - besidePortrait
   const person = portrait(slide, context)
-  const [{ path, honours, h }, fits] = shrink(
-    { from: 15.5, to: 11.5, step: 0.5 },
+  const [{ path, honours, h }, fits] = squeeze(
+    { from: 15.5, to: least, step: 0.5 },
     size => {
       const path = careerPath(items, w, size, context)
       const honours = honoursPanel(slide.honors?.slice(0, 8) ?? [], w, size - 1, context)
@@ -70,10 +71,11 @@ function careerPath(items: CareerStep[], w: number, size: number, context: Layou
     const text = m.words(item.text, w - timeW - 26, { ...style, stress: theme.accent })
     return { time, text, h: Math.max(style.line, tallest([time, text])) }
   })
-  const topOf = (i: number) => 30 + sum(rows.slice(0, i).map(({ h }) => h + 14))
+  const gap = size < least ? 5 : 14
+  const topOf = (i: number) => 30 + sum(rows.slice(0, i).map(({ h }) => h + gap))
   const last = rows.length - 1
   return {
-    h: topOf(rows.length) - 14,
+    h: topOf(rows.length) - gap,
     at(x, y) {
       const stop = (i: number): [number, number] => [x + timeW + 6, y + topOf(i) + style.line / 2]
       const steps = rows.map(({ time, text }, i) =>

@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { clipped, shrink } from '../pieces/fit'
+import { clipped, squeeze } from '../pieces/fit'
 import { columnsIn, tallest } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -12,7 +12,7 @@ export const layoutReferences: Layout<'references'> = (slide, context) => {
   const columns = paras.length > 8 ? [paras.slice(0, half), paras.slice(half)] : [paras]
   const { w, left } = columnsIn(room, columns.length, 36)
   // Measured a little narrower than the box: in so many lines, another computer's font would add one too many.
-  const [blocks] = shrink(
+  const [blocks] = squeeze(
     { from: paras.length <= 6 ? 15 : paras.length <= 10 ? 14 : 13, to: 9.5, step: 0.5 },
     size => columns.map(column => context.m.text(apart(column, Math.round(size * 0.6)), w - 26, spaced(size, 1.4))),
     measured => tallest(measured) <= room.h,

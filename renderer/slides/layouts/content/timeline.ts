@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { shrink } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn, rightOf, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, line, station, withStep } from '../pieces/shapes'
@@ -16,7 +16,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
   const w = slot.w - 16
   const labels = steps.map(({ label }) => m.words(label, w, { size: 17, line: 23, bold: true, align: 'c' }))
   const above = Math.max(22, tallest(labels)) + 24
-  const [texts] = shrink(
+  const [texts] = squeeze(
     { from: 16, to: 11.5, step: 0.5 },
     size => steps.map(({ text }) => m.words(text, w, { ...spaced(size, 1.4), align: 'c', stress: theme.accent })),
     measured => above + 28 + tallest(measured) <= room.h,
@@ -35,5 +35,7 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
     )
   })
   const rule = line([room.x, axis], [rightOf(room), axis], theme.line, 2)
-  return { els: layers(title, rule, stops, caption.at(room.x, bottomOf(room) + 14)) }
+  return {
+    els: layers(title, rule, stops, caption.at(room.x, Math.min(bottomOf(room) + 14, axis + 26 + tallest(texts) + 36))),
+  }
 }

@@ -6,7 +6,7 @@ import { tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, line, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { fitTable, sizeByRows } from '../pieces/table-size'
+import { sizeByRows, squeezeTable } from '../pieces/table-size'
 import { apart, given, paragraph, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 40
@@ -79,8 +79,8 @@ function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext):
     return captioned({ t: 'chart', ...room, h, chart }, h)
   }
   if (!table) return { els: [], h: 0 }
-  const sized = fitTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context.m)
-  if (sized.h > room.h)
+  const [sized, fits] = squeezeTable(table, room, { start: sizeByRows(table), flat: 12, least: 9 }, context.m)
+  if (!fits)
     context.warn(
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
     )

@@ -30,15 +30,34 @@ export function shrinkToFloor<Measured>(
 
 /** The same, but what fits at none of the sizes is set one step smaller still, so that less of it sticks out. */
 export function shrink<Measured>(
-  { from, to, step = 1 }: Sizes,
+  sizes: Sizes,
   measure: (size: number) => Measured,
   passes: (measured: Measured) => boolean,
 ): Fitted<Measured> {
-  for (let size = from; ; size -= step) {
+  for (let size = sizes.from; ; size -= sizes.step ?? 1) {
     const measured = measure(size)
-    if (size < to) return [measured, false]
+    if (size < sizes.to) return [measured, false]
     if (passes(measured)) return [measured, true]
   }
+}
+
+export const smallestSize = 8
+
+/**
+ * For the body of a slide. What fits at none of the sizes counts as too much, but goes on shrinking: should the model
+ * leave it so, small words are better than words printed over each other or off the page.
+ */
+export function squeeze<Measured>(
+  sizes: Sizes,
+  measure: (size: number) => Measured,
+  passes: (measured: Measured) => boolean,
+): Fitted<Measured> {
+  const [{ size, measured }, passed] = shrinkToFloor(
+    { ...sizes, to: smallestSize },
+    size => ({ size, measured: measure(size) }),
+    tried => passes(tried.measured),
+  )
+  return [measured, passed && size >= sizes.to]
 }
 
 export function fitText(
@@ -48,23 +67,23 @@ export function fitText(
   sizes: Sizes,
   style?: Partial<TextStyle>,
 ): Fitted<TextBlock> {
-  return shrinkToFloor(
+  return squeeze(
     sizes,
     size => m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
     ({ h }) => h <= room.h,
   )
 }
 
-/** A few points in much room stand further apart. */
+/** A few points in much room stand further apart, and too many move closer together. */
 export function fitBullets(context: LayoutContext, items: BulletItem[], room: Size, sizes: Sizes): Fitted<TextBlock> {
-  const withGap = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
-  const [close, fits] = fitText(context, withGap(12), room, sizes)
-  if (!fits || items.length < 2) return [close, fits]
-  for (const gap of [24, 21, 18, 15]) {
-    const airy = context.m.text(withGap(gap), room.w, spaced(close.size, 1.36))
+  const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
+  const [usual, fits] = fitText(context, parasWith(12), room, sizes)
+  if (!fits) return [fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })[0], false]
+  for (const gap of items.length > 1 ? [24, 21, 18, 15] : []) {
+    const airy = context.m.text(parasWith(gap), room.w, spaced(usual.size, 1.36))
     if (airy.h <= 0.66 * room.h) return [airy, true]
   }
-  return [close, true]
+  return [usual, true]
 }
 
 /** The box is no taller than its room, though the words in it may be. */

@@ -1,7 +1,7 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
-import { shrinkToFloor } from './fit'
+import { type Fitted, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { spaced } from './text'
@@ -31,6 +31,13 @@ export function fitTable(
   const [tidy, isTidy] = shrinkToFloor(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
   if (isTidy) return tidy.sized
   return shrinkToFloor(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
+}
+
+/** One that is too tall even at its least size counts as too much, and is set as small as it takes. */
+export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
+  const sized = fitTable(table, room, sizes, m)
+  if (sized.h <= room.h) return [sized, true]
+  return [fitTable(table, room, { start: sizes.least, flat: sizes.least, least: smallestSize - 1 }, m), false]
 }
 
 /** The size to start from: the fewer rows, the larger. */

@@ -1,0 +1,126 @@
+import { lookUp } from '../../../../shared/look-up'
+import { mixColor } from '../../../../shared/slides/colors'
+import type { Dash } from '../../../../shared/slides/deck'
+import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import { bottomOf, rightOf, rounded } from '../pieces/geometry'
+import { type Layer, line, rect } from '../pieces/shapes'
+import {
+  type CssColor,
+  colorPattern,
+  cornerRadius,
+  lengthIn,
+  parseBoxShadow,
+  parseCssColor,
+  parseLinearGradient,
+} from '../values/css-paint'
+import { backgroundPicture } from './pictures'
+import { alphaOf, type Inherited, meeting, paintsLetters, type Reading, type Side, type Style, sides } from './reading'
+
+interface Border {
+  side: Side
+  width: number
+  style: string
+  color: CssColor
+}
+
+const dashes: Record<string, Dash> = { dashed: 'dash', dotted: 'dot' }
+
+/** The background, borders and shadow of an element, drawn in `box`. */
+export function boxElements(
+  element: Element,
+  box: Box,
+  name: string,
+  { opacity, clip }: Inherited,
+  reading: Reading,
+): Layer {
+  if (box.w < 0.5 || box.h < 0.5 || !meeting(box, clip)) return []
+  const style = getComputedStyle(element)
+  const borders = sides.flatMap(side => borderOf(side, style) ?? [])
+  const outline = isUniform(borders) ? borders[0] : undefined
+  const shadow = parseBoxShadow(style.boxShadow)
+  const paint: ShapePaint = {
+    ...(!paintsLetters(style) && fillOf(style, opacity, reading)),
+    ...(outline && {
+      stroke: flattened(outline.color, element, reading),
+      strokeW: twoDecimals(outline.width),
+      dash: lookUp(dashes, outline.style),
+    }),
+    ...(shadow && { shadow }),
+  }
+  const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, style)
+  const edges = !outline && borders.map(border => edgeOf(border, box, opacity))
+  const picture = backgroundPicture(box, style, clip, reading)
+  // Of a background's layers the first lies on top: a gradient that darkens a photograph.
+  return /^[\w-]*gradient\(/.test(style.backgroundImage) ? [picture, shape, edges] : [shape, edges, picture]
+}
+
+function fillOf(style: Style, opacity: number, reading: Reading): ShapePaint {
+  const color = parseCssColor(style.backgroundColor)
+  const gradient = parseLinearGradient(style.backgroundImage) ?? standInGradient(style.backgroundImage, color, reading)
+  const stops = gradient?.stops.map(stop => ({ ...stop, ...alphaOf((stop.alpha ?? 1) * opacity) }))
+  return {
+    ...(color && { fill: color.hex, ...alphaOf(color.a * opacity) }),
+    ...(gradient && stops && { grad: { ...gradient, stops } }),
+  }
+}
+
+function standInGradient(image: string, fill: CssColor | null, { warnings }: Reading): Gradient | null {
+  if (!image.includes('gradient(')) return null
+  const kind = ['radial', 'conic'].find(word => image.includes(word)) ?? 'repeating'
+  warnings.add(`a ${kind} gradient is drawn as its first colour (only linear gradients carry over)`)
+  const first = !fill && parseCssColor(colorPattern.exec(image)?.[0] ?? '')
+  return first ? { angle: 180, stops: [0, 1].map(pos => ({ pos, color: first.hex, ...alphaOf(first.a) })) } : null
+}
+
+function borderOf(side: Side, style: Style): Border | undefined {
+  const read = (name: string) => style.getPropertyValue(`border-${side}-${name}`)
+  const width = lengthIn(read('width'))
+  const color = width > 0.1 && parseCssColor(read('color'))
+  return color ? { side, width, style: read('style'), color } : undefined
+}
+
+function isUniform([top, ...others]: Border[]): boolean {
+  const likeTop = ({ width, style, color }: Border) =>
+    top && Math.abs(width - top.width) <= 0.3 && style === top.style && color.hex === top.color.hex
+  return others.length === 3 && others.every(likeTop)
+}
+
+/** An outline is always opaque, so a faint one takes the colour that it has on its ground. */
+function flattened({ hex, a }: CssColor, element: Element | null, reading: Reading): string {
+  if (a === 1) return hex
+  if (!element) return mixColor(hex, reading.theme.bg, a)
+  const { backgroundColor, backgroundImage } = getComputedStyle(element)
+  const ground = parseCssColor(colorPattern.exec(backgroundImage)?.[0] ?? backgroundColor)
+  return ground?.a === 1 ? mixColor(hex, ground.hex, a) : flattened({ hex, a }, element.parentElement, reading)
+}
+
+/** A shape's outline lies on its edge, a border inside its box. */
+function shapeOf(box: Box, name: string, paint: ShapePaint, style: Style): Layer {
+  const width = paint.strokeW ?? 0
+  const [w, h] = [Math.max(0.5, box.w - width), Math.max(0.5, box.h - width)]
+  const inner = rounded({ x: box.x + width / 2, y: box.y + width / 2, w, h })
+  const { radius, circle } = cornerRadius(style, box)
+  if (circle) return { t: 'ellipse', ...inner, ...paint }
+  return {
+    t: 'rect',
+    name,
+    ...inner,
+    ...paint,
+    ...(radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)) }),
+  }
+}
+
+function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number): Layer {
+  const across = side === 'top' || side === 'bottom'
+  const band = rounded({
+    x: side === 'right' ? rightOf(box) - width : box.x,
+    y: side === 'bottom' ? bottomOf(box) - width : box.y,
+    w: across ? box.w : width,
+    h: across ? width : box.h,
+  })
+  const dash = lookUp(dashes, style)
+  if (!dash) return rect(band, color.hex, { name: 'Edge', ...alphaOf(color.a * opacity) })
+  const [dx, dy] = across ? [0, width / 2] : [width / 2, 0]
+  return { ...line([band.x + dx, band.y + dy], [rightOf(band) - dx, bottomOf(band) - dy], color.hex, width), dash }
+}

@@ -1,0 +1,99 @@
+// Before a page is read, all that it shows is made an element with a box that can be asked for.
+import { css } from '../../markup'
+import type { TextMeasurer } from '../pieces/measurer'
+import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks } from './reading'
+
+/** Under a name that none of the page's own rules means. */
+function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
+  const element = near.ownerDocument.createElement('tavrin-box')
+  element.setAttribute(mark, value)
+  element.style.cssText = style
+  return element
+}
+
+/** Rules such as `:first-child` and `p > b` no longer find the same children once we have put something among them. */
+function keepingLooks(parent: Element, change: () => void): void {
+  const lookOf = (child: Element) =>
+    new Map([...child.computedStyleMap()].map(([name, value]) => [name, String(value)]))
+  const before = [...parent.childNodes].filter(isElement).map(child => ({ child, look: lookOf(child) }))
+  change()
+  for (const { child, look } of before) {
+    const now = lookOf(child)
+    for (const [name, value] of look) if (now.get(name) !== value) child.style.setProperty(name, value)
+  }
+}
+
+export function expandPseudoElements(body: HTMLElement): void {
+  const owners = [body, ...body.querySelectorAll('*')].filter(element => !isSvg(element))
+  const found = owners.map(owner => ({ owner, before: copyOf(owner, '::before'), after: copyOf(owner, '::after') }))
+  for (const { owner, before, after } of found.filter(({ before, after }) => before || after)) {
+    owner.setAttribute(marks.noPseudo, '')
+    keepingLooks(owner, () => {
+      if (before) owner.prepend(before)
+      if (after) owner.append(after)
+    })
+  }
+}
+
+function copyOf(owner: Element, pseudo: string): HTMLElement | undefined {
+  const style = getComputedStyle(owner, pseudo)
+  if (['', 'none', 'normal'].includes(style.content) || style.display === 'none') return undefined
+  const copy = ownElement(owner, marks.pseudo, pseudo, '')
+  for (const name of style) if (name !== 'content') copy.style.setProperty(name, style.getPropertyValue(name))
+  copy.textContent = quotedText(style.content)
+  return copy
+}
+
+/** The strings of a `content` value, without those inside its functions. */
+function quotedText(content: string): string {
+  const pieces = [...content.matchAll(/\((?:"(?:\\.|[^"\\])*"|[^")])*\)|"((?:\\.|[^"\\])*)"/g)]
+  const unescaped = (_: string, code?: string, character = '') =>
+    code ? String.fromCodePoint(Number.parseInt(code, 16)) : character
+  return pieces.map(([, text = '']) => text.replace(/\\(?:([\da-f]{1,6}) ?|(.))/gi, unescaped)).join('')
+}
+
+const amongWords = 'span, i, em, b, strong, small, sub, sup, a, label, code, .inline'
+
+/** Each formula gives way to an empty box of the size that it will have. */
+export function placeFormulas(body: HTMLElement, m: TextMeasurer): void {
+  for (const element of body.querySelectorAll('.tex, .math, .katex, [data-tex]')) {
+    const tex = (element.getAttribute('data-tex') || element.textContent || '').trim()
+    if (!tex || !element.isConnected || element.closest('svg')) continue
+    const display = element.matches('.display') || !element.matches(amongWords)
+    const { w, h } = m.math(tex, fontSizeOf(getComputedStyle(element)), display)
+    const style = css({ display: 'inline-block', flex: 'none', width: w, height: h, 'vertical-align': 'middle' })
+    const placeholder = ownElement(element, marks.formula, tex, style)
+    placeholder.toggleAttribute(marks.inline, !display)
+    element.replaceChildren(placeholder)
+  }
+}
+
+/** Words that stand between blocks, or bare in a flex box or a grid, get a block of their own. */
+export function wrapLooseText(element: Element): void {
+  if (isSvg(element)) return
+  const runs = looseRuns(element)
+  if (runs.length > 0) {
+    keepingLooks(element, () => {
+      for (const run of runs) {
+        const wrapper = ownElement(element, marks.loose, '', 'display:block')
+        run[0]?.before(wrapper)
+        wrapper.append(...run)
+      }
+    })
+  }
+  for (const child of element.children) wrapLooseText(child)
+}
+
+function looseRuns(element: Element): ChildNode[][] {
+  const nodes = [...element.childNodes]
+  if (/flex|grid/.test(getComputedStyle(element).display))
+    return nodes.filter(node => isText(node) && hasWords(node)).map(node => [node])
+  if (nodes.every(isInlineLevel) && element.localName !== 'body') return []
+  const runs: ChildNode[][] = [[]]
+  for (const node of nodes) {
+    if (isInlineLevel(node)) runs.at(-1)?.push(node)
+    else runs.push([])
+  }
+  // Pictures alone need none, and in one their heights in percent would be lost.
+  return runs.filter(run => run.some(node => hasWords(node) && !(isElement(node) && isSvg(node))))
+}

@@ -1,0 +1,84 @@
+import type { Box, Size } from '../../../../shared/slides/elements'
+import type { FontTriple } from '../../../../shared/slides/fonts'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { overlapOf } from '../pieces/geometry'
+import { resolveCssFont } from '../values/css-font'
+import { lengthIn, parseCssColor, parseLinearGradient } from '../values/css-paint'
+
+/** What the reading of one page keeps. */
+export interface Reading {
+  theme: DeckTheme
+  /** The background pictures that could be loaded, by address. */
+  backgrounds: Map<string, Size>
+  fonts: Map<string, FontTriple>
+  warnings: Set<string>
+}
+
+/** What an element has from those around it. */
+export interface Inherited {
+  opacity: number
+  /** Only this much of the page can show it. */
+  clip: Box
+}
+
+export type Style = CSSStyleDeclaration
+
+/** Attributes that we set in the page. */
+export const marks = {
+  pseudo: 'data-tavrin-pseudo',
+  noPseudo: 'data-tavrin-nopseudo',
+  formula: 'data-tavrin-tex',
+  inline: 'data-tavrin-inline',
+  loose: 'data-tavrin-loose',
+}
+
+// The page has classes of its own, so `instanceof` knows none of its nodes.
+export const isElement = (node: Node): node is HTMLElement => node.nodeType === Node.ELEMENT_NODE
+export const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE
+export const isSvg = (element: Element): element is SVGElement => element.namespaceURI === 'http://www.w3.org/2000/svg'
+export const hasWords = (node: Node) => (isText(node) || isElement(node)) && !!node.textContent?.trim()
+
+export function isInlineLevel(node: Node): boolean {
+  return !isElement(node) || /^(none|contents|ruby|inline)/.test(getComputedStyle(node).display)
+}
+
+export function boxOfRect({ x, y, width, height }: DOMRect): Box {
+  return { x, y, w: width, h: height }
+}
+
+export const borderBox = (element: Element) => boxOfRect(element.getBoundingClientRect())
+export const paddingBox = (box: Box, style: Style) => inset(box, side => style.getPropertyValue(`border-${side}-width`))
+export const contentBox = (box: Box, style: Style) =>
+  inset(paddingBox(box, style), side => style.getPropertyValue(`padding-${side}`))
+
+export const sides = ['top', 'right', 'bottom', 'left'] as const
+export type Side = (typeof sides)[number]
+
+function inset({ x, y, w, h }: Box, widthOf: (side: Side) => string): Box {
+  const [top = 0, right = 0, bottom = 0, left = 0] = sides.map(side => lengthIn(widthOf(side)))
+  return { x: x + left, y: y + top, w: Math.max(0, w - left - right), h: Math.max(0, h - top - bottom) }
+}
+
+/** Null when the boxes do no more than touch. */
+export function meeting(a: Box, b: Box): Box | null {
+  const shared = overlapOf(a, b)
+  return shared.w > 0.25 && shared.h > 0.25 ? shared : null
+}
+
+/** The field of an element that is not opaque. */
+export function alphaOf(opacity: number): { alpha?: number } {
+  return opacity < 0.999 ? { alpha: twoDecimals(opacity) } : {}
+}
+
+export const fontSizeOf = (style: Style) => lengthIn(style.fontSize) || 16
+export const isBold = (style: Style) => Number(style.fontWeight) >= 600
+export const faceOf = (style: Style, { theme, fonts }: Reading) => resolveCssFont(style.fontFamily, theme.body, fonts)
+
+/** Its background fills its letters and not its box. */
+export const paintsLetters = (style: Style) => style.backgroundClip === 'text'
+
+export function textColorOf(style: Style): string | undefined {
+  const painted = paintsLetters(style) && parseLinearGradient(style.backgroundImage)
+  return painted ? painted.stops[0]?.color : parseCssColor(style.color)?.hex
+}

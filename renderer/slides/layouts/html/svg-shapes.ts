@@ -1,0 +1,114 @@
+import { lookUp } from '../../../../shared/look-up'
+import type { Align, Dash } from '../../../../shared/slides/deck'
+import type { TextElement } from '../../../../shared/slides/elements'
+import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
+import { rounded } from '../pieces/geometry'
+import { type Layer, line } from '../pieces/shapes'
+import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
+import { alphaOf, boxOfRect, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
+import { outlineOf, rectOutline } from './svg-outline'
+
+/** What a drawing or a group in it shows. The browser has already applied its rules, transforms and view box. */
+export function svgToShapes(group: Element, around: number, reading: Reading): Layer {
+  return [...group.querySelectorAll<SVGGraphicsElement>(':scope > :not(defs, marker, title, desc, style)')].map(
+    element => {
+      const style = getComputedStyle(element)
+      const opacity = around * Number(style.opacity)
+      if (style.display === 'none') return []
+      if (element.localName === 'g') return svgToShapes(element, opacity, reading)
+      const matrix = element.getScreenCTM()
+      if (!matrix || style.visibility === 'hidden') return []
+      return element.localName === 'text'
+        ? labelOf(element, style, matrix, opacity, reading)
+        : shapeOf(element, style, matrix, opacity)
+    },
+  )
+}
+
+export function isTurned(matrix: DOMMatrix | null): boolean {
+  return !!matrix && Math.max(Math.abs(matrix.b), Math.abs(matrix.c)) > 1e-6
+}
+
+function scaleOf({ a, b, c, d }: DOMMatrix): number {
+  return Math.sqrt(Math.abs(a * d - b * c)) || 1
+}
+
+function onPage(segments: PathSegment[], { a, b, c, d, e, f }: DOMMatrix): PathSegment[] {
+  return segments.map(([letter, ...numbers]) => {
+    const mapped = numbers.map((own, i) =>
+      i % 2 === 0 ? a * own + c * (numbers[i + 1] ?? 0) + e : b * (numbers[i - 1] ?? 0) + d * own + f,
+    )
+    return [letter, ...mapped.map(twoDecimals)] as PathSegment
+  })
+}
+
+function labelOf(
+  label: SVGGraphicsElement,
+  style: Style,
+  matrix: DOMMatrix,
+  opacity: number,
+  reading: Reading,
+): TextElement | undefined {
+  const text = label.textContent?.replace(/\s+/g, ' ').trim()
+  if (!text) return undefined
+  const { x, y, w, h } = pathBounds(onPage(rectOutline(boxOfRect(label.getBBox())), matrix))
+  const align = lookUp<Align>({ middle: 'c', end: 'r' }, style.textAnchor) ?? 'l'
+  return {
+    t: 'text',
+    name: 'Label',
+    ...rounded({ x: x - 2, y, w: w + 4, h }),
+    paras: [{ runs: [{ text, ...(isBold(style) && { bold: true }) }], align }],
+    size: twoDecimals(fontSizeOf(style) * scaleOf(matrix)),
+    line: twoDecimals(h),
+    color: parseCssColor(style.fill)?.hex ?? reading.theme.text,
+    font: 'body',
+    face: faceOf(style, reading),
+    valign: 'top',
+    nowrap: true,
+    ...alphaOf(opacity),
+  }
+}
+
+function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number): Layer {
+  const segs = onPage(outlineOf(shape), matrix)
+  const stroke = strokeOf(style, scaleOf(matrix))
+  const fill = fillOf(style, opacity)
+  if (segs.length < 2 || (!stroke && !fill)) return []
+  const box = rounded(pathBounds(segs))
+  const heads = {
+    ...(style.markerEnd !== 'none' && { arrow: true }),
+    ...(style.markerStart !== 'none' && { arrowStart: true }),
+  }
+  const pointed = heads.arrow || heads.arrowStart
+  if (!pointed && !isTurned(matrix)) {
+    if (shape.matches('circle, ellipse')) return { t: 'ellipse', ...box, ...fill, ...stroke }
+    const radius = twoDecimals(lengthIn(shape.getAttribute('rx') ?? '') * scaleOf(matrix))
+    if (shape.localName === 'rect')
+      return { t: 'rect', name: 'Shape', ...box, ...fill, ...stroke, ...(radius > 0 && { radius }) }
+  }
+  const [from, to] = segs
+  if (stroke && !fill && segs.length === 2 && from?.[0] === 'M' && to?.[0] === 'L')
+    return { ...line([from[1], from[2]], [to[1], to[2]], stroke.stroke, stroke.strokeW), dash: stroke.dash, ...heads }
+  return { t: 'path', name: pointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...(stroke && { ...stroke, ...heads }) }
+}
+
+function strokeOf(style: Style, scale: number): { stroke: string; strokeW: number; dash?: Dash } | undefined {
+  const color = parseCssColor(style.stroke)
+  const width = lengthIn(style.strokeWidth)
+  if (!color || width * scale <= 0.05) return undefined
+  const first = style.strokeDasharray
+    .split(/[\s,]+/)
+    .map(length => lengthIn(length))
+    .find(length => length > 0)
+  return {
+    stroke: color.hex,
+    strokeW: twoDecimals(width * scale),
+    ...(first && { dash: first <= 1.6 * width ? 'dot' : 'dash' }),
+  }
+}
+
+function fillOf(style: Style, opacity: number): { fill: string; alpha?: number } | undefined {
+  const color = parseCssColor(style.fill)
+  const alpha = (color?.a ?? 0) * Number(style.fillOpacity) * opacity
+  return color && alpha > invisible ? { fill: color.hex, ...alphaOf(alpha) } : undefined
+}

@@ -1,0 +1,46 @@
+import type { Box } from '../../../../shared/slides/elements'
+import { rounded } from '../pieces/geometry'
+import type { Layer } from '../pieces/shapes'
+import type { Reading } from './reading'
+import { isTurned, svgToShapes } from './svg-shapes'
+
+/** A drawing in a page: as lines, shapes and labels where it uses nothing else, else whole as a picture. */
+export function svgElements(svg: SVGElement, box: Box, opacity: number, reading: Reading): Layer {
+  if (box.w < 0.5 || box.h < 0.5) return []
+  if ([...svg.querySelectorAll('*')].every(carriesOver)) return svgToShapes(svg, opacity, reading)
+  return { t: 'draw', ...rounded(box), kind: 'svg', code: serializeSvg(svg, box) }
+}
+
+const plainKinds =
+  'g, line, path, polyline, polygon, rect, circle, ellipse, text, tspan, defs, marker, title, desc, style'
+
+function carriesOver(element: Element): boolean {
+  if (!element.matches(plainKinds)) return false
+  if (element.closest('defs, marker')) return true
+  // A label is one level line.
+  if (element.matches('tspan ~ tspan:is([y], [dy]), tspan[x][dy]')) return false
+  if (element.localName === 'text' && isTurned((element as SVGTextElement).getScreenCTM())) return false
+  const { fill, stroke, filter, clipPath, maskImage } = getComputedStyle(element)
+  return !/url\(/.test(fill + stroke) && [filter, clipPath, maskImage].every(effect => effect === 'none')
+}
+
+const bakedProperties = `
+  fill fill-opacity stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap stroke-linejoin opacity
+  font-family font-size font-weight font-style text-anchor dominant-baseline color visibility display
+  marker-start marker-end marker-mid stop-color stop-opacity filter clip-path mask-image`
+  .trim()
+  .split(/\s+/)
+
+/** The drawing on its own, with what the page's style sheets gave it written into it. */
+function serializeSvg(svg: SVGElement, { w, h }: Box): string {
+  const copy = svg.cloneNode(true) as SVGElement
+  const copies = [copy, ...copy.querySelectorAll('*')]
+  for (const [i, original] of [svg, ...svg.querySelectorAll('*')].entries()) {
+    const style = getComputedStyle(original)
+    copies[i]?.setAttribute('style', bakedProperties.map(name => `${name}:${style.getPropertyValue(name)}`).join(';'))
+  }
+  if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${w} ${h}`)
+  copy.setAttribute('width', String(w))
+  copy.setAttribute('height', String(h))
+  return new XMLSerializer().serializeToString(copy)
+}

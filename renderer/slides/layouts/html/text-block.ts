@@ -1,0 +1,63 @@
+import type { Align } from '../../../../shared/slides/deck'
+import type { TextElement, TextPara } from '../../../../shared/slides/elements'
+import { runsText } from '../../../../shared/slides/paragraphs'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import { rounded } from '../pieces/geometry'
+import type { Layer } from '../pieces/shapes'
+import { lengthIn } from '../values/css-paint'
+import { lineMetrics } from './lines'
+import { leadMarkOf, listMarkOf, type Marking } from './list-marks'
+import { alphaOf, borderBox, contentBox, type Inherited, meeting, type Reading, type Style } from './reading'
+import { RunReader } from './runs'
+
+/** A block of words as one text box, over the backgrounds of its spans and the things that stand among its words. */
+export function textBlockElements(
+  block: Element,
+  own: Inherited,
+  reading: Reading,
+  readObject: (object: Element) => Layer,
+): Layer {
+  const style = getComputedStyle(block)
+  const content = contentBox(borderBox(block), style)
+  const words = new RunReader(style, own, reading, readObject)
+  const { size, color, face } = words.look
+  const marking = listMarkOf(block, size, color) ?? leadMarkOf(block, content.x, color)
+  words.readChildren(block, marking?.element)
+  const paras = words.paragraphs().map((runs, i) => ({ runs, align: alignOf(style), ...markFields(marking, i) }))
+  if (paras.length === 0) return [words.highlights, words.objects]
+
+  const blank = paras.filter(({ runs }) => !runsText(runs).trim()).length
+  const largest = Math.max(...paras.flatMap(({ runs }) => runs.map(run => (!run.script && run.size) || size)))
+  const { y, line, lines } = lineMetrics(words.fragments, blank, largest, lengthIn(style.lineHeight) / size, content)
+  const outside = marking?.outside ?? 0
+  // A box that was just wide enough for its words must not be rounded down.
+  const w = Math.ceil(100 * (Math.max(4, content.w) + outside)) / 100
+  const letter = twoDecimals(lengthIn(style.letterSpacing))
+  const text: TextElement = {
+    t: 'text',
+    name: 'Text',
+    ...rounded({ x: content.x - outside, y, w, h: line * lines }),
+    paras,
+    size: twoDecimals(size),
+    line: twoDecimals(line),
+    color,
+    font: 'body',
+    face,
+    valign: 'top',
+    ...(letter !== 0 && { letter }),
+    ...alphaOf(own.opacity),
+    ...((lines === 1 || ['nowrap', 'pre'].includes(style.whiteSpace)) && { nowrap: true }),
+  }
+  return [words.highlights, words.objects, !!meeting(text, own.clip) && text]
+}
+
+function alignOf({ textAlign }: Style): Align {
+  return /center/.test(textAlign) ? 'c' : /right|end/.test(textAlign) ? 'r' : 'l'
+}
+
+/** The first paragraph has the mark; the others line up with its words. */
+function markFields(marking: Marking | undefined, index: number): Omit<TextPara, 'runs'> {
+  if (!marking) return {}
+  const indent = twoDecimals(marking.indent)
+  return index === 0 ? { ...marking.mark, indent } : { indent, markAt: indent }
+}

@@ -1,0 +1,101 @@
+import type { MathElement, SlideElement } from '../../../../shared/slides/elements'
+import { bridge } from '../../bridge'
+import { rounded, wholePage } from '../pieces/geometry'
+import { type Layer, layers } from '../pieces/shapes'
+import { boxElements } from './boxes'
+import { pictureElement } from './pictures'
+import {
+  borderBox,
+  fontSizeOf,
+  hasWords,
+  type Inherited,
+  isInlineLevel,
+  isSvg,
+  marks,
+  meeting,
+  paddingBox,
+  type Reading,
+  type Style,
+  textColorOf,
+} from './reading'
+import { svgElements } from './svg'
+import { textBlockElements } from './text-block'
+
+/** All that a prepared page shows, in the order in which it is painted. */
+export function readPage(page: Document, reading: Reading): SlideElement[] {
+  const top = { opacity: 1, clip: wholePage }
+  const ground = [page.documentElement, page.body].map(element =>
+    boxElements(element, wholePage, 'Background', top, reading),
+  )
+  return layers(
+    layers(ground).filter(({ t }) => t === 'rect' || t === 'image'),
+    walkElement(page.body, top, reading),
+  )
+}
+
+function walkElement(element: Element, around: Inherited, reading: Reading): Layer {
+  const style = getComputedStyle(element)
+  const own = { ...around, opacity: around.opacity * Number(style.opacity) }
+  if (style.display === 'none' || own.opacity <= 0.01) return []
+  for (const [applies, text] of leftOut) if (applies(style)) reading.warnings.add(text)
+  if (element.localName === 'body') return walkChildren(element, own, reading)
+
+  const box = borderBox(element)
+  const shown = style.visibility !== 'hidden'
+  if (isSvg(element)) return shown && svgElements(element, box, own.opacity, reading)
+  const paint = shown && boxElements(element, box, 'Box', own, reading)
+  const content = contentOf(element, own, reading)
+  if (content) return shown && [paint, content()]
+  const clip = style.overflow === 'visible' ? own.clip : meeting(paddingBox(box, style), own.clip)
+  return [paint, !!clip && walkChildren(element, { ...own, clip }, reading)]
+}
+
+const leftOut: [applies: (style: Style) => boolean, warning: string][] = [
+  [
+    ({ transform }) => transform !== 'none' && !transform.startsWith('matrix(1, 0, 0, 1,'),
+    'a rotation or scaling (transform) is left out: the shape is drawn upright, in its box',
+  ],
+  [({ filter }) => filter !== 'none', 'filters (blur, drop-shadow…) are left out'],
+  [
+    ({ writingMode }) => writingMode.includes('vertical'),
+    'vertical writing is drawn across — use one character a line instead',
+  ],
+]
+
+/** How to read an element that is one thing, and not a holder of others. */
+function contentOf(element: Element, own: Inherited, reading: Reading): (() => Layer) | undefined {
+  if (element.localName === 'img') return () => pictureElement(element as HTMLImageElement, own.clip, reading)
+  if (element.localName === 'video') return () => videoElement(element)
+  if (element.hasAttribute(marks.formula)) return () => mathElement(element, reading)
+  if (hasWords(element) && [...element.children].every(isInlineLevel))
+    return () => textBlockElements(element, own, reading, object => walkElement(object, own, reading))
+}
+
+function walkChildren(parent: Element, own: Inherited, reading: Reading): Layer {
+  return [...parent.children]
+    .map(child => ({ child, level: stackingOf(getComputedStyle(child)) }))
+    .sort((a, b) => a.level - b.level)
+    .map(({ child }) => walkElement(child, own, reading))
+}
+
+function stackingOf({ position, zIndex }: Style): number {
+  const index = Number(zIndex) || 0
+  return position === 'static' ? 0 : index + (index < 0 ? -1000 : 1000)
+}
+
+function videoElement(video: Element): Layer {
+  const src = video.getAttribute('src') || video.querySelector('source')?.getAttribute('src')
+  return !!src && { t: 'video', ...rounded(borderBox(video)), src: bridge().stored(src) }
+}
+
+function mathElement(placeholder: Element, { theme }: Reading): MathElement {
+  const style = getComputedStyle(placeholder)
+  return {
+    t: 'math',
+    ...rounded(borderBox(placeholder)),
+    latex: placeholder.getAttribute(marks.formula) ?? '',
+    size: fontSizeOf(style),
+    color: textColorOf(style) ?? theme.text,
+    ...(placeholder.hasAttribute(marks.inline) && { inline: true }),
+  }
+}

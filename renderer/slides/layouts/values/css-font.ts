@@ -1,0 +1,26 @@
+import { type FontTriple, hasChinese, monoFont, resolveFont } from '../../../../shared/slides/fonts'
+
+const generic =
+  /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-(sans-serif|serif|monospace)|-apple-system|blinkmacsystemfont)$/i
+const eastAsian =
+  /yahei|simhei|simsun|songti|heiti|kaiti|fangsong|dengxian|pingfang|hiragino|noto (sans|serif) (cjk|sc)|source han|wenquanyi|stzhongsong|stsong|microsoft jhenghei/i
+
+/** The faces that PowerPoint should use for a list of font families. */
+export function resolveCssFont(families: string, base: FontTriple, cache: Map<string, FontTriple>): FontTriple {
+  const font = cache.get(families) ?? fontOf(families, base)
+  cache.set(families, font)
+  return font
+}
+
+function fontOf(families: string, base: FontTriple): FontTriple {
+  const names = families.split(',').flatMap(name => name.trim().replace(/^["']|["']$/g, '') || [])
+  const css = [...names.map(name => (generic.test(name) ? name : `'${name.replaceAll("'", '')}'`)), base.css].join(', ')
+  const faces = names.filter(name => !generic.test(name))
+  const isEastAsian = (name: string) => hasChinese(name) || eastAsian.test(name)
+  const [latin, ea] = [faces.find(name => !isEastAsian(name)), faces.find(isEastAsian)].map(
+    name => name && resolveFont(name, base),
+  )
+  if (!latin && /monospace/i.test(families)) return { latin: monoFont.latin, ea: base.ea, css }
+  if (faces.length === 0) return base
+  return { latin: (latin || ea || base).latin, ea: (ea || latin || base).ea, css }
+}

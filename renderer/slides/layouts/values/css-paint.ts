@@ -1,0 +1,140 @@
+// The browser's computed values, as the plain values of a slide's elements. What can't be read is null.
+import { lookUp } from '../../../../shared/look-up'
+import { colorOfChannels } from '../../../../shared/slides/colors'
+import type { Gradient, Shadow, Size } from '../../../../shared/slides/elements'
+
+export interface CssColor {
+  /** "#RRGGBB". */
+  hex: string
+  /** Opacity, above 0. */
+  a: number
+}
+
+/** Less opaque than this is as good as not there. */
+export const invisible = 0.003
+export const colorPattern = /rgba?\([^)]*\)|#[\da-f]{3,8}\b/i
+
+export function parseCssColor(text: string): CssColor | null {
+  const color = readColor(text.trim())
+  return color && color.a > invisible ? color : null
+}
+
+/** Also one that is transparent. */
+function readColor(text: string): CssColor | null {
+  if (/^transparent$/i.test(text)) return { hex: '#000000', a: 0 }
+  const rgb = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/]\s*([\d.]+)(%?)\s*)?\)$/i.exec(text)
+  if (rgb) {
+    const a = Number(rgb[4] ?? 1) / (rgb[5] ? 100 : 1)
+    return { hex: colorOfChannels(rgb.slice(1, 4).map(Number)), a: Math.min(1, a) }
+  }
+  if (!/^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(text)) return null
+  const whole = (text.length <= 5 ? text.replace(/\w/g, '$&$&') : text).toUpperCase()
+  return { hex: whole.slice(0, 7), a: Number.parseInt(whole.slice(7) || 'FF', 16) / 255 }
+}
+
+const degreesIn = { deg: 1, turn: 360, rad: 180 / Math.PI, grad: 0.9 }
+
+/** By their words in alphabetical order. */
+const directions = {
+  top: 0,
+  'right top': 45,
+  right: 90,
+  'bottom right': 135,
+  bottom: 180,
+  'bottom left': 225,
+  left: 270,
+  'left top': 315,
+}
+
+type Stop = Gradient['stops'][number]
+
+/** The first linear gradient of a background. */
+export function parseLinearGradient(text: string): Gradient | null {
+  const inside = /linear-gradient\((.*)/is.exec(text)?.[1]
+  const parts = inside ? listIn(inside) : []
+  const angle = angleOf(parts[0] ?? '')
+  const stops: Stop[] = []
+  for (const part of parts.slice(angle === undefined ? 0 : 1)) {
+    const [, written = '', percent] = /^(rgba?\([^)]*\)|\S+)(?:\s+(-?[\d.]+)%)?/i.exec(part) ?? []
+    const color = readColor(written)
+    if (!color) continue
+    const pos = Number(percent) / 100
+    // PowerPoint would fade through the black that "transparent" stands for.
+    if (color.a <= invisible) stops.push({ pos, color: stops.at(-1)?.color ?? '#FFFFFF', alpha: 0 })
+    else stops.push({ pos, color: color.hex, ...(color.a < 1 && { alpha: color.a }) })
+  }
+  return stops.length < 2 ? null : { angle: (((angle ?? 180) % 360) + 360) % 360, stops: spread(stops) }
+}
+
+function angleOf(part: string): number | undefined {
+  const [, amount, unit] = /^(-?[\d.]+)(deg|turn|rad|grad)$/.exec(part.toLowerCase()) ?? []
+  if (unit) return Number(amount) * (lookUp(degreesIn, unit) ?? 1)
+  const [to, ...sides] = part.toLowerCase().split(/\s+/)
+  return to === 'to' ? (lookUp(directions, sides.sort().join(' ')) ?? 180) : undefined
+}
+
+/** Stops without a position share the way between their neighbours. */
+function spread(stops: Stop[]): Stop[] {
+  const last = stops.length - 1
+  const known = stops.flatMap(({ pos }, i) => {
+    if (!Number.isNaN(pos)) return { i, pos }
+    return i === 0 || i === last ? { i, pos: i / last } : []
+  })
+  return stops.map((stop, i) => {
+    const before = known.findLast(one => one.i <= i) ?? { i, pos: 0 }
+    const after = known.find(one => one.i > i) ?? { i: i + 1, pos: 1 }
+    return { ...stop, pos: before.pos + ((after.pos - before.pos) * (i - before.i)) / (after.i - before.i) }
+  })
+}
+
+/** Of several shadows only the first counts. */
+export function parseBoxShadow(text: string): Shadow | null {
+  const [first = ''] = listIn(text)
+  const written = colorPattern.exec(first)?.[0]
+  const color = written ? parseCssColor(written) : { hex: '#000000', a: 0.25 }
+  const [x = 0, y = 0, blur = 0] = (first.replace(colorPattern, '').match(/-?[\d.]+/g) ?? []).map(Number)
+  if (!color || /inset/i.test(first) || !(x || y || blur)) return null
+  return { x, y, blur, color: color.hex, alpha: color.a }
+}
+
+/** Cuts at the commas outside parentheses, and ends at a parenthesis that closes none. */
+function listIn(text: string): string[] {
+  const parts: string[] = []
+  let [depth, part] = [0, '']
+  for (const character of text) {
+    depth += character === '(' ? 1 : character === ')' ? -1 : 0
+    if (depth < 0) break
+    if (character === ',' && depth === 0) parts.push(part)
+    part = character === ',' && depth === 0 ? '' : part + character
+  }
+  return [...parts, part].map(one => one.trim())
+}
+
+const corners = [
+  'borderTopLeftRadius',
+  'borderTopRightRadius',
+  'borderBottomRightRadius',
+  'borderBottomLeftRadius',
+] as const
+
+/** A shape has one radius for all its corners, so a single round corner is left square. */
+export function cornerRadius(
+  style: Record<(typeof corners)[number], string>,
+  { w, h }: Size,
+): { radius: number; circle: boolean } {
+  const shorter = Math.min(w, h)
+  const round = corners
+    .map(corner => lengthIn(style[corner].split(' ')[0] ?? '', shorter))
+    .filter(radius => radius > 0.5)
+  const least = round.length >= 2 ? Math.min(...round) : 0
+  return {
+    radius: Math.min(least, shorter / 2),
+    circle: round.length === 4 && least >= shorter / 2 - 0.5 && Math.abs(w - h) < 1.5,
+  }
+}
+
+/** Pixels, or a percentage of `whole`. A keyword is 0. */
+export function lengthIn(text: string, whole = 0): number {
+  const number = Number.parseFloat(text) || 0
+  return text.endsWith('%') ? (number * whole) / 100 : number
+}
