@@ -1,7 +1,7 @@
 import type { TableElement, TableRow } from '../../../shared/slides/elements'
 import { stressRuns } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { css, placedAt, px, tag } from '../markup'
+import { css, placedAt, tag } from '../markup'
 import { runsHtml } from './paragraphs'
 
 /** Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. */
@@ -31,7 +31,8 @@ function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckT
   const heavy = `1.5px solid ${theme.text}`
   const light = row.header ? `1px solid ${theme.accent}` : `0.75px solid ${theme.line}`
   const cellStyle = {
-    padding: `${px(table.pad)} 10px`,
+    padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
+
     'vertical-align': 'middle',
     'font-weight': row.header || row.hi ? '700' : '400',
     color: row.hi && theme.accent,

@@ -37,7 +37,7 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
       i + 1,
       context,
       venue.h > 0 && rect(pill, back, { radius: oneLine / 2, name: 'Venue Back' }),
-      textAt('Venue', { ...venue, h: venue.h + 3 }, pill.x + 6, pill.y + 3, ink),
+      textAt('Venue', { ...venue, h: venue.h + 3, valign: 'middle' }, pill.x + 6, pill.y + 3, ink),
       textAt('Paper', words, x, y, theme.text),
       i < rows.length - 1 && rect({ x, y: y + h + (gap - 1) / 2, w: words.w, h: 1 }, theme.line),
     )

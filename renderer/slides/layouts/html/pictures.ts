@@ -2,8 +2,10 @@ import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, ImageElement, Size } from '../../../../shared/slides/elements'
 import { twoDecimals } from '../../../../shared/slides/paths'
 import { bridge } from '../../bridge'
+import { imageHtml } from '../../stage/media'
 import { atMost } from '../../waiting'
-import { bottomOf, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, boxOf, rightOf, rounded } from '../pieces/geometry'
+import type { Layer } from '../pieces/shapes'
 import { cornerRadius, lengthIn } from '../values/css-paint'
 import { borderBox, contentBox, meeting, paddingBox, type Reading, type Style } from './reading'
 
@@ -24,7 +26,7 @@ function backgroundUrl({ backgroundImage }: Style): string | undefined {
   return /url\("((?:\\.|[^"\\])+)"\)/.exec(backgroundImage)?.[1]?.replace(/\\(.)/g, '$1')
 }
 
-export function pictureElement(picture: HTMLImageElement, clip: Box, { warnings }: Reading): ImageElement | undefined {
+export function pictureElement(picture: HTMLImageElement, clip: Box, { warnings }: Reading): Layer {
   const src = bridge().stored(picture.getAttribute('src') ?? '')
   const natural = { w: picture.naturalWidth, h: picture.naturalHeight }
   if (!src || !natural.w || !natural.h) {
@@ -38,11 +40,11 @@ export function pictureElement(picture: HTMLImageElement, clip: Box, { warnings 
   const area = contentBox(box, style)
   const [x = '50%', y = '50%'] = style.objectPosition.split(' ')
   const shown = shownPart(positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y), area, clip)
-  return shown && { t: 'image', name: 'Picture', src, ...shown, ...cornersOf(style, box) }
+  return shown && forTheFile({ t: 'image', name: 'Picture', src, ...shown, ...cornersOf(style, box) })
 }
 
 /** Once only: a slide has no pictures that repeat. */
-export function backgroundPicture(box: Box, style: Style, clip: Box, reading: Reading): ImageElement | undefined {
+export function backgroundPicture(box: Box, style: Style, clip: Box, reading: Reading): Layer {
   const url = backgroundUrl(style)
   if (!url) return undefined
   const src = bridge().stored(url)
@@ -59,7 +61,13 @@ export function backgroundPicture(box: Box, style: Style, clip: Box, reading: Re
   const size = backgroundSize(ownLayer(style.backgroundSize), natural, area)
   const placed = positioned(size, area, ownLayer(style.backgroundPositionX), ownLayer(style.backgroundPositionY))
   const shown = shownPart(placed, area, clip)
-  return shown && { t: 'image', name: 'Background Picture', src, ...shown, ...cornersOf(style, box) }
+  return shown && forTheFile({ t: 'image', name: 'Background Picture', src, ...shown, ...cornersOf(style, box) })
+}
+
+/** Only stored pictures go into the file as they are. One that is written into the page has to be photographed. */
+function forTheFile(image: ImageElement): Layer {
+  if (!image.src.startsWith('data:')) return image
+  return { t: 'draw', ...boxOf(image), kind: 'html', code: imageHtml({ ...image, x: 0, y: 0 }, image.src) }
 }
 
 /** For the keywords that keep the picture's proportions. */

@@ -28,7 +28,7 @@ export function readPage(page: Document, reading: Reading): SlideElement[] {
     boxElements(element, wholePage, 'Background', top, reading),
   )
   return layers(
-    layers(ground).filter(({ t }) => t === 'rect' || t === 'image'),
+    layers(ground).filter(({ t }) => t !== 'line' && t !== 'ellipse'),
     walkElement(page.body, top, reading),
   )
 }

@@ -1,0 +1,323 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { type DeckSpec, type SlideLayout, themeNames, titleLooks } from '../../../shared/slides/deck'
+import type { Box, SlideElement, TextElement } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
+import { everyLayout, talk } from '../deck/deck.fixture'
+import { normalizeSlide } from '../deck/slide'
+import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
+
+// Fonts differ between computers, so these tests compare boxes with each other and never with measured heights.
+let slides: RunningSlidesWindow
+/** 200 × 100. */
+let picture: string
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+  const teal = sharp({ create: { width: 200, height: 100, channels: 3, background: 'teal' } })
+  picture = await slides.store('teal.png', await teal.png().toBuffer())
+})
+afterAll(() => slides.stop())
+
+function layDeck(written: object[], look: Partial<DeckSpec> = {}) {
+  const addressed = JSON.parse(JSON.stringify(written).replace(/\bi1\b/g, picture)) as object[]
+  const read = addressed.flatMap((slide, i) => normalizeSlide(slide, i + 1, [], String) ?? [])
+  return slides.window.queueSlidesJob('layout', { deck: { title: 'Talk', theme: 'clarity', slides: read, ...look } })
+}
+
+/** One slide. Its warnings come without their start and their advice. */
+async function lay(layout: SlideLayout, fields: object) {
+  const laid = await layDeck([{ layout, ...fields }])
+  const els = laid.slides[0]?.els ?? []
+  return {
+    els,
+    texts: (name: string) => textsIn(els).filter(text => text.name === name),
+    warnings: laid.warnings.map(text => text.replace(/^.*?\): | — .*/g, '')),
+  }
+}
+
+const textsIn = (els: SlideElement[]) => els.filter(element => element.t === 'text')
+const wordsOf = (text: TextElement) => text.paras.map(({ runs }) => runsText(runs)).join('\n')
+const many = <Item>(length: number, item: Item) => Array.from({ length }, () => item)
+const sentence = 'Every token looks at every other token, 所以显存随长度的平方增长'
+
+/** Content that lies on other content, or under the content frame. */
+function collisions(els: SlideElement[]): string[] {
+  const content = els.flatMap(element => {
+    if (element.t === 'line' || ['rect', 'ellipse', 'path'].includes(element.t)) return []
+    if (['Watermark', 'Footer', 'Slide Number'].includes(element.name ?? '') || element.w === 960) return []
+    const h = element.t === 'table' ? element.rows.reduce((total, row) => total + row.h, 0) : element.h
+    return { ...element, h, name: element.name ?? element.t }
+  })
+  const reaches = (a: Box, b: Box) => a.x + a.w > b.x + 1 && a.y + a.h > b.y + 1
+  return content.flatMap((a, i) => [
+    ...(a.y + a.h <= 495 && a.x + a.w <= 905 && a.x >= 0 && a.y >= 0 ? [] : [`${a.name} is outside`]),
+    ...content.slice(i + 1).flatMap(b => (reaches(a, b) && reaches(b, a) ? `${a.name} meets ${b.name}` : [])),
+  ])
+}
+
+describe('the layouts', () => {
+  test.each([...themeNames.map(theme => ({ theme })), ...titleLooks.map(title => ({ style: { title } }))])(
+    'keep everything of a talk apart and on the page, in %j',
+    async look => {
+      const laid = await layDeck(talk, { ...look, logo: picture })
+      const designed = laid.slides.slice(0, -2) // on the last two the places are the model's own
+      expect(designed.flatMap(({ els }) => collisions(els))).toEqual([])
+      expect(laid.warnings.filter(text => !/\((canvas|html)\)/.test(text))).toEqual([])
+    },
+  )
+
+  const table = { header: ['A', 'B'], rows: many(18, ['Dense', '91.4']), caption: 'Results' }
+  const long = `${sentence} ${sentence}`
+  test.each<[SlideLayout, object, string]>([
+    ['bullets', { bullets: many(8, 'Short') }, '8 points on one slide is too many to take in'],
+    ['bullets', { bullets: many(12, long) }, 'too many points to fit'],
+    ['bullets', { title: sentence.repeat(6) }, 'the title is too long for two lines'],
+    ['figure', { bullets: many(6, long + sentence) }, 'too much text beside the figure'],
+    ['two-column', { left: { table }, leftTitle: long }, 'the table in a column has too many rows to fit'],
+    ['table', table, 'the table has too many rows to fit'],
+    ['equation', { where: many(8, { symbol: 'x', meaning: long }) }, 'the equation and its symbols do not fit'],
+    ['cards', { cards: many(6, { title: 'Card', text: long + sentence }) }, 'too much text in the cards'],
+    ['framework', { parts: many(2, { title: 'Part', items: many(8, long) }), base: '' }, 'too much in the framework'],
+    [
+      'profile',
+      { items: many(8, { time: '2020', text: sentence }), honors: many(8, 'Prize') },
+      'too much for one slide',
+    ],
+    ['papers', { items: many(8, { title: sentence, authors: 'Li', venue: 'ACL' }) }, 'too many papers for one slide'],
+  ])('%s says so when it is given too much, and still shows all of it', async (layout, fields, warning) => {
+    const { els, warnings } = await lay(layout, { ...everyLayout[layout], ...fields })
+    expect([warnings, collisions(els)]).toEqual([[warning], []])
+  })
+
+  test('keep a short label on one line, and let a long one wrap', async () => {
+    const metrics = [sentence, 'Short', 'Short'].map(label => ({ value: '8×', label }))
+    const { texts } = await lay('metrics', { title: 'Numbers', metrics })
+    expect(texts('Label').map(({ nowrap }) => nowrap)).toEqual([undefined, true, true])
+  })
+
+  test('build point by point, column by column, and card by card', async () => {
+    const stepsOf = async (layout: SlideLayout, name: string) => {
+      const { texts } = await lay(layout, { ...everyLayout[layout], build: true })
+      return texts(name).map(({ step, paras }) => step ?? paras.map(para => para.step))
+    }
+    expect([
+      await stepsOf('bullets', 'Content'),
+      await stepsOf('bullets', 'Takeaway'),
+      await stepsOf('two-column', 'Column Title'),
+      await stepsOf('cards', 'Card Title'),
+      await stepsOf('framework', 'Base'),
+    ]).toEqual([[[1, 2, 2, 3]], [4], [[undefined], 1], [1, 2, 3], [4]])
+  })
+
+  test.each([
+    [4, 'Short', [0, 1, 2, 3]],
+    [4, sentence, [0, 1, 0, 1]],
+    [5, 'Short', [0, 1, 2, 0.5, 1.5]],
+  ])('put %d cards that say "%s" in the columns %j', async (count, text, columns) => {
+    const { texts } = await lay('cards', { title: 'Cards', cards: many(count, { title: 'Card', text }) })
+    const lefts = texts('Card Title').map(({ x }) => x - 76)
+    expect(lefts.map(x => x / (lefts[1] ?? 1))).toEqual(columns.map(column => expect.closeTo(column)))
+  })
+
+  test("give a table's width to the column that needs it", async () => {
+    const rows = [
+      ['1', long + long, 'Incomprehensibilities'],
+      ['2', long + long, long],
+    ]
+    const { els } = await lay('two-column', {
+      title: 'Table',
+      left: { table: { rows: [...rows, ['3']], highlight: 0 } },
+      right: { text: 'Words' },
+    })
+    const table = els.find(element => element.t === 'table')
+    const [number = 0, words = 0, word = 0] = table?.cols ?? []
+    expect([number + words + word, number < 49, word > words]).toEqual([expect.closeTo(808 * 0.58), true, true])
+    expect(table?.rows).toMatchObject([{ hi: true }, {}, { cells: ['3', '', ''] }])
+  })
+})
+
+describe('a canvas', () => {
+  const text = { type: 'text', x: 100, y: 200, w: 200, text: 'Words' }
+  test.each<[object[], RegExp[]]>([
+    [[{ ...text, x: 900 }], [/^element 1 \(text\) ran off the page$/]],
+    [
+      [
+        { ...text, y: 20 },
+        { type: 'line', x: 0, y: 20, x2: 9, y2: 530 },
+      ],
+      [/^element 1 \(text\) is over the title \(it starts at y 20,/],
+    ],
+    [[{ ...text, y: 500 }], [/runs into the footer \(down to y 522\)$/]],
+    [[{ ...text, y: 520, text: 'a\nb\nc' }], [/runs off the bottom of the page \(to y 586\)$/]],
+    [[{ ...text, h: 20, text: sentence.repeat(3) }], [/don't fit its box \(200 × 20\) even at 10 pt$/, /is 10 pt$/]],
+    [[{ ...text, h: 32, size: 40 }], [/made smaller to fit its box \(40 → 26 pt\)$/]],
+    [[{ type: 'path', d: 'M 0 0 L 5' }], [/^element 1 \(path\): its path couldn't be read$/]],
+    [many(5, text), many(4, /^elements 1 \(text\) and \d \(text\) overlap$/)],
+  ])('of %j is warned of', async (elements, expected) => {
+    const { warnings } = await lay('canvas', { title: 'Canvas', elements })
+    expect(warnings).toEqual(expected.map(pattern => expect.stringMatching(pattern)))
+  })
+
+  test('draws its elements where and as they are asked for', async () => {
+    const elements = [
+      { type: 'curve', x: 100, y: 300, x2: 300, y2: 300, arrow: 'both', step: 2 },
+      { ...text, text: '**Words**', fill: 'accent' },
+      { type: 'bullets', x: 400, y: 0, w: 200, size: 20, marker: 'number', items: [{ text: 'a', sub: ['b'] }, 'c'] },
+      { type: 'image', x: 700, y: 0, w: 80, h: 100, image: 'i1', fit: 'cover', crop: [0.1, 0, 0.1, 0] },
+    ]
+    expect((await lay('canvas', { elements, footer: false })).els).toMatchObject([
+      {
+        name: 'Arrow',
+        segs: [
+          ['M', 100, 300],
+          ['Q', 200, 180, 300, 300],
+        ],
+        arrow: true,
+        arrowStart: true,
+        step: 2,
+      },
+      { name: 'Box', fill: '#1F4E8C', h: 42 },
+      { name: 'Text', x: 110, color: '#FFFFFF', paras: [{ runs: [{ text: 'Words', bold: true }] }] },
+      { paras: [{ number: 1, indent: 32, markAt: 0 }, { level: 1, indent: 48 }, { number: 2 }] },
+      { w: 80, h: 100, crop: [expect.closeTo(0.3), 0, expect.closeTo(0.3), 0] },
+    ])
+  })
+})
+
+describe('a slide in HTML', () => {
+  const read = (html: string) => lay('html', { html, footer: false })
+  const div = (style: string, inner = '') => `<div style="width:100px;height:100px;${style}">${inner}</div>`
+  const svg = (inner: string) =>
+    `<svg width="200" height="200" viewBox="0 0 100 100" style="display:block">${inner}</svg>`
+
+  test.each<[string, string, object[]]>([
+    [
+      'runs',
+      '<p>Hello <span>my</span> <b> world</b><sup style="font-size:14px">2</sup></p>',
+      [
+        {
+          nowrap: true,
+          paras: [{ runs: [{ text: 'Hello my ' }, { text: 'world', bold: true }, { script: 'sup', size: 20 }] }],
+        },
+      ],
+    ],
+    [
+      'lines',
+      '<pre style="margin:50px;line-height:20px">a  b\n\nc</pre>',
+      [
+        {
+          x: 50,
+          y: expect.closeTo(50, -0.4),
+          h: 60,
+          line: 20,
+          paras: [{ runs: [{ text: 'a  b' }] }, { runs: [] }, {}],
+        },
+      ],
+    ],
+    [
+      'lists in lists',
+      '<ol start="3"><li>a<ul><li>b</li></ul></li><li>c</li></ol>',
+      [{ paras: [{ number: 3 }] }, { paras: [{ mark: '○' }] }, { paras: [{ number: 4 }] }],
+    ],
+    [
+      'a mark written by hand',
+      '<p><span style="color:red">■</span> Point</p>',
+      [{ paras: [{ mark: '■', markColor: '#FF0000', runs: [{ text: 'Point' }] }] }],
+    ],
+    [
+      'what rules add, without upsetting other rules',
+      `<style>div::before{content:"";display:block;height:4px;background:red} p:first-child,div>b{color:blue}</style><div><p>a</p>b <b>c</b></div>`,
+      [{ fill: '#FF0000', h: 4 }, { color: '#0000FF' }, { paras: [{ runs: [{ text: 'b ' }, { color: '#0000FF' }] }] }],
+    ],
+    [
+      'a body with a style and bare words',
+      '<body style="background:#000">Words</body>',
+      [{ name: 'Background', w: 960 }, { name: 'Text' }],
+    ],
+    [
+      'borders',
+      div('border:4px solid red;border-radius:10px') +
+        div('border-left:2px solid red') +
+        div('border-radius:50%;background:red'),
+      [{ x: 2, w: 96, strokeW: 4, radius: 8 }, { name: 'Edge', w: 2, h: 100 }, { t: 'ellipse' }],
+    ],
+    [
+      'layers, and what is hidden',
+      div('position:relative;background:red') +
+        div('background:blue;overflow:hidden', '<p style="margin-top:200px">Gone</p>'),
+      [{ fill: '#0000FF' }, { fill: '#FF0000' }],
+    ],
+    [
+      'pictures',
+      `<img src="i1" style="display:block;width:100px;height:100px;object-fit:cover">${div('background:linear-gradient(#0000,#000),url(i1) right/cover')}`,
+      [
+        { src: expect.stringMatching(/^zivel-file:/), crop: [0.25, 0, 0.25, 0] },
+        { name: 'Background Picture', crop: [0.5, 0, 0, 0] },
+        { grad: { angle: 180 } },
+      ],
+    ],
+    [
+      'a picture written into the page',
+      `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>">`,
+      [{ t: 'draw', w: 9 }],
+    ],
+    [
+      'a formula among words',
+      '<p>a <span class="tex">x^2+y</span> b</p>',
+      [
+        { t: 'math', latex: 'x^2+y', inline: true },
+        { paras: [{ runs: [{ text: expect.stringMatching(/^a \u2003+\u2002? b$/) }] }] },
+      ],
+    ],
+    [
+      'a plain drawing',
+      svg(
+        '<line x2="50" fill="none" stroke="red" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
+      ),
+      [
+        { t: 'line', x2: 100, w: 2, dash: 'dash', arrow: true },
+        { w: 18, radius: 4, alpha: 0.5 },
+        { t: 'path' },
+        { name: 'Label', size: 16 },
+      ],
+    ],
+    [
+      'a drawing that shapes cannot express',
+      `<style>rect{fill:red}</style>${svg('<linearGradient id="g"/><rect width="9" height="9"/>')}`,
+      [{ t: 'draw', w: 200, code: expect.stringMatching(/xmlns=.*<rect[^>]*fill:rgb\(255, 0, 0\)/) }],
+    ],
+  ])('carries over %s', async (_, html, expected) => {
+    expect((await read(html)).els).toMatchObject(expected)
+  })
+
+  test('tells once of each thing that it leaves out, and runs nothing', async () => {
+    const turned = '<p style="transform:rotate(2deg);margin:40px">Turned</p>'
+    const { els, warnings } = await read(
+      `<style>@import url("https://example.org/css?a;b");p{color:red}</style><script>document.write('Ran')</script>${turned}${turned}
+      <img src="https://example.org/a.png" onerror="this.after('Ran')"><button>Kept</button><p style="margin-left:1px;width:990px">Wide</p>`,
+    )
+    expect(textsIn(els).map(text => `${wordsOf(text)} ${text.color}`)).toEqual([
+      'Turned #FF0000',
+      'Turned #FF0000',
+      'Kept #1B2430',
+      'Wide #FF0000',
+    ])
+    expect(warnings).toEqual([
+      expect.stringContaining('a rotation or scaling'),
+      `a picture couldn't be shown (src "")`,
+      'something runs off the page (it is 960 × 540)',
+    ])
+    expect((await read(div('background:radial-gradient(red,blue)'))).warnings).toEqual([
+      expect.stringContaining('a radial gradient is drawn as its first colour'),
+      'nothing on it could be read (no words, no pictures)',
+    ])
+  })
+
+  test('keeps clear of the title and the footer, or is told', async () => {
+    const { warnings } = await lay('html', { title: 'Page', html: '<p>High</p><p style="margin-top:480px">Low</p>' })
+    expect(warnings).toEqual([
+      expect.stringMatching(/^"High" is over the title/),
+      expect.stringMatching(/^"Low" runs into the footer/),
+    ])
+  })
+})

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { lintSlide } from './lint'
+
+function words(x: number, more = {}): SlideElement {
+  const paras = [{ runs: [{ text: 'Hello' }] }]
+  return { t: 'text', x, y: 100, w: 100, h: 40, paras, size: 16, line: 20, color: '#000000', ...more }
+}
+const box = (more = {}): SlideElement => ({ t: 'rect', x: 100, y: 100, w: 200, h: 60, fill: '#EEEEEE', ...more })
+const frame = box({ fill: undefined, stroke: '#000000' })
+
+test.each<[string, SlideElement[], string[]]>([
+  ['words a little over the edge of their box', [box(), words(203)], []],
+  [
+    'words half out of their box',
+    [box(), words(250), frame],
+    ['"Hello" runs out of the box it sits on (the box ends at x 300, y 160)'],
+  ],
+  ['words that barely reach into a box', [box(), words(280)], []],
+  [
+    'one box over two texts',
+    [words(295), words(10), box()],
+    ['a box (at x 100, y 100, 200×60) covers part of "Hello"'],
+  ],
+  ['a frame through words', [frame, words(250)], ['the line of a frame (x 100–300, y 100–160) cuts through "Hello"']],
+  ['a frame hidden by the box of the words', [frame, box({ x: 250 }), words(250)], []],
+  [
+    'small words',
+    [words(0, { size: 10.44 }), words(0, { size: 10.5 }), words(0, { size: 8, name: 'Label' })],
+    ['"Hello" is 10.4 pt'],
+  ],
+  [
+    'shapes over the edge',
+    [box({ t: 'ellipse', x: 762 }), box({ x: -9, w: 980 })],
+    ['a round shape at x 762, y 100 is cut by the edge of the page'],
+  ],
+  ['a large box with one line', [box({ h: 200 }), words(100)], ['the box at x 100, y 100 (200×200) is mostly empty']],
+  ['a large box that is used from top to bottom', [box({ h: 200 }), words(100), words(100, { y: 200 })], []],
+  ['ten faults', Array.from({ length: 10 }, () => words(0, { size: 9 })), Array(6).fill('"Hello" is 9 pt')],
+])('%s', (_, els, expected) => {
+  const warnings: string[] = []
+  lintSlide(els, { warn: text => warnings.push(text) })
+  expect(warnings.map(text => text.split(' — ')[0])).toEqual(expected)
+})

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { LaidSlide } from '../../../shared/slides/elements'
+import { runsText } from '../../../shared/slides/paragraphs'
+import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
+import { pickDeckTheme } from '../../../shared/slides/themes'
+import { layoutDeck } from './layout-deck'
+
+// Words have no size in this DOM. What depends on their size is tested in the real window.
+function lay(slides: SlideSpec[], more: Partial<DeckSpec> = {}, template?: TemplateFrames) {
+  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides, ...more }
+  const sizes = new Map([['logo', { w: 600, h: 100 }]])
+  return layoutDeck(deck, pickDeckTheme(deck), sizes, { drawings: new Map(), html: new Map(), template })
+}
+
+const named = (slide: LaidSlide | undefined, name: string) => slide?.els.find(element => element.name === name)
+function wordsOf(slide: LaidSlide | undefined, name: string) {
+  const element = named(slide, name)
+  return element?.t === 'text' ? element.paras.map(({ runs }) => runsText(runs)).join('\n') : undefined
+}
+
+const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
+const section: SlideSpec = { layout: 'section', title: 'Part' }
+
+test('slides get what the deck gives them all, except those that draw the whole page', () => {
+  const { slides } = lay(
+    [
+      { ...section, transition: 'none' },
+      { ...points, notes: ' Say it ' },
+    ],
+    {
+      footer: 'x'.repeat(61),
+      logo: 'logo',
+      transition: 'fade',
+      style: { backdrop: 'paper' },
+    },
+  )
+  expect(
+    slides.map(slide => [
+      slide.els[0]?.name,
+      wordsOf(slide, 'Footer'),
+      wordsOf(slide, 'Slide Number'),
+      slide.transition,
+      slide.notes,
+    ]),
+  ).toEqual([
+    ['Accent', undefined, undefined, undefined, undefined],
+    ['Backdrop', `${'x'.repeat(59)}…`, '2', 'fade', 'Say it'],
+  ])
+  expect(named(slides[1], 'Logo')).toMatchObject({ x: 754, w: 150, h: 25 })
+})
+
+test('a slide that cannot be laid out costs only its own content, and no measuring box is left behind', () => {
+  const { slides, warnings } = lay([{ layout: 'cards', title: 'Broken' } as SlideSpec, points])
+  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(cards\): could not be laid out \(.+\)$/)])
+  expect([slides[0]?.els.map(({ name }) => name), wordsOf(slides[1], 'Content')]).toEqual([
+    ['Footer', 'Slide Number'],
+    'One',
+  ])
+  expect(document.body.children).toHaveLength(0)
+})
+
+test("a missing title is supplied in the deck's language", () => {
+  const titleWith = (item: string) => wordsOf(lay([{ layout: 'agenda', items: [item] }]).slides[0], 'Title')
+  expect([titleWith('方法'), titleWith('Method')]).toEqual(['目录', 'Outline'])
+})
+
+test("in a template each slide goes into the frame for its role, and into that frame's boxes", () => {
+  const title = { x: 100, y: 20, w: 700, h: 60, color: '#123456' }
+  const under = [{ t: 'rect' as const, x: 0, y: 0, w: 960, h: 540, fill: '#EEEEEE', tpl: true }]
+  const frame = (role: TemplateFrame['role'], more = {}) => ({ part: role, name: role, role, title, under, ...more })
+  const copy = { slide: 'slide1', xml: '<sp/>' }
+  const template: TemplateFrames = {
+    style: {},
+    fonts: { head: {}, body: {} },
+    content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 } }),
+    cover: frame('cover', { copy }),
+    section: frame('section', { mark: { x: 0, y: 0, w: 90, h: 300 } }),
+    blank: frame('blank', { title: undefined }),
+  }
+  const end: SlideSpec = { layout: 'end', title: 'Thanks', contact: 'li@example.org' }
+  const quote: SlideSpec = { layout: 'quote', quote: 'Words', background: 'photo' }
+  const { slides, copies } = lay([section, points, section, quote, end], { logo: 'logo' }, template)
+  expect(slides.map(({ part, copy, els }) => [part, copy, els[0]?.tpl])).toEqual([
+    ['section', undefined, true],
+    ['content', undefined, true],
+    ['section', undefined, true],
+    ['blank', undefined, true],
+    ['cover', 'slide1', true],
+  ])
+  expect([copies, wordsOf(slides[2], 'Number'), wordsOf(slides[4], 'Authors')]).toEqual([
+    { slide1: copy },
+    '02',
+    'li@example.org',
+  ])
+  expect(['Title', 'Content', 'Logo'].map(name => named(slides[1], name))).toMatchObject([
+    title,
+    { x: 120, y: 142, w: 600 },
+    undefined,
+  ])
+})
