@@ -9,9 +9,12 @@ import * as schedule from './schedule'
 import type { Program } from './shell'
 import * as skills from './skills'
 import * as slides from './slides'
+import * as updates from './updates'
 import * as web from './web'
 import * as workflows from './workflows'
 import * as workspace from './workspace'
+
+export { runApplyMode } from './updates'
 
 /** The program's table of contents: its areas in order, as each may rely on those before it, then the tool table. */
 export function setUpAreas(program: Program): void {
@@ -25,6 +28,7 @@ export function setUpAreas(program: Program): void {
   capture.setup(program)
   const schedules = schedule.setup(program)
   const servers = mcp.setup(program)
+  updates.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
   const drawing = slides.setup(program)
 

@@ -3,6 +3,8 @@ export interface UpdateState {
   phase: 'idle' | 'checking' | 'latest' | 'available' | 'downloading' | 'ready' | 'error'
   /** The version that runs. */
   current: string
+  /** This copy runs from its source code: it installs nothing by itself. */
+  fromSource?: true
   /** The newer one. */
   version?: string
   /** What is new in it. */

@@ -5,6 +5,12 @@ import type { Ask } from '../shared/channels/row'
 export type Answers = Partial<Record<keyof typeof pageRequests, (...args: never[]) => unknown>>
 type News = typeof pageNews
 
+/** What a page asks as it starts, answered as by a program in which nothing goes on. */
+const atRest: Answers = {
+  mcpStates: () => [],
+  updateState: () => ({ phase: 'idle', current: '1.0.0' }),
+}
+
 /** A main process in the page: it answers what it is told to, and everything else like one without any areas. */
 export function pageBridge(answers: Answers, asked: (method: string, ...args: unknown[]) => void = () => {}) {
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
@@ -23,7 +29,7 @@ export function pageBridge(answers: Answers, asked: (method: string, ...args: un
     async invoke(channel: string, ...args: unknown[]) {
       const { method, row } = methodOf.get(channel) ?? { method: channel, row: undefined }
       asked(method, ...structuredClone(args))
-      const answer: ((...args: unknown[]) => unknown) | undefined = Reflect.get(answers, method)
+      const answer: ((...args: unknown[]) => unknown) | undefined = Reflect.get({ ...atRest, ...answers }, method)
       return answer ? answer(...args) : row?.unbuilt
     },
     ...Object.fromEntries(subscriptions),

@@ -1,6 +1,7 @@
 /** What runs before the browser is launched. It imports as little as it can: all else is read while that starts. */
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { StartOptions } from '../../desktop'
 import { claimSingleCopy, facts, startBrowser } from '../../desktop/early'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data/data-folder'
@@ -9,20 +10,29 @@ import type { Program } from './program'
 
 /** For tests: windows without a display. */
 const isHeadless = process.env.TAVRIN_HEADLESS === '1'
+const chosenRoot = dataRootFromEnvironment(process.env)
+const usualRoot = join(facts.appData, 'Tavrin')
 
 export interface ProgramOptions {
   version: string
   /** The program's own folder. */
   appDir: string
   /** Reads the code of all areas. It happens while the browser starts. */
-  loadAreas(): Promise<{ setUpAreas(program: Program): void }>
+  loadAreas(): Promise<{ setUpAreas(program: Program): void; runApplyMode(orderFile: string): Promise<number> }>
 }
 
 /** From the first line of the process to the open window. */
 export async function runProgram(options: ProgramOptions): Promise<void> {
   const args = process.argv.slice(2)
   const selftest = fileOf(args, '--tavrin-selftest=')
-  if (selftest) leaveMark(selftest, options.version)
+  const order = fileOf(args, '--tavrin-apply=')
+  if (selftest || order) {
+    // These run beside the copy that has the data folder, and leave only lines in its log.
+    const logs = join(dataFolderIn(chosenRoot ?? usualRoot), 'logs')
+    if (existsSync(logs)) openMainLog(logs)
+    if (selftest) await testSelf(selftest, options)
+    process.exit(order ? await (await options.loadAreas()).runApplyMode(order) : 0)
+  }
   try {
     await start(options, args)
   } catch (error) {
@@ -32,15 +42,14 @@ export async function runProgram(options: ProgramOptions): Promise<void> {
 }
 
 async function start({ version, appDir, loadAreas }: ProgramOptions, args: string[]): Promise<void> {
-  const chosen = dataRootFromEnvironment(process.env)
-  const root = chosen ?? join(facts.appData, 'Tavrin')
+  const root = chosenRoot ?? usualRoot
   const dataDir = dataFolderIn(root)
   if (!(await claimSingleCopy(root))) {
     if (existsSync(dataDir)) openMainLog(join(dataDir, 'logs'))
     log('another instance is running; handing over')
     process.exit(0)
   }
-  const migration = migrateDataFolder(root, chosen ? null : facts.appData)
+  const migration = migrateDataFolder(root, chosenRoot ? null : facts.appData)
   openMainLog(join(dataDir, 'logs'))
   process.on('uncaughtException', error => log('uncaughtException', error))
   process.on('unhandledRejection', error => log('unhandledRejection', error))
@@ -75,12 +84,17 @@ function fileOf(args: string[], name: string): string | undefined {
   return arg?.slice(name.length).replace(/^"|"$/g, '')
 }
 
-/** Tells an update that this version can be started. Without the mark, the update knows that it cannot. */
-function leaveMark(file: string, version: string): never {
-  try {
-    writeFileSync(file, JSON.stringify({ ok: true, version, at: Date.now() }))
-  } catch (error) {
-    console.error('selftest: could not leave the mark', error)
+/** Tells an update that this version can be started: all its code loads, also what comes only on first use. */
+async function testSelf(mark: string, { appDir, version, loadAreas }: ProgramOptions): Promise<void> {
+  await loadAreas()
+  const pieces = join(appDir, 'main/assets')
+  for (const name of readdirSync(pieces).filter(one => one.endsWith('.js'))) {
+    await import(/* @vite-ignore */ pathToFileURL(join(pieces, name)).href)
   }
-  process.exit(0)
+  try {
+    writeFileSync(mark, JSON.stringify({ ok: true, version, at: Date.now() }))
+    log(`selftest: v${version} loads`)
+  } catch (error) {
+    log('selftest: could not leave the mark', error) // the update then takes this version back
+  }
 }

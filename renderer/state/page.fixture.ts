@@ -55,7 +55,6 @@ export async function loadPage(): Promise<Page> {
     setSettings: (settings: Settings) => write(() => (practice.settings = settings)),
     deleteConv: (id: string) => disk.delete(id),
     chatStart: () => true,
-    mcpStates: () => [],
     chatLive: () => practice.live,
   })
   const page = await import('.')

@@ -63,6 +63,8 @@ export interface RendererState {
   /** By address of the service and model; see `cachedLocalStatus`. */
   localModels: Record<string, LocalModelStatus>
   update: UpdateState | null
+  /** What the last update brought. It outlasts the note in the sidebar. */
+  lastUpdatedNote: UpdateState['updated'] | null
   account: AccountView | null
 
   /** Raised whenever memory files may have changed. */
@@ -171,6 +173,7 @@ export function initialState(): RendererState {
     mcp: {},
     localModels: {},
     update: null,
+    lastUpdatedNote: null,
     account: null,
     memoryRev: 0,
     learnRev: 0,

@@ -1,4 +1,5 @@
 import { translate } from '../../shared/texts/translate'
+import type { UpdateState } from '../../shared/updates'
 import { cleanIpcError } from './clean-ipc-error'
 import { ipcClient } from './ipc'
 import { askConfirm } from './panels'
@@ -6,11 +7,16 @@ import { getStoreState, setStoreState } from './renderer-store'
 import { showToast } from './toasts'
 
 export function followUpdates(): void {
-  ipcClient.onUpdateChanged(update => setStoreState(() => ({ update })))
-  ipcClient.updateState().then(
-    update => setStoreState(() => ({ update })),
-    () => {}, // the next change brings it
-  )
+  ipcClient.onUpdateChanged(take)
+  ipcClient.updateState().then(take, () => {}) // the next change brings it
+}
+
+export function checkForUpdate(): void {
+  ipcClient.updateCheck().then(take, () => {}) // its failures come in the state
+}
+
+function take(update: UpdateState): void {
+  setStoreState(({ lastUpdatedNote }) => ({ update, lastUpdatedNote: update.updated ?? lastUpdatedNote }))
 }
 
 /** Asks first when answers would be cut off. */

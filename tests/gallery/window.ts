@@ -39,7 +39,6 @@ const { bridge, tell } = pageBridge({
   listConvs: () => chats.map(conversationSummaryOf),
   getConv: (id: string) => chats.find(chat => chat.id === id) ?? null,
   passage: (url: string, _context: string, quote: string) => recordedPassage(url, quote),
-  mcpStates: () => [],
   chatStart: (request: ChatRequest) => void answerSlowly(request.requestId),
 })
 Object.assign(window, { zivel: bridge, tell })

@@ -9,6 +9,7 @@ import type {
   WorkflowRunView,
 } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
+import { jsonIn } from '../../models'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
 import type { JournalEntry } from './journal'
 
@@ -81,7 +82,8 @@ export class RunFolder {
   get storedJournal(): JournalEntry[] {
     const lines = textIn(this.changesPath)?.split('\n')
     if (!lines) return this.file.journal ?? []
-    const changes = lines.map(line => entryShape(parsed(line))).filter(entry => entry !== undefined)
+    // The last line may be half of one: the program was killed in the middle of it.
+    const changes = lines.map(line => entryShape(jsonIn(line))).filter(entry => entry !== undefined)
     return [...new Map(changes.map(entry => [entry.seq, entry])).values()]
   }
 
@@ -149,13 +151,5 @@ function textIn(file: string): string | null {
     return readFileSync(file, 'utf8')
   } catch {
     return null
-  }
-}
-
-function parsed(line: string): unknown {
-  try {
-    return JSON.parse(line)
-  } catch {
-    return null // the program was killed in the middle of it
   }
 }

@@ -2,6 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { SettingsSection } from '../../kit/SettingRow'
 import { SparkLogo } from '../../kit/SparkLogo'
 import { modKeyLabel, useStore } from '../../state'
+import { UpdateSection } from './UpdateSection'
 import './AboutPage.css'
 
 /** What this program is, and the keys that work everywhere in it. */
@@ -19,9 +20,10 @@ export function AboutPage() {
       <p>
         {translate('一个安静、优雅的 AI 对话客户端。支持任何兼容 OpenAI 接口的模型，对话和设置只保存在你的电脑上。')}
       </p>
+      <UpdateSection />
       <SettingsSection title={translate('快捷键')}>
         {aboutShortcuts().map(([keys, label]) => (
-          <div key={label} className="s-row">
+          <div key={label} className="s-row about-key">
             <span className="s-row-text">{translate(label)}</span>
             <kbd>{keys}</kbd>
           </div>

@@ -16,7 +16,6 @@ const provider = {
 
 const main = fakeBridge({
   getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),
-  mcpStates: () => [],
 })
 
 beforeEach(() => main.asked.mockClear())
