@@ -153,6 +153,12 @@ export interface Gradient {
   stops: { pos: number; color: string; alpha?: number }[]
 }
 
+/** What a rectangle that fades is filled with. */
+export function fadeUp(color: string): Gradient {
+  const stop = (pos: number, alpha: number) => ({ pos, color, alpha })
+  return { angle: 180, stops: [stop(0, 0), stop(0.55, 0.82), stop(1, 1)] }
+}
+
 export interface Shadow {
   x: number
   y: number

@@ -3,11 +3,10 @@ import { basename, dirname, join, posix } from 'node:path'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage } from '../../models'
-import { realPathOf, samePath } from '../../shell'
+import { readZipEntries, realPathOf, samePath } from '../../shell'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
 import type { SkillLibrary } from '../disk/skill-library'
-import { readZipEntries } from './zip'
 
 const archiveEnding = /\.(zip|skill)$/i
 const largestArchiveMiB = 200

@@ -1,5 +1,6 @@
 import {
   type EllipseElement,
+  fadeUp,
   type LineElement,
   type PathElement,
   type RectElement,
@@ -29,8 +30,7 @@ function backgroundOf(shape: Shape): string {
   if (grad) return cssGradient(grad, alpha)
   if (!fill) return 'transparent'
   if (shape.t === 'ellipse' || shape.fade !== 'up') return rgbaColor(fill, alpha)
-  const stop = (pos: number, share: number) => ({ pos, color: fill, alpha: share })
-  return cssGradient({ angle: 180, stops: [stop(0, 0), stop(0.55, 0.82), stop(1, 1)] }, alpha)
+  return cssGradient(fadeUp(fill), alpha)
 }
 
 /** The dashes of a CSS border are as long as the browser likes; these are as long as PowerPoint's. */

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
+import { walkXml } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
-import { walkXml } from './xml'
 
 const breaks: Record<string, string> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'a:br': '\n' }
 

@@ -1,5 +1,5 @@
+import { attributeOf, walkXml } from '../../../shared/office/xml'
 import type { TextBudget } from './text-budget'
-import { attributeOf, walkXml } from './xml'
 
 export interface SheetRows {
   /** Texts of the cells, as they are stored. */

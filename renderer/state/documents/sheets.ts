@@ -1,8 +1,8 @@
+import { allInside, attributeOf, parseXml, walkXml } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'
-import { allInside, attributeOf, parseXml, walkXml } from './xml'
 import { openZip, type Zip } from './zip'
 
 export interface Sheet extends SheetRows {

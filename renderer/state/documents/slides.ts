@@ -1,7 +1,7 @@
+import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
 import { paragraphLines } from './paragraph-lines'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
-import { allInside, attributeOf, parseXml } from './xml'
 import { openZip, type Zip } from './zip'
 
 /** The lines of each slide. Blank lines are left out, and so is all of the slides beyond the budget. */

@@ -1,4 +1,13 @@
 import { lookUp } from '../../../shared/look-up'
+import {
+  allInside,
+  attributeOf,
+  childOf,
+  elementsOf,
+  parseXml,
+  textInside,
+  type XmlElement,
+} from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
@@ -6,7 +15,6 @@ import { mainPart } from './word'
 import { readLists, type WordLists } from './word-lists'
 import { wordPictures } from './word-pictures'
 import { isOn, numberOf, readStyles, valueIn, type WordStyle, type WordStyles } from './word-styles'
-import { allInside, attributeOf, childOf, elementsOf, parseXml, textInside, type XmlElement } from './xml'
 import { openZip } from './zip'
 
 /** A Word document for the preview: headings, lists, tables and pictures. The caller cleans the HTML before it shows it. */

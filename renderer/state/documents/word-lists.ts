@@ -1,6 +1,6 @@
 import { lookUp } from '../../../shared/look-up'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
 import { numberOf, valueIn } from './word-styles'
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
 
 interface ListLevel {
   format: string

@@ -1,12 +1,22 @@
 import { promisify } from 'node:util'
 import { inflateRaw } from 'node:zlib'
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 
 export interface ZipEntry {
   /** Its path in the archive, with "/" between the names. */
   name: string
+  /** As it lies there, to be put into another archive without being unpacked. */
+  packed: PackedFile
   /** Null when it has more bytes than that. What an archive says of its sizes can't be trusted. */
   unpack(mostBytes: number): Promise<Uint8Array | null>
+}
+
+export interface PackedFile {
+  data: Uint8Array
+  deflated: boolean
+  /** Checksum and length of what it unpacks to. */
+  crc: number
+  size: number
 }
 
 const signatures = { end: 0x06054b50, directory: 0x02014b50, file: 0x04034b50 }
@@ -51,6 +61,12 @@ function entryAt(zip: Buffer, at: number): ZipEntry | null {
   const packed = zip.subarray(start, start + zip.readUInt32LE(at + 20))
   return {
     name,
+    packed: {
+      data: packed,
+      deflated: method === methods.deflated,
+      crc: zip.readUInt32LE(at + 16),
+      size: zip.readUInt32LE(at + 24),
+    },
     async unpack(mostBytes) {
       const bytes = method === methods.stored ? packed : await inflateWithin(packed, mostBytes + 1)
       return bytes && bytes.length <= mostBytes ? bytes : null

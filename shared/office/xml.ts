@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../look-up'
 import { Prefixes } from './namespaces'
 
 /**

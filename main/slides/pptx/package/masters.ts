@@ -1,0 +1,52 @@
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { schemeFill, solidFill, typefaces } from '../slide/paint'
+import { el, type Markup, presentationRoot, wrap } from '../xml'
+import { colorMap, hasDarkPage } from './theme'
+
+/** Masters and layouts are numbered in one row, which begins here. */
+export const masterId = 2147483648
+
+export const masterColors = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>'
+
+const groupHeader =
+  '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>' +
+  '<a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm></p:grpSpPr>'
+
+export function shapeTree(...shapes: Markup[]): string {
+  return wrap('p:spTree', groupHeader, ...shapes)
+}
+
+export function background(color: string): string {
+  return wrap('p:bg', wrap('p:bgPr', solidFill(color), '<a:effectLst/>'))
+}
+
+/** The theme's major (heading) or minor typefaces. */
+export function themeFaces(font: 'mj' | 'mn'): string {
+  return typefaces({ latin: `+${font}-lt`, ea: `+${font}-ea` }, `+${font}-cs`)
+}
+
+/** `sz` is in hundredths of a point. */
+export function textLevel(level: number, sz: number, font: 'mj' | 'mn' = 'mn'): string {
+  const look = el('a:defRPr', { sz }, schemeFill('tx1'), themeFaces(font))
+  return el(`a:lvl${level}pPr`, { marL: (level - 1) * 457200, algn: 'l' }, look)
+}
+
+export function writeSlideMaster(theme: DeckTheme): string {
+  return presentationRoot(
+    'p:sldMaster',
+    {},
+    wrap('p:cSld', background(theme.bg), shapeTree()),
+    colorMap(hasDarkPage(theme)),
+    wrap('p:sldLayoutIdLst', el('p:sldLayoutId', { id: masterId + 1, 'r:id': 'rId1' })),
+    wrap(
+      'p:txStyles',
+      wrap('p:titleStyle', textLevel(1, 3200, 'mj')),
+      wrap('p:bodyStyle', textLevel(1, 2000), textLevel(2, 1800)),
+      wrap('p:otherStyle', textLevel(1, 1800)),
+    ),
+  )
+}
+
+export function writeBlankLayout(): string {
+  return presentationRoot('p:sldLayout', { preserve: 1 }, el('p:cSld', { name: 'Blank' }, shapeTree()), masterColors)
+}

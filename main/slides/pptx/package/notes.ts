@@ -1,0 +1,70 @@
+import type { LaidSlide } from '../../../../shared/slides/elements'
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import { presetGeometry } from '../slide/geometry'
+import { language, linesOf } from '../slide/text'
+import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../xml'
+import { masterColors, shapeTree, textLevel } from './masters'
+import { type OfficePackage, relationship } from './office-package'
+import { colorMap, writeTheme } from './theme'
+
+export function notesOf(slide: LaidSlide): string {
+  return slide.notes?.trim() ?? ''
+}
+
+/** Adds the page that notes are printed on, with a theme of its own. Answers its part. */
+export function putNotesMaster(file: OfficePackage, theme: DeckTheme): string {
+  const free = (stem: string, n = 1): string => (file.has(`${stem}${n}.xml`) ? free(stem, n + 1) : `${stem}${n}.xml`)
+  const [master, themePart] = [free('ppt/notesMasters/notesMaster'), free('ppt/theme/theme')]
+  file.putXml(master, writeNotesMaster(), 'presentationml.notesMaster+xml', [
+    relationship('rId1', 'theme', master, themePart),
+  ])
+  file.putXml(themePart, writeTheme(theme, 'Tavrin Notes'), 'theme+xml')
+  return master
+}
+
+function writeNotesMaster(): string {
+  const at = (x: number, y: number, cx: number, cy: number) =>
+    wrap('p:spPr', wrap('a:xfrm', el('a:off', { x, y }), el('a:ext', { cx, cy })), presetGeometry('rect'))
+  const shapes = shapeTree(
+    placeholder('picture', {}, at(381000, 685800, 6096000, 3429000)),
+    placeholder('words', {}, at(685800, 4343400, 5486400, 4114800), textBody(['<a:endParaRPr lang="zh-CN"/>'])),
+  )
+  return presentationRoot(
+    'p:notesMaster',
+    {},
+    wrap('p:cSld', '<p:bg><p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef></p:bg>', shapes),
+    colorMap(),
+    wrap('p:notesStyle', textLevel(1, 1200)),
+  )
+}
+
+export function writeNotesSlide(notes: string): string {
+  const lines = linesOf(notes).map(line =>
+    wrap('a:r', el('a:rPr', { ...language, dirty: 0 }), wrap('a:t', escapeXml(line))),
+  )
+  const shapes = shapeTree(
+    placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),
+    placeholder('words', {}, '<p:spPr/>', textBody(lines)),
+  )
+  return presentationRoot('p:notes', {}, wrap('p:cSld', shapes), masterColors)
+}
+
+const placeholders = {
+  picture: { id: 2, name: 'Slide Image Placeholder 1', type: 'sldImg', idx: 2 },
+  words: { id: 3, name: 'Notes Placeholder 2', type: 'body', idx: 1 },
+}
+
+function placeholder(which: keyof typeof placeholders, locks: Attributes, ...inner: string[]): string {
+  const { id, name, ...ph } = placeholders[which]
+  const header = wrap(
+    'p:nvSpPr',
+    el('p:cNvPr', { id, name }),
+    wrap('p:cNvSpPr', el('a:spLocks', { noGrp: 1, ...locks })),
+    wrap('p:nvPr', el('p:ph', ph)),
+  )
+  return wrap('p:sp', header, ...inner)
+}
+
+function textBody(paragraphs: string[]): string {
+  return wrap('p:txBody', '<a:bodyPr/><a:lstStyle/>', ...paragraphs.map(inner => wrap('a:p', inner)))
+}

@@ -1,0 +1,25 @@
+import type { DeckTheme } from '../../../../shared/slides/themes'
+import type { BuildEntry } from './timing'
+import type { Scaled } from './units'
+
+/** What the shapes of one slide have of their deck, and what they leave for the slide. */
+export interface SlideWriteContext extends Scaled {
+  theme: DeckTheme
+  /** The part that holds a picture or video, which is added on first use. None when the deck lacks it. */
+  mediaPart(key: string | undefined): string | undefined
+  /** Makes the slide point at a part. Answers the relationship's id. */
+  relate(type: string, part: string): string
+  builds: BuildEntry[]
+  /** Ids of the shapes that play. */
+  videos: number[]
+}
+
+/** The same, while one shape is written. */
+export interface ShapeContext extends SlideWriteContext {
+  id: number
+}
+
+/** The attributes by which a shape is known in the selection pane and to animations. */
+export function identity(name: string, { id }: ShapeContext): { id: number; name: string } {
+  return { id, name: `${name} ${id}` }
+}

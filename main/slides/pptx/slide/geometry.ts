@@ -1,0 +1,46 @@
+import type { Box, Size } from '../../../../shared/slides/elements'
+import type { PathSegment } from '../../../../shared/slides/paths'
+import { el, wrap } from '../xml'
+import { emu, percent, type Scaled } from './units'
+
+export function position(box: Box, scale: Scaled): string {
+  return wrap('a:xfrm', offsetAndExtent(box, scale))
+}
+
+/** Only a line may be without width or height. */
+export function offsetAndExtent({ x, y, w, h }: Box, scale: Scaled, least = 1): string {
+  const extent = { cx: Math.max(least, emu(w, scale)), cy: Math.max(least, emu(h, scale)) }
+  return el('a:off', { x: emu(x, scale), y: emu(y, scale) }) + el('a:ext', extent)
+}
+
+export function presetGeometry(prst: string, guides = ''): string {
+  return el('a:prstGeom', { prst }, wrap('a:avLst', guides))
+}
+
+export function rectangle({ w, h }: Size, radius?: number): string {
+  if (!radius) return presetGeometry('rect')
+  const share = Math.min(0.5, radius / Math.max(1, Math.min(w, h)))
+  return presetGeometry('roundRect', el('a:gd', { name: 'adj', fmla: `val ${percent(share)}` }))
+}
+
+const segmentNames = { M: 'a:moveTo', L: 'a:lnTo', C: 'a:cubicBezTo', Q: 'a:quadBezTo', Z: 'a:close' }
+
+export function writeCustomGeometry(
+  segments: readonly PathSegment[],
+  box: Box,
+  filled: boolean,
+  scale: Scaled,
+): string {
+  const steps = segments.map(([letter, ...numbers]) => {
+    const points = numbers.map(
+      (x, i) => i % 2 === 0 && el('a:pt', { x: emu(x - box.x, scale), y: emu((numbers[i + 1] ?? 0) - box.y, scale) }),
+    )
+    return wrap(segmentNames[letter], ...points)
+  })
+  const size = { w: Math.max(1, emu(box.w, scale)), h: Math.max(1, emu(box.h, scale)) }
+  return wrap(
+    'a:custGeom',
+    '<a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/>',
+    wrap('a:pathLst', el('a:path', { ...size, fill: !filled && 'none' }, steps.join(''))),
+  )
+}

@@ -1,0 +1,71 @@
+import type {
+  Box,
+  ChartElement,
+  DrawElement,
+  ImageElement,
+  MathElement,
+  VideoElement,
+} from '../../../../shared/slides/elements'
+import { type Attributes, el, type Markup, namespaces, wrap } from '../xml'
+import { identity, type ShapeContext } from './context'
+import { position, rectangle } from './geometry'
+import { percent } from './units'
+
+export function writeImage(image: ImageElement, context: ShapeContext): string {
+  const [l, t, r, b] = (image.crop ?? []).map(percent)
+  const crop = image.crop?.some(share => share > 0) && el('a:srcRect', { l, t, r, b })
+  const radius = image.round ? 12 : image.radius
+  return writePicture(image, image.src, identity(image.name || 'Picture', context), context, { crop, radius })
+}
+
+const photographNames = { math: 'Equation', chart: 'Chart', draw: 'Drawing' }
+
+/** Its source is kept as the picture's description, so that it can be made again. */
+export function writePhotograph(element: MathElement | ChartElement | DrawElement, context: ShapeContext): string {
+  const descr = element.t === 'math' ? element.latex : element.t === 'draw' && element.code.slice(0, 1500)
+  return writePicture(element, element.src, { ...identity(photographNames[element.t], context), descr }, context)
+}
+
+/** A video that isn't in the file shows its still. */
+export function writeVideo(video: VideoElement, context: ShapeContext): string {
+  const known = identity('Video', context)
+  const file = context.mediaPart(video.src)
+  if (!file) return writePicture(video, video.poster, known, context)
+  const poster = context.mediaPart(video.poster)
+  // Older programs follow the second relationship, newer ones the first.
+  const embedded = context.relate('http://schemas.microsoft.com/office/2007/relationships/media', file)
+  const linked = context.relate('video', file)
+  const media = el('p14:media', { 'xmlns:p14': namespaces.p14, 'r:embed': embedded })
+  context.videos.push(context.id)
+  return picture(video, context, {
+    header: el('p:cNvPr', known, '<a:hlinkClick r:id="" action="ppaction://media"/>'),
+    plays: el('a:videoFile', { 'r:link': linked }) + wrap('p:extLst', el('p:ext', { uri: mediaExtension }, media)),
+    shows: poster,
+  })
+}
+
+const mediaExtension = '{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}'
+
+interface Cut {
+  crop?: Markup
+  radius?: number
+}
+
+function writePicture(box: Box, key: string | undefined, known: Attributes, context: ShapeContext, cut?: Cut): string {
+  const shows = context.mediaPart(key)
+  return shows ? picture(box, context, { header: el('p:cNvPr', known), shows, ...cut }) : ''
+}
+
+function picture(
+  box: Box,
+  context: ShapeContext,
+  { header, plays, shows, crop, radius }: Cut & { header: string; plays?: string; shows?: string },
+): string {
+  const blip = el('a:blip', { 'r:embed': shows && context.relate('image', shows) })
+  return wrap(
+    'p:pic',
+    wrap('p:nvPicPr', header, '<p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr>', wrap('p:nvPr', plays)),
+    wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
+    wrap('p:spPr', position(box, context), rectangle(box, radius)),
+  )
+}

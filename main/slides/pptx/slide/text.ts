@@ -1,0 +1,108 @@
+import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
+import { type ParagraphMark, paragraphShape } from '../../../../shared/slides/paragraphs'
+import { el, escapeXml, wrap } from '../xml'
+import { identity, type ShapeContext, type SlideWriteContext } from './context'
+import { position, presetGeometry } from './geometry'
+import { color, noFill, solidFill, typefaces } from './paint'
+import { centipoints, emu, percent, type Scaled, within } from './units'
+
+export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha'>
+
+export const language = { lang: 'zh-CN', altLang: 'en-US' }
+
+const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
+const alignments = { l: 'l', c: 'ctr', r: 'r' }
+const baselines = { sup: 30000, sub: -25000 }
+
+/** Other programs measure words a hair wider than the browser did; without this a full line would break early. */
+const slack = 2
+
+export function writeTextBox(text: TextElement, context: ShapeContext): string {
+  const insets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
+  const body = { wrap: text.nowrap ? 'none' : 'square', ...insets, anchor: anchors[text.valign ?? 'top'], rtlCol: 0 }
+  const paras = text.paras.length > 0 ? text.paras : [{ runs: [] }] // a text body must have one
+  return wrap(
+    'p:sp',
+    wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), '<p:cNvSpPr txBox="1"/><p:nvPr/>'),
+    wrap(
+      'p:spPr',
+      position({ ...text, w: text.w + slack, h: text.h + slack }, context),
+      presetGeometry('rect'),
+      noFill,
+    ),
+    wrap(
+      'p:txBody',
+      el('a:bodyPr', body, '<a:noAutofit/>'),
+      '<a:lstStyle/>',
+      ...paras.map(para => writeParagraph(para, text, context)),
+    ),
+  )
+}
+
+/** Lines are a fixed distance apart, so that the words are as tall in any typeface as they were laid out. */
+export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
+  const { size, line, indent, mark } = paragraphShape(para, look, context.theme)
+  const spacing = (name: string, points: number) =>
+    wrap(name, el('a:spcPts', { val: within(0, centipoints(points, context), 158_400) }))
+  const settings = el(
+    'a:pPr',
+    {
+      algn: alignments[para.align ?? 'l'],
+      marL: Math.max(0, emu(indent, context)),
+      indent: mark ? emu(mark.at - indent, context) : 0,
+    },
+    spacing('a:lnSpc', line),
+    spacing('a:spcBef', para.before ?? 0),
+    spacing('a:spcAft', 0),
+    mark ? bullet(mark, para.number) : '<a:buNone/>',
+  )
+  return wrap(
+    'a:p',
+    settings,
+    ...para.runs.map(run => run.text && writeTextRuns(run, { ...look, size }, context)),
+    el('a:endParaRPr', { ...language, sz: fontSize(size, context), dirty: 0 }),
+  )
+}
+
+function bullet(mark: ParagraphMark, number: number | undefined): string {
+  // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
+  const counted = number !== undefined && number === within(1, Math.round(number), 32767)
+  return [
+    wrap('a:buClr', color(mark.color)),
+    mark.scale === 1 ? '' : el('a:buSzPct', { val: percent(mark.scale) }),
+    el('a:buFont', { typeface: mark.font.name }),
+    counted ? el('a:buAutoNum', { type: 'arabicPeriod', startAt: number }) : el('a:buChar', { char: mark.text }),
+  ].join('')
+}
+
+function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext): string {
+  const { theme } = context
+  const ownFace = run.face ?? look.face
+  const faces =
+    run.mono || look.font === 'mono'
+      ? { latin: theme.mono.latin, ea: theme.body.ea }
+      : (ownFace ?? theme[look.font ?? 'body'])
+  const attributes = {
+    ...language,
+    ...(ownFace && { lang: 'en-US' }),
+    sz: fontSize(run.size ?? look.size, context),
+    b: run.bold || look.bold ? 1 : 0,
+    i: run.italic && 1,
+    u: run.underline && 'sng',
+    spc: look.letter ? centipoints(look.letter, context) : undefined,
+    baseline: run.script && baselines[run.script],
+    dirty: 0,
+  }
+  const settings = el('a:rPr', attributes, solidFill(run.color ?? look.color, look.alpha), typefaces(faces))
+  return linesOf(run.text)
+    .map(line => wrap('a:r', settings, wrap('a:t', escapeXml(line))))
+    .join(wrap('a:br', settings))
+}
+
+function fontSize(points: number, scale: Scaled): number {
+  return within(100, centipoints(points, scale), 400_000)
+}
+
+export function linesOf(text: string): string[] {
+  return text.split(/\r\n?|\n/)
+}

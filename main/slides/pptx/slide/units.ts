@@ -1,0 +1,31 @@
+/** EMU are the lengths of an Office file. */
+export const emuPerPoint = 12700
+
+export interface Scaled {
+  /** The width of the file's slides over that of ours: in a narrower template all is smaller, words too. */
+  emuScale: number
+}
+
+export function emu(points: number, { emuScale }: Scaled): number {
+  return Math.round(points * emuPerPoint * emuScale)
+}
+
+/** Sizes of letters and of the space between them and their lines. */
+export function centipoints(points: number, { emuScale }: Scaled): number {
+  return Math.round(points * 100 * emuScale)
+}
+
+/** A share as the file writes it: 100000 is the whole. */
+export function percent(share: number): number {
+  return Math.round(share * 100_000)
+}
+
+/** Whole degrees of one turn, in 60000ths. */
+export function angle(degrees: number): number {
+  return (((Math.round(degrees) % 360) + 360) % 360) * 60_000
+}
+
+/** PowerPoint takes a file for damaged when a single number lies outside what the format allows. */
+export function within(least: number, value: number, most: number): number {
+  return Math.min(most, Math.max(least, value))
+}

@@ -1,0 +1,105 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { Relationship } from '../../../../shared/office/relationships'
+import type { LaidSlide } from '../../../../shared/slides/elements'
+import { background, masterColors, shapeTree } from '../package/masters'
+import { notesOf, writeNotesSlide } from '../package/notes'
+import { type OfficePackage, relationship } from '../package/office-package'
+import type { DeckWriteInput } from '../write-deck'
+import { el, presentationRoot, wrap } from '../xml'
+import type { SlideWriteContext } from './context'
+import { writeShape } from './shapes'
+import { writeTiming } from './timing'
+import { writeTransition } from './transition'
+import type { Scaled } from './units'
+
+export interface SlidesOptions extends Scaled {
+  /** The part that a slide is bound to. */
+  layout(slide: LaidSlide): string
+  /** Each slide has a background of its own, in the theme's colour. */
+  bg: boolean
+  /** Its part. There is one when a slide has notes. */
+  notesMaster: string
+  /** Begins the names of pictures and videos. */
+  prefix: string
+  /** What lies under a slide's own shapes. */
+  look?(slide: LaidSlide, relate: Relate): { bg: string; shapes: string } | undefined
+}
+
+/** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
+export type Relate = (type: string, to: string, external?: boolean) => string
+
+type Deck = Pick<SlideWriteContext, 'theme' | 'emuScale' | 'mediaPart'>
+
+/** Puts the slides into the package, with their notes, pictures and videos. Answers their parts. */
+export async function writeSlides(
+  file: OfficePackage,
+  input: DeckWriteInput,
+  options: SlidesOptions,
+): Promise<string[]> {
+  const deck = {
+    theme: input.theme,
+    emuScale: options.emuScale,
+    mediaPart: mediaParts(file, input.media, options.prefix),
+  }
+  const parts: string[] = []
+  for (const slide of input.slides) {
+    parts.push(putSlide(file, slide, parts.length + 1, deck, options))
+    await nextTurn() // answers go on streaming while a long deck is written
+  }
+  return parts
+}
+
+/** The entries of the presentation's list of slides. */
+export function slideList(slides: readonly Relationship[]): string {
+  return slides.map(({ id }, i) => el('p:sldId', { id: 256 + i, 'r:id': id })).join('')
+}
+
+function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, options: SlidesOptions): string {
+  const part = `ppt/slides/slide${n}.xml`
+  const relationships: Relationship[] = []
+  const relate: Relate = (type, to, external) => {
+    const id = `rId${relationships.length + 1}`
+    relationships.push(external ? { id, type, target: to, external } : relationship(id, type, part, to))
+    return id
+  }
+  relate('slideLayout', options.layout(slide))
+  const context: SlideWriteContext = { ...deck, relate, builds: [], videos: [] }
+  // The tree that holds them has id 1.
+  const shapes = slide.els.filter(({ tpl }) => !tpl).map((element, i) => writeShape(element, { ...context, id: i + 2 }))
+  const notes = notesOf(slide)
+  if (notes) {
+    const notesPart = `ppt/notesSlides/notesSlide${n}.xml`
+    file.putXml(notesPart, writeNotesSlide(notes), 'presentationml.notesSlide+xml', [
+      relationship('rId1', 'notesMaster', notesPart, options.notesMaster),
+      relationship('rId2', 'slide', notesPart, part),
+    ])
+    relate('notesSlide', notesPart)
+  }
+  const look = options.look?.(slide, relate)
+  const xml = presentationRoot(
+    'p:sld',
+    {},
+    wrap('p:cSld', look?.bg || (options.bg && background(deck.theme.bg)), shapeTree(look?.shapes, ...shapes)),
+    masterColors,
+    writeTransition(slide.transition),
+    writeTiming(context.builds, context.videos),
+  )
+  file.putXml(part, xml, 'presentationml.slide+xml', relationships)
+  return part
+}
+
+/** A picture or video is stored once, however many slides show it. */
+function mediaParts(file: OfficePackage, media: DeckWriteInput['media'], prefix: string): Deck['mediaPart'] {
+  const parts = new Map<string, string>()
+  let count = 0
+  return (key = '') => {
+    const entry = media.get(key)
+    if (!entry || parts.has(key)) return parts.get(key)
+    let part: string
+    do part = `ppt/media/${prefix}${'path' in entry ? 'media' : 'image'}${++count}.${entry.ext}`
+    while (file.has(part)) // the template may be a deck of ours
+    file.put(part, 'path' in entry ? entry : entry.data)
+    parts.set(key, part)
+    return part
+  }
+}

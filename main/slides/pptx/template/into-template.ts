@@ -1,0 +1,82 @@
+import type { Relationship } from '../../../../shared/office/relationships'
+import { slideSize } from '../../../../shared/slides/elements'
+import { notesOf, putNotesMaster } from '../package/notes'
+import { type Link, OfficePackage, relationship } from '../package/office-package'
+import { putProperties } from '../package/properties'
+import { emuPerPoint } from '../slide/units'
+import { slideList, writeSlides } from '../slide/write-slides'
+import type { DeckWriteInput } from '../write-deck'
+import { el, namespaces } from '../xml'
+import { copyTemplateSlide } from './copy-slide'
+import { deleteOldSlides } from './old-slides'
+import { inListedOrder, openPresentation, type Presentation, partOfKind } from './presentation'
+
+/** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
+export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buffer): Promise<OfficePackage> {
+  const file = await OfficePackage.open(template)
+  const presentation = await openPresentation(file)
+  const copies = new Map(Object.entries(input.copies ?? {}))
+  const linksOfCopies = new Map<string, Link[]>()
+  for (const part of copies.keys()) linksOfCopies.set(part, await file.linksOf(part))
+  await deleteOldSlides(file, presentation)
+
+  const notes = input.slides.filter(notesOf).length
+  const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
+  const newNotesMaster = notes > 0 && !ownNotesMaster ? putNotesMaster(file, input.theme) : ''
+  const [firstLayout = 'ppt/slideLayouts/slideLayout1.xml'] = inListedOrder(
+    presentation.master,
+    'slideLayout',
+    'p:sldLayoutId',
+  )
+  const slides = await writeSlides(file, input, {
+    emuScale: presentation.size.cx / (slideSize.w * emuPerPoint),
+    layout: ({ part }) => (part && file.has(part) ? part : firstLayout),
+    bg: false,
+    notesMaster: ownNotesMaster ?? newNotesMaster,
+    prefix: 'tavrin_',
+    look({ copy: part = '' }, relate) {
+      const copy = copies.get(part)
+      return copy && copyTemplateSlide(copy, linksOfCopies.get(part) ?? [], relate)
+    },
+  })
+  putPresentation(file, presentation, slides, newNotesMaster)
+
+  // Its thumbnail shows a slide that is gone.
+  const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind !== 'thumbnail')
+  if (!kept.some(({ type }) => type.endsWith('/officeDocument')))
+    kept.push(relationship('rIdTavrin', 'officeDocument', '', presentation.part))
+  putProperties(file, { ...input, slides: slides.length, notes }, kept, ['rIdTavrinCore', 'rIdTavrinApp'])
+  // With the old slides go their pictures and videos, and the workbooks behind their charts.
+  await file.dropOrphans()
+  return file
+}
+
+const oldSlideList = /<p:sldIdLst\b[^>]*?(?:\/>|>.*?<\/p:sldIdLst>)/s
+/** Both name slides that are gone. */
+const customShows = /<p:custShowLst\b[^>]*?(?:\/>|>.*?<\/p:custShowLst>)/s
+const sections = /<p:ext uri="\{521415D9-36F7-43E2-AB2F-B90AF26B5E84\}"[^>]*?(?:\/>|>.*?<\/p:ext>)/s
+
+function putPresentation(
+  file: OfficePackage,
+  presentation: Presentation,
+  parts: string[],
+  newNotesMaster: string,
+): void {
+  const { part, links } = presentation
+  const slides = parts.map((slide, i) => relationship(`rIdTavrin${i + 1}`, 'slide', part, slide))
+  const notes = newNotesMaster ? [relationship('rIdTavrinNotes', 'notesMaster', part, newNotesMaster)] : []
+  // Some programs declare this prefix on each element that uses it, and not on the root.
+  const prefix = { 'xmlns:r': namespaces.r }
+  const notesList = notes.map(({ id }) => el('p:notesMasterIdLst', prefix, el('p:notesMasterId', { 'r:id': id })))
+  const rest = [oldSlideList, customShows, sections].reduce((xml, old) => xml.replace(old, ''), presentation.xml)
+  const at = rest.search(/<p:(?:sldSz|notesSz)\b|<\/p:presentation>/)
+  if (at < 0) throw new Error("the template is written in a form that can't be added to")
+  const before = rest.slice(0, at).replace('</p:sldMasterIdLst>', end => end + notesList.join(''))
+  // The type makes a presentation of a .potx.
+  file.putXml(
+    part,
+    before + el('p:sldIdLst', prefix, slideList(slides)) + rest.slice(at),
+    'presentationml.presentation.main+xml',
+    [...links.filter(({ kind }) => kind !== 'slide'), ...notes, ...slides],
+  )
+}

@@ -1,0 +1,64 @@
+import { attributeOf, walkXml } from '../../../../shared/office/xml'
+import { slideSize } from '../../../../shared/slides/elements'
+import type { TemplateParts } from '../../../../shared/slides/template'
+import type { Link, OfficePackage } from '../package/office-package'
+import { emuPerPoint } from '../slide/units'
+
+/** A part as it was read. */
+export interface OpenPart {
+  part: string
+  xml: string
+  links: Link[]
+}
+
+export async function openPart(file: OfficePackage, part: string): Promise<OpenPart> {
+  return { part, xml: await file.text(part), links: await file.linksOf(part) }
+}
+
+export interface Presentation extends OpenPart {
+  size: TemplateParts['size']
+  /** The first of them. */
+  master: OpenPart
+}
+
+/** The part that a PowerPoint file begins with. */
+export async function openPresentation(file: OfficePackage): Promise<Presentation> {
+  const presentation = await openPart(
+    file,
+    partOfKind(await file.linksOf(''), 'officeDocument') ?? 'ppt/presentation.xml',
+  )
+  if (tagsOf(presentation.xml, 'p:presentation', 1).length === 0) throw new Error('not a PowerPoint file')
+  const [master] = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
+  if (!master) throw new Error('it has no slide master')
+  const [size = ''] = tagsOf(presentation.xml, 'p:sldSz', 1)
+  const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
+  return {
+    ...presentation,
+    size: { cx: length('cx', slideSize.w), cy: length('cy', slideSize.h) },
+    master: await openPart(file, master),
+  }
+}
+
+export function partOfKind(links: readonly Link[], kind: string): string | undefined {
+  return links.find(link => link.kind === kind)?.part
+}
+
+/** Relationships stand in any order; the one that counts is that of a list in the part. The unlisted come last. */
+export function inListedOrder({ xml, links }: OpenPart, kind: string, entry: string): string[] {
+  const places = new Map(tagsOf(xml, entry).map((attributes, place) => [attributeOf(attributes, 'r:id'), place]))
+  const placeOf = ({ id }: Link) => places.get(id) ?? places.size
+  return links
+    .filter(link => link.kind === kind)
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .map(({ part }) => part)
+}
+
+/** The attributes of the first elements of this name. */
+export function tagsOf(xml: string, name: string, most = Number.POSITIVE_INFINITY): string[] {
+  const found: string[] = []
+  walkXml(xml, {
+    open: (tag, attributes) => tag === name && found.push(attributes),
+    isDone: () => found.length >= most,
+  })
+  return found
+}

@@ -1,0 +1,99 @@
+import { extname } from 'node:path'
+import { lookUp } from '../../../../shared/look-up'
+import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../shared/office/xml'
+import { isHexColor } from '../../../../shared/slides/colors'
+import type { TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+import { OfficePackage } from '../package/office-package'
+import { inListedOrder, type OpenPart, openPart, openPresentation, partOfKind, tagsOf } from './presentation'
+
+/** A PowerPoint file that the user sent: for the model to be told of, the slides window to draw and the writer to fill. */
+export interface LoadedTemplate {
+  name: string
+  bytes: Buffer
+  parts: TemplateParts
+  /** Its slides are 16:9. */
+  wide: boolean
+  /** The names of its layouts. */
+  designs: string[]
+  colors: { accent?: string; accent2?: string }
+  /** Each as "<East Asian face> / <Latin face>", or what there is of that. */
+  fonts: { head: string; body: string }
+}
+
+const mostSlides = 30
+
+/** Those that a browser can show. */
+const templatePictureTypes = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  webp: 'image/webp',
+  svg: 'image/svg+xml',
+}
+
+/** What is missing inside an otherwise good file is left out. */
+export async function readPptxTemplate(bytes: Buffer, name: string): Promise<LoadedTemplate> {
+  const parts = await readParts(await OfficePackage.open(bytes))
+  const [theme] = allInside(parseXml(parts.theme), 'a:themeElements')
+  return {
+    name,
+    bytes,
+    parts,
+    wide: Math.abs(parts.size.cx / parts.size.cy - 16 / 9) < 0.03,
+    designs: parts.layouts.flatMap(({ xml }) => attributeOf(tagsOf(xml, 'p:cSld', 1)[0] ?? '', 'name') || []),
+    colors: { accent: colorOf(theme, 'a:accent1'), accent2: colorOf(theme, 'a:accent2') },
+    fonts: { head: facesOf(theme, 'a:majorFont'), body: facesOf(theme, 'a:minorFont') },
+  }
+}
+
+async function readParts(file: OfficePackage): Promise<TemplateParts> {
+  const presentation = await openPresentation(file)
+  const { master, size } = presentation
+  const layouts = await openAll(file, inListedOrder(master, 'slideLayout', 'p:sldLayoutId'))
+  const slides = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
+  return {
+    size,
+    theme: await file.text(partOfKind(master.links, 'theme') ?? ''),
+    master: templatePart(master),
+    layouts: layouts.map(templatePart),
+    slides: slides.map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' })),
+    media: await picturesOf(file, [master, ...layouts, ...slides]),
+  }
+}
+
+async function openAll(file: OfficePackage, parts: string[]): Promise<OpenPart[]> {
+  const opened: OpenPart[] = []
+  for (const part of parts) opened.push(await openPart(file, part))
+  return opened.filter(({ xml }) => xml)
+}
+
+function templatePart({ part, xml, links }: OpenPart): TemplatePart {
+  return { part, xml, rels: Object.fromEntries(links.filter(link => !link.external).map(link => [link.id, link.part])) }
+}
+
+async function picturesOf(file: OfficePackage, parts: OpenPart[]): Promise<TemplateParts['media']> {
+  const media: TemplateParts['media'] = {}
+  for (const part of new Set(parts.flatMap(({ links }) => links.map(link => link.part)))) {
+    const type = lookUp(templatePictureTypes, extname(part).slice(1).toLowerCase())
+    const bytes = type && (await file.bytes(part))
+    if (bytes) media[part] = `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
+  }
+  return media
+}
+
+function colorOf(theme: XmlElement | undefined, role: string): string | undefined {
+  const [given] = elementsOf(childOf(theme, 'a:clrScheme', role))
+  const color = `#${attributeOf(given?.attributes ?? '', given?.name === 'a:srgbClr' ? 'val' : 'lastClr')}`
+  return isHexColor(color) ? color.toUpperCase() : undefined
+}
+
+function facesOf(theme: XmlElement | undefined, role: string): string {
+  const font = childOf(theme, 'a:fontScheme', role)
+  const typeface = (face?: XmlElement) => face && attributeOf(face.attributes, 'typeface')
+  const chinese = elementsOf(font).find(({ attributes }) => attributeOf(attributes, 'script') === 'Hans')
+  return [typeface(childOf(font, 'a:ea')) || typeface(chinese), typeface(childOf(font, 'a:latin'))]
+    .filter(Boolean)
+    .join(' / ')
+}

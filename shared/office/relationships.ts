@@ -1,0 +1,48 @@
+import { allInside, attributeOf, parseXml } from './xml'
+
+/** How one part of an Office file points at another, or at something outside. */
+export interface Relationship {
+  /** What the pointing part calls it. */
+  id: string
+  /** An address that ends in its kind. */
+  type: string
+  target: string
+  external?: boolean
+}
+
+export function parseRelationships(xml: string): Relationship[] {
+  return allInside(parseXml(xml), 'Relationship').map(({ attributes }) => {
+    const [id = '', type = '', target = '', mode] = ['Id', 'Type', 'Target', 'TargetMode'].map(name =>
+      attributeOf(attributes, name),
+    )
+    return { id, type, target, external: mode === 'External' }
+  })
+}
+
+/** "worksheet", "slideLayout", "image". */
+export function kindOf(type: string): string {
+  return type.slice(type.lastIndexOf('/') + 1)
+}
+
+/** Where a part's relationships are kept. Those of the whole file belong to the part "". */
+export function relsPathOf(part: string): string {
+  return part.replace(/[^/]*$/, name => `_rels/${name}.rels`)
+}
+
+export function resolvePartPath(part: string, target: string): string {
+  const path = /^[\\/]/.test(target) ? [] : part.split('/').slice(0, -1)
+  for (const step of target.split(/[\\/]/)) {
+    if (step === '..') path.pop()
+    else if (step && step !== '.') path.push(step)
+  }
+  return path.join('/')
+}
+
+/** Some programs write a target as an address, with "%20" for a blank. */
+export function unescapedPath(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path // a per cent sign that means itself
+  }
+}
