@@ -2,12 +2,12 @@ import { rm, writeFile } from 'node:fs/promises'
 import type { Net } from '../../../desktop'
 import { attachmentUrl } from '../../../shared/conversation'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
+import { wavOf } from '../../../shared/media/wav'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AttachmentStore } from '../data/attachment-store'
 import { extensionOfType } from './content-types'
 import { openDataUrl } from './data-url'
 import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
-import { wavOf } from './wav'
 
 interface SinkServices {
   attachments: AttachmentStore

@@ -1,0 +1,32 @@
+/** Subtitle files. */
+import type { SubtitleCue } from '../tool-cards'
+import { formatSrtTime } from './media-time'
+
+export function writeSrt(cues: SubtitleCue[]): string {
+  return cues
+    .map(({ start, end, text }, i) => `${i + 1}\n${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${text}\n`)
+    .join('\n')
+}
+
+/** Blocks without times or without text are passed over. */
+export function parseSrt(file: string): SubtitleCue[] {
+  const blocks = file.replaceAll('\r', '').split(/\n\s*\n/)
+  return blocks.flatMap(block => {
+    const lines = block.split('\n').filter(line => line.trim())
+    const timing = lines.findIndex(line => line.includes('-->'))
+    const [start, end] = lines[timing]?.split('-->') ?? []
+    const text = lines
+      .slice(timing + 1)
+      .join('\n')
+      .trim()
+    return start !== undefined && end !== undefined && text
+      ? { start: secondsIn(start), end: secondsIn(end), text }
+      : []
+  })
+}
+
+function secondsIn(time: string): number {
+  const [, hours = 0, minutes = 0, seconds = 0, fraction = ''] = /(\d+):(\d+):(\d+)[,.](\d+)/.exec(time) ?? []
+  const whole = Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
+  return (whole * 1000 + Number(fraction.padEnd(3, '0').slice(0, 3))) / 1000
+}
