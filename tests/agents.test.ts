@@ -110,7 +110,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
 test('a kind written in the settings is one that the model can start', async () => {
   await program.page.keyboard.press('Control+n')
   await program.page.keyboard.press('Control+,')
-  await program.page.getByRole('tab', { name: 'Sub-agent' }).click()
+  await program.page.getByRole('tab', { name: 'Sub-agents' }).click()
   await button('New sub-agent').click()
   await program.page.getByLabel('Name', { exact: true }).fill('proofreader')
   await program.page.getByLabel('When to use it').fill('Reads proofs')

@@ -84,7 +84,7 @@ export const settingsTabs: readonly SettingsTab[] = [
     icon: SkillsIcon,
     Page: onFirstUse(() => import('./skills/SkillsSettingsPage'), 'SkillsSettingsPage'),
   },
-  { id: 'agents', label: '子智能体', icon: BotIcon, Page: AgentsSettingsPage },
+  { id: 'agents', label: '子智能体@@many', icon: BotIcon, Page: AgentsSettingsPage },
   { id: 'usage', label: '用量', icon: UsageIcon, Page: UsagePane },
   {
     id: 'network',
