@@ -2,19 +2,25 @@ import type { Align, DeckStyle, VerticalAlign } from './deck'
 import type { Box, SlideElement } from './elements'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
-export interface TemplateParts {
+export interface TemplateParts extends TemplateDesign {
   /** Of a slide, in EMU. */
   size: { cx: number; cy: number }
-  /** XML; empty when the master names none. */
-  theme: string
-  master: TemplatePart
-  layouts: TemplatePart[]
+  /** Its further masters, as far as `slides` use them. */
+  others: TemplateDesign[]
   /** The first of its own slides, each with the path of its layout. */
   slides: (TemplatePart & { layout: string })[]
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
   /** It isn't 16:9, so it lends only its colours and typefaces. */
   styleOnly?: true
+}
+
+/** A master with what belongs to it. */
+export interface TemplateDesign {
+  /** XML; empty when the master names none. */
+  theme: string
+  master: TemplatePart
+  layouts: TemplatePart[]
 }
 
 export interface TemplatePart {

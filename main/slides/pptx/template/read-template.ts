@@ -2,7 +2,7 @@ import { extname } from 'node:path'
 import { lookUp } from '../../../../shared/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../../shared/office/xml'
 import { isHexColor } from '../../../../shared/slides/colors'
-import type { TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../package/office-package'
 import { inListedOrder, type OpenPart, openPart, openPresentation, partOfKind, tagsOf } from './presentation'
 
@@ -50,16 +50,23 @@ export async function readPptxTemplate(bytes: Buffer, name: string): Promise<Loa
 
 async function readParts(file: OfficePackage): Promise<TemplateParts> {
   const presentation = await openPresentation(file)
-  const { master, size } = presentation
-  const layouts = await openAll(file, inListedOrder(master, 'slideLayout', 'p:sldLayoutId'))
-  const slides = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
+  const examples = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
+  const slides = examples.map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' }))
+  const first = await readDesign(file, presentation.master)
+  const used = new Set(slides.map(({ layout }) => layout))
+  const others: TemplateDesign[] = []
+  for (const master of await openAll(file, inListedOrder(presentation, 'slideMaster', 'p:sldMasterId').slice(1))) {
+    if (master.links.some(({ part }) => used.has(part))) others.push(await readDesign(file, master))
+  }
+  const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
+  return { size: presentation.size, ...first, others, slides, media: await picturesOf(file, [...sheets, ...slides]) }
+}
+
+async function readDesign(file: OfficePackage, master: OpenPart): Promise<TemplateDesign> {
   return {
-    size,
     theme: await file.text(partOfKind(master.links, 'theme') ?? ''),
     master: templatePart(master),
-    layouts: layouts.map(templatePart),
-    slides: slides.map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' })),
-    media: await picturesOf(file, [master, ...layouts, ...slides]),
+    layouts: (await openAll(file, inListedOrder(master, 'slideLayout', 'p:sldLayoutId'))).map(templatePart),
   }
 }
 
@@ -73,9 +80,9 @@ function templatePart({ part, xml, links }: OpenPart): TemplatePart {
   return { part, xml, rels: Object.fromEntries(links.filter(link => !link.external).map(link => [link.id, link.part])) }
 }
 
-async function picturesOf(file: OfficePackage, parts: OpenPart[]): Promise<TemplateParts['media']> {
+async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<TemplateParts['media']> {
   const media: TemplateParts['media'] = {}
-  for (const part of new Set(parts.flatMap(({ links }) => links.map(link => link.part)))) {
+  for (const part of new Set(parts.flatMap(({ rels }) => Object.values(rels)))) {
     const type = lookUp(templatePictureTypes, extname(part).slice(1).toLowerCase())
     const bytes = type && (await file.bytes(part))
     if (bytes) media[part] = `data:${type};base64,${Buffer.from(bytes).toString('base64')}`

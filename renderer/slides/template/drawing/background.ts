@@ -1,0 +1,28 @@
+import { luminance } from '../../../../shared/slides/colors'
+import { type SlideElement, slideSize } from '../../../../shared/slides/elements'
+import { child, type Node } from '../nodes'
+import { fillChild, readFill, styledFill, type TemplateFill } from './paint'
+import { drawnShape } from './shapes'
+import type { PartContext } from './theme'
+
+export interface Background {
+  element: SlideElement
+  /** A picture never counts as dark. */
+  dark: boolean
+}
+
+/** None when the master, layout or slide has none of its own. */
+export function readBackground(cSld: Node, context: PartContext): Background | undefined {
+  const bg = child(cSld, 'bg')
+  const fill = readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
+  if (!fill) return undefined
+  const tone = fill.kind === 'grad' ? fill.stops[Math.floor(fill.stops.length / 2)]?.col : fill.kind === 'solid' && fill.col
+  return { element: { ...pageFilledWith(fill), name: 'Template Background', tpl: true }, dark: !!tone && luminance(tone.c) < 0.3 }
+}
+
+function pageFilledWith(fill: TemplateFill): SlideElement {
+  const page = { x: 0, y: 0, ...slideSize }
+  if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
+  if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}` }
+  return drawnShape(`M 0 0 H ${page.w} V ${page.h} H 0 Z`, page, fill)
+}

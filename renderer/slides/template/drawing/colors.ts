@@ -1,0 +1,100 @@
+import { lookUp } from '../../../../shared/look-up'
+import { channelsOf, colorOfChannels, isHexColor } from '../../../../shared/slides/colors'
+import { attribute, children, type Node, share, whole } from '../nodes'
+
+/** "#RRGGBB" and its opacity. */
+export interface ResolvedColor {
+  c: string
+  a: number
+}
+
+export interface TemplatePalette {
+  /** The theme's colours: dk1, lt1, accent1 … */
+  scheme: Record<string, string>
+  /** Which of them the master takes for bg1, tx1 … */
+  map: Record<string, string>
+}
+
+type Channels = [number, number, number]
+
+const presetColors = {
+  white: '#FFFFFF',
+  red: '#FF0000',
+  green: '#008000',
+  blue: '#0000FF',
+  yellow: '#FFFF00',
+  gray: '#808080',
+  grey: '#808080',
+  darkGray: '#A9A9A9',
+  lightGray: '#D3D3D3',
+  navy: '#000080',
+  orange: '#FFA500',
+}
+
+export function schemeColor({ scheme, map }: TemplatePalette, name: string | undefined): string | undefined {
+  return lookUp(scheme, lookUp(map, name) ?? name)
+}
+
+const baseColors: Record<string, (node: Element, val: string | undefined, palette: TemplatePalette) => string | undefined> = {
+  srgbClr: (_, val) => `#${val}`,
+  sysClr: (node, val) => `#${attribute(node, 'lastClr') ?? (val === 'window' ? 'FFFFFF' : '000000')}`,
+  prstClr: (_, val) => lookUp(presetColors, val) ?? '#000000',
+  scrgbClr: node => colorOfChannels(['r', 'g', 'b'].map(name => share(node, name) * 255)),
+  hslClr: node => colorOfChannels(hslToRgb((whole(node, 'hue') ?? 0) / 21_600_000, share(node, 'sat'), share(node, 'lum'))),
+  schemeClr: (_, val, palette) => schemeColor(palette, val),
+}
+
+const unit = (value: number) => Math.min(1, Math.max(0, value))
+
+function inHsl(rgb: Channels, change: (saturation: number, lightness: number) => [number, number]): Channels {
+  const [hue, ...rest] = rgbToHsl(...rgb)
+  const [saturation, lightness] = change(...rest)
+  return hslToRgb(hue, unit(saturation), unit(lightness))
+}
+
+const modifiers: Record<string, (rgb: Channels, by: number) => Channels> = {
+  lumMod: (rgb, by) => inHsl(rgb, (s, l) => [s, l * by]),
+  lumOff: (rgb, by) => inHsl(rgb, (s, l) => [s, l + by]),
+  satMod: (rgb, by) => inHsl(rgb, (s, l) => [s * by, l]),
+  tint: (rgb, by) => rgb.map(value => value + (255 - value) * (1 - by)) as Channels,
+  shade: (rgb, by) => rgb.map(value => value * by) as Channels,
+}
+
+/** `given`: what "phClr" stands for in a style of the theme. */
+export function resolveColor(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
+  if (!node) return undefined
+  const val = attribute(node, 'val')
+  const base = val === 'phClr' ? given : { c: lookUp(baseColors, node.localName)?.(node, val, palette), a: 1 }
+  if (!isHexColor(base?.c)) return undefined
+  let [rgb, opacity] = [channelsOf(base.c), base.a]
+  for (const modifier of children(node)) {
+    const by = share(modifier, 'val')
+    if (modifier.localName === 'alpha') opacity = by
+    else if (modifier.localName === 'alphaMod') opacity *= by
+    else rgb = lookUp(modifiers, modifier.localName)?.(rgb, by) ?? rgb
+  }
+  return { c: colorOfChannels(rgb), a: unit(opacity) }
+}
+
+/** The colour inside a fill, a stop of a gradient or a reference to a style. */
+export function colorChild(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
+  return resolveColor(children(node).find(({ localName }) => localName.endsWith('Clr')), palette, given)
+}
+
+/** From channels of 0 to 255 to values of 0 to 1. */
+function rgbToHsl(red: number, green: number, blue: number): Channels {
+  const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
+  const [spread, lightness] = [most - least, (most + least) / 510]
+  if (spread === 0) return [0, 0, lightness]
+  const sixths = most === red ? (green - blue) / spread + 6 : most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4
+  return [(sixths % 6) / 6, spread / 255 / (1 - Math.abs(2 * lightness - 1)), lightness]
+}
+
+function hslToRgb(hue: number, saturation: number, lightness: number): Channels {
+  const reach = saturation * Math.min(lightness, 1 - lightness)
+  const channel = (offset: number) => {
+    const twelfths = (offset + hue * 12) % 12
+    return 255 * (lightness - reach * Math.max(-1, Math.min(twelfths - 3, 9 - twelfths, 1)))
+  }
+  return [channel(0), channel(8), channel(4)]
+}

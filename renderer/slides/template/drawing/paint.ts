@@ -1,0 +1,99 @@
+import { lookUp } from '../../../../shared/look-up'
+import { type Settings, tag } from '../../markup'
+import { attribute, child, children, type Node, share, whole } from '../nodes'
+import { colorChild, type ResolvedColor } from './colors'
+import type { PartContext } from './theme'
+
+export type TemplateFill =
+  | { kind: 'solid'; col: ResolvedColor }
+  /** `angle`: degrees, clockwise from the right. */
+  | { kind: 'grad'; stops: { pos: number; col: ResolvedColor }[]; angle: number; radial: boolean }
+  | { kind: 'pic'; part: string }
+
+export interface TemplateLine {
+  col: ResolvedColor
+  /** In points. */
+  w: number
+  dash: boolean
+}
+
+/** The child that says how something is filled, if only that it isn't. */
+export function fillChild(node: Node): Node {
+  return children(node, 'noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill')[0]
+}
+
+export function solid(col: ResolvedColor | undefined): TemplateFill | undefined {
+  return col && { kind: 'solid', col }
+}
+
+/** None where nothing is painted, or nothing that can be read. */
+export function readFill(node: Node, context: PartContext, given?: ResolvedColor): TemplateFill | undefined {
+  const colorOf = (holder: Node) => colorChild(holder, context.pal, given)
+  const kind = node?.localName
+  if (kind === 'solidFill') return solid(colorOf(node))
+  if (kind === 'pattFill') return solid(colorOf(child(node, 'bgClr')) ?? colorOf(child(node, 'fgClr')))
+  if (kind === 'blipFill') {
+    const part = pictureOf(node, context)
+    return part ? { kind: 'pic', part } : undefined
+  }
+  const stops = children(child(node, 'gsLst'), 'gs').flatMap(stop => {
+    const col = colorOf(stop)
+    return col ? { pos: share(stop, 'pos'), col } : []
+  })
+  if (stops.length === 0) return undefined
+  const linear = child(node, 'lin')
+  const angle = linear ? (whole(linear, 'ang') ?? 0) / 60_000 : 90
+  return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, radial: !linear && !!child(node, 'path') }
+}
+
+/** The path of a picture that a browser can show. */
+export function pictureOf(blipFill: Node, { rels }: PartContext): string | undefined {
+  const embed = [...(child(blipFill, 'blip')?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
+  const part = lookUp(rels, embed?.value)
+  return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
+}
+
+/** One of the theme's fills, in the colour that the reference to it gives. */
+export function styledFill(reference: Node, context: PartContext): TemplateFill | undefined {
+  const index = whole(reference, 'idx') ?? 0
+  const style = index > 1000 ? context.theme.bgFills[index - 1001] : context.theme.fills[index - 1]
+  if (style?.localName === 'noFill') return undefined
+  const given = colorChild(reference, context.pal)
+  return readFill(style, { ...context, rels: {} }, given) ?? solid(given) // a theme's pictures are not read
+}
+
+export function shapeFill(spPr: Node, style: Node, context: PartContext): TemplateFill | undefined {
+  if (child(spPr, 'grpFill')) return readFill(context.groupFill, context)
+  const [own, reference] = [fillChild(spPr), child(style, 'fillRef')]
+  if (own) return readFill(own, context)
+  return whole(reference, 'idx') ? styledFill(reference, context) : undefined
+}
+
+export function readLine(spPr: Node, style: Node, context: PartContext): TemplateLine | undefined {
+  const [own, reference] = [child(spPr, 'ln'), child(style, 'lnRef')]
+  const index = whole(reference, 'idx') ?? 0
+  const given = colorChild(reference, context.pal)
+  const styled = context.theme.lines[index - 1]
+  const fill = readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
+  const col = fill?.kind === 'solid' ? fill.col : fill?.kind === 'grad' ? fill.stops[0]?.col : undefined
+  const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
+  const dash = (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
+  return col && { col, w: Math.max(0.25, width * context.k), dash }
+}
+
+/** Every drawing is a picture of its own with one fill, so one id serves them all. */
+export function svgPaint(fill: TemplateFill | undefined): { attr: Settings; defs: string } {
+  if (fill?.kind === 'solid') return { attr: { fill: fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs: '' }
+  if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
+  const stops = fill.stops.map(({ pos, col }) => tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': opacityOf(col) }))
+  const turn = (fill.angle * Math.PI) / 180
+  const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
+  const gradient = fill.radial
+    ? tag('radialGradient', { id: 'fill' }, ...stops)
+    : tag('linearGradient', { id: 'fill', x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }, ...stops)
+  return { attr: { fill: 'url(#fill)' }, defs: tag('defs', {}, gradient) }
+}
+
+export function opacityOf({ a }: ResolvedColor): number | undefined {
+  return a < 1 ? a : undefined
+}

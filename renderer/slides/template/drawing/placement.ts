@@ -1,0 +1,51 @@
+import type { Box } from '../../../../shared/slides/elements'
+import { child, flag, type Node, whole } from '../nodes'
+
+/** From a box in the EMU of a slide or a group to points of our page. */
+export type Mapping = (box: Box) => Box
+
+export interface Placement extends Box {
+  /** Degrees, clockwise about its centre. */
+  rot: number
+  flipH: boolean
+  flipV: boolean
+}
+
+export function slideMapping(k: number): Mapping {
+  return ({ x, y, w, h }) => ({ x: x * k, y: y * k, w: w * k, h: h * k })
+}
+
+export function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
+  if (!child(xfrm, 'off') || !child(xfrm, 'ext')) return undefined
+  return {
+    ...mapping(boxOf(xfrm, 'off', 'ext')),
+    rot: (whole(xfrm, 'rot') ?? 0) / 60_000,
+    flipH: !!flag(xfrm, 'flipH'),
+    flipV: !!flag(xfrm, 'flipV'),
+  }
+}
+
+/** Of a shape, a picture or a group. */
+export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
+  return readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
+}
+
+/** A group's shapes lie in a space of its own, which is stretched over its box. Its turns and flips are not followed. */
+export function groupMapping(group: Element, parent: Mapping): Mapping | undefined {
+  const xfrm = child(group, 'grpSpPr', 'xfrm')
+  const outer = readXfrm(xfrm, box => box)
+  if (!outer) return undefined
+  const inner = boxOf(xfrm, 'chOff', 'chExt')
+  const [wider, taller] = [inner.w ? outer.w / inner.w : 1, inner.h ? outer.h / inner.h : 1]
+  return ({ x, y, w, h }) =>
+    parent({ x: outer.x + (x - inner.x) * wider, y: outer.y + (y - inner.y) * taller, w: w * wider, h: h * taller })
+}
+
+function boxOf(xfrm: Node, offset: string, extent: string): Box {
+  const length = (holder: string, name: string) => whole(child(xfrm, holder), name) ?? 0
+  return { x: length(offset, 'x'), y: length(offset, 'y'), w: length(extent, 'cx'), h: length(extent, 'cy') }
+}
+
+export function plainBox({ x, y, w, h }: Box): Box {
+  return { x, y, w, h }
+}

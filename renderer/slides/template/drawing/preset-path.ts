@@ -1,0 +1,93 @@
+import { lookUp } from '../../../../shared/look-up'
+import type { Size } from '../../../../shared/slides/elements'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import { attribute, child, children, type Node } from '../nodes'
+
+interface Measures extends Size {
+  /** Where one of the shape's handles stands, as a share. `usual` is in hundred-thousandths, like the file's values. */
+  handle(name: string, usual: number): number
+  /** The same as a length: that share of the shorter side. */
+  cut(usual: number, name?: string): number
+}
+
+type Outline = (measures: Measures) => string
+
+/** Numbers are rounded. */
+export function pathText(...pieces: (string | number)[]): string {
+  return pieces.map(piece => (typeof piece === 'number' ? twoDecimals(piece) : piece)).join(' ')
+}
+
+/** Through x, y, x, y … */
+const polygon = (...numbers: number[]) => pathText('M', ...numbers, 'Z')
+
+/** The radii go clockwise from the top left corner. */
+function rounded({ w, h }: Size, radii: [number, number, number, number]): string {
+  const [a = 0, b = 0, c = 0, d = 0] = radii.map(radius => Math.min(radius, w / 2, h / 2))
+  const corner = (r: number, x: number, y: number) => pathText('A', r, r, '0 0 1', x, y)
+  return pathText('M', a, 0, 'H', w - b, corner(b, w, b), 'V', h - c, corner(c, w - c, h), 'H', d, corner(d, 0, h - d), 'V', a, corner(a, a, 0), 'Z')
+}
+
+/** An outline of which one length `r` can be adjusted. */
+function adjustable(usual: number, outline: (size: Size, r: number) => string, handle?: string): Outline {
+  return measures => outline(measures, measures.cut(usual, handle))
+}
+
+function arrow({ w, h, handle, cut }: Measures, toLeft: boolean): string {
+  const shaft = h * handle('adj1', 50000)
+  const head = Math.min(w, cut(50000, 'adj2'))
+  const [tail, neck, tip] = toLeft ? [w, head, 0] : [0, w - head, w]
+  const [top, bottom] = [(h - shaft) / 2, (h + shaft) / 2]
+  return polygon(tail, top, neck, top, neck, 0, tip, h / 2, neck, h, neck, bottom, tail, bottom)
+}
+
+const rect: Outline = ({ w, h }) => polygon(0, 0, w, 0, w, h, 0, h)
+const roundRect = adjustable(16667, (size, r) => rounded(size, [r, r, r, r]))
+const diamond: Outline = ({ w, h }) => polygon(w / 2, 0, w, h / 2, w / 2, h, 0, h / 2)
+const ellipse: Outline = ({ w, h }) => {
+  const halfTo = (x: number) => pathText('A', w / 2, h / 2, '0 1 1', x, h / 2)
+  return pathText('M', 0, h / 2, halfTo(w), halfTo(0), 'Z')
+}
+
+const outlines: Record<string, Outline> = {
+  rect,
+  flowChartProcess: rect,
+  snipRoundRect: rect,
+  roundRect,
+  flowChartAlternateProcess: roundRect,
+  round2SameRect: adjustable(16667, (size, r) => rounded(size, [r, r, 0, 0]), 'adj1'),
+  round1Rect: adjustable(16667, (size, r) => rounded(size, [0, r, 0, 0])),
+  snip1Rect: adjustable(16667, ({ w, h }, r) => polygon(0, 0, w - r, 0, w, r, w, h, 0, h)),
+  snip2SameRect: adjustable(16667, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, r, w, h, 0, h, 0, r), 'adj1'),
+  ellipse,
+  flowChartConnector: ellipse,
+  triangle: ({ w, h, handle }) => polygon(w * handle('adj', 50000), 0, w, h, 0, h),
+  rtTriangle: ({ w, h }) => polygon(0, 0, w, h, 0, h),
+  diamond,
+  flowChartDecision: diamond,
+  parallelogram: adjustable(25000, ({ w, h }, r) => polygon(r, 0, w, 0, w - r, h, 0, h)),
+  trapezoid: adjustable(25000, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, h, 0, h)),
+  homePlate: adjustable(50000, ({ w, h }, r) => polygon(0, 0, w - r, 0, w, h / 2, w - r, h, 0, h)),
+  chevron: adjustable(50000, ({ w, h }, r) => polygon(0, 0, w - r, 0, w, h / 2, w - r, h, 0, h, r, h / 2)),
+  pentagon: ({ w, h }) => polygon(w / 2, 0, w, 0.38 * h, 0.81 * w, h, 0.19 * w, h, 0, 0.38 * h),
+  hexagon: adjustable(25000, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, h / 2, w - r, h, r, h, 0, h / 2)),
+  octagon: adjustable(29289, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, r, w, h - r, w - r, h, r, h, 0, h - r, 0, r)),
+  rightArrow: measures => arrow(measures, false),
+  leftArrow: measures => arrow(measures, true),
+}
+
+/** The outline of one of PowerPoint's ready-made shapes, as SVG writes it. None for the rarer ones. */
+export function presetPath(prstGeom: Node, size: Size): string | undefined {
+  return lookUp(outlines, attribute(prstGeom, 'prst'))?.(measuresOf(prstGeom, size))
+}
+
+export function cornerRadius(prstGeom: Node, size: Size): number {
+  return Math.min(measuresOf(prstGeom, size).cut(16667), size.w / 2, size.h / 2)
+}
+
+function measuresOf(prstGeom: Node, { w, h }: Size): Measures {
+  const handle = (name: string, usual: number) => {
+    const guide = children(child(prstGeom, 'avLst'), 'gd').find(one => attribute(one, 'name') === name)
+    return Number(/val\s+(-?\d+)/.exec(attribute(guide, 'fmla') ?? '')?.[1] ?? usual) / 100_000
+  }
+  return { w, h, handle, cut: (usual, name = 'adj') => Math.min(w, h) * handle(name, usual) }
+}

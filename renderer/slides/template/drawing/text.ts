@@ -1,0 +1,98 @@
+import { lookUp } from '../../../../shared/look-up'
+import type { Align, VerticalAlign } from '../../../../shared/slides/deck'
+import type { Box, Size, TextElement, TextPara } from '../../../../shared/slides/elements'
+import { twoDecimals } from '../../../../shared/slides/paths'
+import { attribute, child, children, firstOf, flag, type Node, whole } from '../nodes'
+import { colorChild, schemeColor } from './colors'
+import type { Placement } from './placement'
+import type { PartContext } from './theme'
+
+// Each of these reads one thing from the settings of a run, a paragraph or a text body, or finds it unsaid there.
+
+/** In points of our page. */
+export function sizeOf(run: Node, { k }: PartContext): number | undefined {
+  const hundredths = whole(run, 'sz') ?? 0
+  return hundredths > 0 ? twoDecimals(hundredths * 127 * k) : undefined
+}
+
+export function colorOf(run: Node, { pal }: PartContext): string | undefined {
+  return colorChild(child(run, 'solidFill'), pal)?.c
+}
+
+export function boldOf(run: Node): boolean | undefined {
+  return flag(run, 'b')
+}
+
+export function alignOf(paragraph: Node): Align | undefined {
+  const given = attribute(paragraph, 'algn')
+  return given === undefined ? undefined : (lookUp<Align>({ ctr: 'c', r: 'r' }, given) ?? 'l')
+}
+
+export function anchorOf(body: Node): VerticalAlign | undefined {
+  const given = attribute(body, 'anchor')
+  return given === undefined ? undefined : (lookUp<VerticalAlign>({ ctr: 'middle', b: 'bottom' }, given) ?? 'top')
+}
+
+/** The room for words in a shape's box. `bodies`: its own settings, then those it inherits. */
+export function insideInsets(box: Box, bodies: Node[], { k }: PartContext, least: Size): Box {
+  const inset = (name: string, usual: number) => (firstOf(bodies, body => whole(body, name)) ?? usual) * k
+  const [left, top] = [inset('lIns', 91440), inset('tIns', 45720)]
+  return {
+    x: box.x + left,
+    y: box.y + top,
+    w: Math.max(least.w, box.w - left - inset('rIns', 91440)),
+    h: Math.max(least.h, box.h - top - inset('bIns', 45720)),
+  }
+}
+
+export function textOf(run: Element): string {
+  return child(run, 't')?.textContent ?? ''
+}
+
+/** The words in a decoration. Those that are turned or run downwards are not drawn. */
+export function shapeTextElement(shape: Element, box: Placement, context: PartContext): TextElement | undefined {
+  const body = child(shape, 'txBody')
+  const [settings, level] = [child(body, 'bodyPr'), child(body, 'lstStyle', 'lvl1pPr')]
+  if (box.rot || (attribute(settings, 'vert') ?? 'horz') !== 'horz') return undefined
+  const [own, master] = [child(level, 'defRPr'), child(context.textStyles, 'otherStyle', 'lvl1pPr', 'defRPr')]
+  const inheritedColor = colorOf(own, context) ?? colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c ?? colorOf(master, context)
+  const runOf = (run: Element) => {
+    const look = child(run, 'rPr')
+    return { text: textOf(run), bold: firstOf([look, own], boldOf), color: colorOf(look, context) ?? inheritedColor }
+  }
+  const lines = children(body, 'p').flatMap(paragraph =>
+    linesOf(paragraph).map(runs => ({ runs, align: firstOf([child(paragraph, 'pPr'), level], alignOf) ?? 'l' })),
+  )
+  const first = lines[0]?.runs[0]
+  if (!first) return undefined
+  const paras = lines.map(({ runs, align }): TextPara => ({ runs: runs.map(runOf), align }))
+  const size = firstOf([child(first, 'rPr'), own, master], look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
+  return {
+    t: 'text',
+    ...insideInsets(box, [settings], context, { w: 4, h: 4 }),
+    paras,
+    size,
+    line: Math.round(size * 1.2),
+    color: paras.flatMap(({ runs }) => runs).find(({ color }) => color)?.color ?? pageColors(context).text ?? '#000000',
+    font: 'body',
+    bold: runOf(first).bold,
+    valign: anchorOf(settings) ?? 'top',
+    name: 'Template Text',
+  }
+}
+
+/** The runs between its line breaks. */
+function linesOf(paragraph: Element): Element[][] {
+  const lines: Element[][] = [[]]
+  for (const piece of children(paragraph, 'r', 'fld', 'br')) {
+    if (piece.localName === 'br') lines.push([])
+    else if (textOf(piece)) lines.at(-1)?.push(piece)
+  }
+  return lines.filter(runs => runs.length > 0)
+}
+
+/** What the master takes for its page and its words. */
+export function pageColors({ pal }: PartContext): { background?: string; text?: string } {
+  const palette = { ...pal, map: { bg1: 'lt1', tx1: 'dk1', ...pal.map } }
+  return { background: schemeColor(palette, 'bg1'), text: schemeColor(palette, 'tx1') }
+}

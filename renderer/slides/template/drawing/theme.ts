@@ -1,0 +1,53 @@
+import type { TemplateFaces } from '../../../../shared/slides/template'
+import { attribute, child, children, type Node, rootOf } from '../nodes'
+import { colorChild, type TemplatePalette } from './colors'
+
+export interface TemplateTheme {
+  scheme: TemplatePalette['scheme']
+  /** For headings, and for all other words. */
+  major: TemplateFaces
+  minor: TemplateFaces
+  /** The styles that shapes and backgrounds refer to by number. */
+  fills: Element[]
+  bgFills: Element[]
+  lines: Element[]
+}
+
+/** What the shapes of one master, layout or slide are read with. */
+export interface PartContext {
+  pal: TemplatePalette
+  theme: TemplateTheme
+  /** Paths by relationship id. */
+  rels: Record<string, string>
+  /** Points of our page to an EMU of the template's. */
+  k: number
+  /** The master's titleStyle, bodyStyle and otherStyle. */
+  textStyles: Node
+  /** Inside a group: the fill that its shapes may share. */
+  groupFill?: Node
+}
+
+export function readTheme(xml: string): TemplateTheme {
+  const elements = child(rootOf(xml), 'themeElements')
+  const colors = children(child(elements, 'clrScheme')).flatMap(role => {
+    const color = colorChild(role, { scheme: {}, map: {} })
+    return color ? [[role.localName, color.c]] : []
+  })
+  const styles = (list: string) => children(child(elements, 'fmtScheme', list))
+  return {
+    scheme: Object.fromEntries(colors),
+    major: facesOf(child(elements, 'fontScheme', 'majorFont')),
+    minor: facesOf(child(elements, 'fontScheme', 'minorFont')),
+    fills: styles('fillStyleLst'),
+    bgFills: styles('bgFillStyleLst'),
+    lines: styles('lnStyleLst'),
+  }
+}
+
+function facesOf(font: Node): TemplateFaces {
+  const chinese = children(font, 'font').find(face => attribute(face, 'script') === 'Hans')
+  return {
+    latin: attribute(child(font, 'latin'), 'typeface'),
+    ea: attribute(child(font, 'ea'), 'typeface') ?? attribute(chinese, 'typeface'),
+  }
+}

@@ -1,0 +1,122 @@
+import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
+import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
+import { type Background, readBackground } from './drawing/background'
+import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
+import { nodeElements } from './drawing/shapes'
+import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
+import type { PartContext } from './drawing/theme'
+import type { TemplateLayout } from './layouts'
+import { child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
+import { placeholderOf, smallestBox } from './placeholders'
+
+/** One of a template's own slides, taken apart into what is said on it and what decorates it. */
+export interface ExampleSlide {
+  part: string
+  layout: TemplateLayout
+  /** Its own. */
+  bg?: Background
+  bgXml?: string
+  looks: SlideLook[]
+  words: SlideWord[]
+  text: string
+}
+
+export interface SlideLook {
+  els: SlideElement[]
+  xml: string
+  box: Box
+  /** It frames the page, and so suits any content. */
+  edge: boolean
+}
+
+export interface SlideWord {
+  box: FrameBox
+  text: string
+  size: number
+  /** The type of its placeholder; empty when it is none. */
+  ph: string
+}
+
+export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
+  const context = { ...layout.context, rels }
+  const cSld = child(rootOf(xml), 'cSld')
+  const nodes = children(child(cSld, 'spTree')).flatMap(withoutAlternatives)
+  const words = nodes.flatMap(node => wordsIn(node, slideMapping(context.k), context, layout))
+  const bg = child(cSld, 'bg')
+  return {
+    part,
+    layout,
+    bg: readBackground(cSld, context),
+    bgXml: bg && standingAlone(bg, bg),
+    looks: nodes.flatMap(node => lookOf(node, context) ?? []),
+    words,
+    text: words.map(({ text }) => text).join(' '),
+  }
+}
+
+function hasVisibleText(node: Element): boolean {
+  return descendants(node, 't').some(({ textContent }) => textContent.trim())
+}
+
+function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): SlideWord[] {
+  if (node.localName !== 'grpSp') return slideWord(node, mapping, context, layout) ?? []
+  const inner = groupMapping(node, mapping)
+  return inner ? children(node).flatMap(member => wordsIn(member, inner, context, layout)) : []
+}
+
+function slideWord(shape: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): [SlideWord] | undefined {
+  const body = child(shape, 'txBody')
+  const runs = children(body, 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
+  const looks = runs.filter(run => textOf(run).trim()).map(run => child(run, 'rPr'))
+  if (looks.length === 0) return undefined
+  const placeholder = placeholderOf(shape)
+  const inherited = placeholder && layout.near(placeholder)
+  const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
+  const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
+  if (!place) return undefined
+  const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
+  const box = {
+    ...place,
+    size,
+    color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color,
+    bold: firstOf(looks, boldOf) ?? inherited?.bold,
+    align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
+    anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
+  }
+  return [{ box, text: runs.map(textOf).join('').trim(), size, ph: placeholder?.type ?? '' }]
+}
+
+/** A group decorates with what is left of it once its words are taken out. */
+function lookOf(node: Element, context: PartContext): SlideLook | undefined {
+  if (node.localName !== 'grpSp' && hasVisibleText(node)) return undefined
+  const copy = node.cloneNode(true) as Element
+  for (const inner of [...descendants(copy, 'sp').filter(hasVisibleText), ...descendants(copy, 'graphicFrame')]) inner.remove()
+  const mapping = slideMapping(context.k)
+  const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
+  return box && els.length > 0 ? { els, xml: standingAlone(copy, node), box, edge: isEdgeLook(box) } : undefined
+}
+
+/** Prefixes that only the value of an attribute names ("Requires") would lose their namespace outside the slide. */
+function standingAlone(node: Element, inSlide: Element): string {
+  for (const choice of descendants(node, 'Choice')) {
+    for (const prefix of choice.getAttribute('Requires')?.split(' ') ?? []) {
+      const namespace = choice.lookupNamespaceURI(prefix) ?? inSlide.lookupNamespaceURI(prefix)
+      if (namespace) choice.setAttributeNS('http://www.w3.org/2000/xmlns/', `xmlns:${prefix}`, namespace)
+    }
+  }
+  return new XMLSerializer().serializeToString(node)
+}
+
+/** It covers nearly all of the page, is a thin band, or lies near an edge. */
+function isEdgeLook(box: Box): boolean {
+  const [w, h] = [box.w / slideSize.w, box.h / slideSize.h]
+  const [x, y] = [box.x / slideSize.w + w / 2, box.y / slideSize.h + h / 2]
+  const band = (h <= 0.06 && w >= 0.35) || (w <= 0.06 && h >= 0.35)
+  return w * h >= 0.8 || band || y <= 0.2 || y >= 0.86 || x <= 0.08 || x >= 0.92
+}
+
+/** The share of the page that it covers. */
+export function visibleShare({ x, y, w, h }: Box): number {
+  const seen = (from: number, length: number, all: number) => Math.max(0, Math.min(all, from + length) - Math.max(0, from)) / all
+  return seen(x, w, slideSize.w) * seen(y, h, slideSize.h)
+}

@@ -1,0 +1,93 @@
+import { type SlideElement, slideSize } from '../../../shared/slides/elements'
+import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
+import { type Background, readBackground } from './drawing/background'
+import { slideMapping } from './drawing/placement'
+import { treeElements } from './drawing/shapes'
+import { type PartContext, readTheme } from './drawing/theme'
+import { attribute, child, flag, type Node, rootOf } from './nodes'
+import { type Placeholder, placeholderBox, placeholdersOf, spanOf, titleTypes } from './placeholders'
+
+/** One of a template's layouts, with all that it inherits from its master. */
+export interface TemplateLayout {
+  part: string
+  name: string
+  /** What it says it is for: "title", "obj", "secHead" … */
+  type: string
+  /** It has the title of a cover. */
+  hasCtr: boolean
+  title?: FrameBox
+  body?: FrameBox
+  sub?: FrameBox
+  foot?: FrameBox
+  num?: FrameBox
+  /** Where its master has the body. */
+  masterBody?: FrameBox
+  bg?: Background
+  /** The master's decorations, then its own. */
+  deco: SlideElement[]
+  /** The box that a slide's placeholder inherits. */
+  near(placeholder: Placeholder): FrameBox | undefined
+  context: PartContext
+}
+
+interface Sheet {
+  placeholders: Placeholder[]
+  bg?: Background
+  deco: SlideElement[]
+  context: PartContext
+}
+
+export function readLayouts({ theme: themeXml, master, layouts }: TemplateDesign, size: TemplateParts['size']): TemplateLayout[] {
+  const [theme, root] = [readTheme(themeXml), rootOf(master.xml)]
+  const map = Object.fromEntries([...(child(root, 'clrMap')?.attributes ?? [])].map(({ name, value }) => [name, value]))
+  const sheet = readSheet(root, {
+    pal: { scheme: theme.scheme, map },
+    theme,
+    rels: master.rels,
+    k: slideSize.w / size.cx,
+    textStyles: child(root, 'txStyles'),
+  })
+  return layouts.map(layout => readLayout(layout, sheet))
+}
+
+/** What a master and a layout have alike. */
+function readSheet(root: Node, context: PartContext): Sheet {
+  const tree = child(root, 'cSld', 'spTree')
+  return {
+    placeholders: placeholdersOf(tree),
+    bg: readBackground(child(root, 'cSld'), context),
+    deco: treeElements(tree, slideMapping(context.k), context),
+    context,
+  }
+}
+
+function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): TemplateLayout {
+  const root = rootOf(xml)
+  const { placeholders, bg, deco, context } = readSheet(root, { ...master.context, rels })
+  const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
+  const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))
+  return {
+    part,
+    name: attribute(child(root, 'cSld'), 'name') ?? '',
+    type: attribute(root, 'type') ?? '',
+    hasCtr: ofType('ctrTitle').length > 0,
+    title: boxOf(ofType(...titleTypes)[0]),
+    body: spanOf(ofType('body', 'obj', 'tbl', 'chart').flatMap(one => boxOf(one) ?? [])),
+    sub: boxOf(ofType('subTitle')[0]),
+    foot: boxOf(ofType('ftr')[0]),
+    num: boxOf(ofType('sldNum')[0]),
+    masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),
+    bg: bg ?? master.bg,
+    deco: flag(root, 'showMasterSp') === false ? deco : [...master.deco, ...deco],
+    near({ type, idx }) {
+      const alike = [...ofType(type), ...(titleTypes.includes(type) ? ofType(...titleTypes) : [])]
+      return boxOf(alike.find(one => idx && one.idx === idx) ?? alike[0])
+    },
+    context,
+  }
+}
+
+/** What lies under a slide. */
+export function underlay(bg: Background | undefined, decorations: SlideElement[]): { under: SlideElement[]; dark?: true } {
+  return { under: [...(bg ? [bg.element] : []), ...decorations], ...(bg?.dark && { dark: true }) }
+}

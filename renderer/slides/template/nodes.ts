@@ -1,0 +1,60 @@
+// The page's own XML parser serves here, as shapes must be written out again with their namespaces. Elements are found
+// by their local names, and whatever is missing on the way gives nothing.
+
+export type Node = Element | undefined
+
+/** None when the text is empty or broken. */
+export function rootOf(xml: string): Node {
+  const parsed = new DOMParser().parseFromString(xml, 'application/xml')
+  return parsed.querySelector('parsererror') ? undefined : parsed.documentElement
+}
+
+/** All of them, or those of the given names. */
+export function children(node: Node, ...names: string[]): Element[] {
+  return [...(node?.children ?? [])].filter(({ localName }) => names.length === 0 || names.includes(localName))
+}
+
+/** The first child of this name, then its first of the next name, and so on. */
+export function child(node: Node, ...path: string[]): Node {
+  return path.reduce((found, name) => children(found, name)[0], node)
+}
+
+export function descendants(node: Element, name: string): Element[] {
+  return children(node).flatMap(inner => [...(inner.localName === name ? [inner] : []), ...descendants(inner, name)])
+}
+
+/** An empty one counts as missing. */
+export function attribute(node: Node, name: string): string | undefined {
+  return node?.getAttribute(name) || undefined
+}
+
+export function whole(node: Node, name: string): number | undefined {
+  const value = Number.parseInt(attribute(node, name) ?? '', 10)
+  return Number.isNaN(value) ? undefined : value
+}
+
+/** From hundred-thousandths. */
+export function share(node: Node, name: string): number {
+  return (whole(node, name) ?? 0) / 100_000
+}
+
+export function flag(node: Node, name: string): boolean | undefined {
+  const value = attribute(node, name)
+  return value === undefined ? undefined : value === '1' || value === 'true'
+}
+
+/** What the first of the nodes has to say. Looks are inherited along such a chain. */
+export function firstOf<Value>(chain: Node[], read: (node: Node) => Value | undefined): Value | undefined {
+  return chain.map(read).find(value => value !== undefined)
+}
+
+/** What stands for the node: of alternatives for newer and older programs, those for older ones. */
+export function withoutAlternatives(node: Element): Element[] {
+  if (node.localName !== 'AlternateContent') return [node]
+  return children(child(node, 'Fallback') ?? child(node, 'Choice')).flatMap(withoutAlternatives)
+}
+
+/** The mark of a shape or picture that is only a place for content. */
+export function placeholderMark(shape: Element): Node {
+  return child(children(shape, 'nvSpPr', 'nvPicPr')[0], 'nvPr', 'ph')
+}

@@ -1,0 +1,57 @@
+import type { FrameBox } from '../../../shared/slides/template'
+import { nodeBox, slideMapping } from './drawing/placement'
+import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
+import type { PartContext } from './drawing/theme'
+import { attribute, child, children, firstOf, type Node, placeholderMark } from './nodes'
+
+/** A shape that is a place for content. */
+export interface Placeholder {
+  type: string
+  idx: string
+  sp: Element
+}
+
+export const titleTypes = ['title', 'ctrTitle']
+const bodyTypes = ['body', 'obj', 'subTitle']
+
+export const smallestBox = { w: 20, h: 12 }
+
+export function placeholderOf(sp: Element): Placeholder | undefined {
+  const mark = placeholderMark(sp)
+  return mark && { type: attribute(mark, 'type') ?? 'body', idx: attribute(mark, 'idx') ?? '', sp }
+}
+
+export function placeholdersOf(tree: Node): Placeholder[] {
+  return children(tree, 'sp').flatMap(sp => placeholderOf(sp) ?? [])
+}
+
+/** What a layout's placeholder leaves unsaid, the master's placeholder of its kind says, and then the master's style. */
+export function placeholderBox({ type, sp }: Placeholder, ofMaster: Placeholder[], context: PartContext): FrameBox | undefined {
+  const kind = titleTypes.includes(type) ? 'title' : bodyTypes.includes(type) ? 'body' : undefined
+  const shapes = [sp, ofMaster.find(one => one.type === (kind ?? type))?.sp]
+  const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
+  if (!box) return undefined
+  const bodies = shapes.map(shape => child(shape, 'txBody', 'bodyPr'))
+  const levels = [
+    ...shapes.map(shape => child(shape, 'txBody', 'lstStyle', 'lvl1pPr')),
+    child(context.textStyles, `${kind ?? 'other'}Style`, 'lvl1pPr'),
+  ]
+  const paragraph = child(sp, 'txBody', 'p')
+  const runs = [child(paragraph, 'r', 'rPr'), ...levels.map(level => child(level, 'defRPr'))]
+  return {
+    ...insideInsets(box, bodies, context, smallestBox),
+    size: firstOf(runs, run => sizeOf(run, context)),
+    color: firstOf(runs, run => colorOf(run, context)),
+    bold: firstOf(runs, boldOf),
+    align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
+    anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
+  }
+}
+
+/** The smallest box that holds them all, with the look of the first. */
+export function spanOf(boxes: FrameBox[]): FrameBox | undefined {
+  const [first] = boxes
+  if (!first) return undefined
+  const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
+  return { ...first, x, y, w: Math.max(...boxes.map(box => box.x + box.w)) - x, h: Math.max(...boxes.map(box => box.y + box.h)) - y }
+}
