@@ -28,6 +28,7 @@ const benchPackages = [
   },
   { package: 'imagemagick', missing: () => !onPath('import') },
   { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
+  { package: 'ffmpeg', missing: () => !onPath('ffmpeg') },
   { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },
   { package: 'mkdocs-doc', missing: () => !existsSync('/usr/share/doc/mkdocs-doc') },
   { package: 'git-doc', missing: () => !existsSync('/usr/share/doc/git-doc') },

@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { talk } from '../main/slides/deck/deck.fixture'
 import { type RunningProgram, startProgram } from './program/program'
 import { startModelService } from './services/model'
 
@@ -71,3 +72,18 @@ test('the figures of a paper are cut out, and a diagram is drawn beside them', a
   ])
   await expect.poll(() => loaded('.thread img[src$=".png"]')).toBe(4)
 })
+
+test('they go on slides; the deck is changed in a later answer, also after the hidden browser has been killed', async () => {
+  const made = await work('The talk.', call('make_slides', { slides: talk.slice(0, 7) }))
+  expect(made.at(-1)).toMatch(/^Done: d1 — 7 slides/)
+  await expect.poll(() => loaded('.deck-thumb img')).toBeGreaterThan(3)
+
+  const many = Array(50).fill({ layout: 'section', title: 'Part' })
+  const killed = work('It broke.', call('make_slides', { from: 'd1', edits: [{ after: 7, insert: many }] }))
+  await program.page.getByText('Drawing the slides').waitFor()
+  process.kill(Number(readlinkSync(join(program.root, 'web2/SingletonLock')).split('-').at(-1)), 'SIGKILL')
+  expect((await killed).at(-1)).toMatch(/^Error: the slide/)
+
+  const changed = await work('Shorter.', call('make_slides', { from: 'd1', edits: [{ slide: 2, remove: true }] }))
+  expect(changed.at(-1)).toMatch(/^Done: d2 — 6 slides .* changed from d1\./)
+}, 120_000)

@@ -20,7 +20,9 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
     .filter(({ words }) => titleWord(words, false))
     .sort((a, b) => lookCover(a, edgeLooks(a)) - lookCover(b, edgeLooks(b)) || b.words.length - a.words.length)
   const leastCover = (content ? lookCover(content) : 0) + 0.15
-  const dividers = candidates.filter(slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover)
+  const dividers = candidates.filter(
+    slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover,
+  )
   return { cover: slides[0], content, section: largest(dividers, slide => lookCover(slide)), end }
 }
 
@@ -56,7 +58,8 @@ function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]):
 function bodyOf({ words, layout }: ExampleSlide, title: SlideWord, looks: SlideLook[]): FrameBox {
   const bands = looks.map(({ box }) => box).filter(({ w }) => w > 0.3 * slideSize.w)
   const titleBottom = title.box.y + title.box.h
-  const top = Math.max(titleBottom, ...bands.filter(band => band.y < 135 && isHeader(band)).map(({ y, h }) => y + h)) + 16
+  const top =
+    Math.max(titleBottom, ...bands.filter(band => band.y < 135 && isHeader(band)).map(({ y, h }) => y + h)) + 16
   const limit = Math.min(506, ...bands.filter(({ y }) => y > 378).map(({ y }) => y - 10))
   const large = words.filter(word => word !== title && word.box.y >= titleBottom - 4 && visibleShare(word.box) >= 0.12)
   const body = words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(large, ({ box }) => visibleShare(box))
@@ -84,7 +87,10 @@ const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 /** How much of the page is decorated, 0 to 1. */
 function lookCover(slide: ExampleSlide, looks = slide.looks): number {
   if (slide.bg?.element.t === 'image') return 1
-  return Math.min(1, looks.reduce((sum, { box }) => sum + visibleShare(box), 0))
+  return Math.min(
+    1,
+    looks.reduce((sum, { box }) => sum + visibleShare(box), 0),
+  )
 }
 
 const biggest = (words: SlideWord[]) => largest(words, ({ size }) => size)

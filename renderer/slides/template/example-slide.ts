@@ -64,7 +64,12 @@ function wordsIn(node: Element, mapping: Mapping, context: PartContext, layout: 
   return inner ? children(node).flatMap(member => wordsIn(member, inner, context, layout)) : []
 }
 
-function slideWord(shape: Element, mapping: Mapping, context: PartContext, layout: TemplateLayout): [SlideWord] | undefined {
+function slideWord(
+  shape: Element,
+  mapping: Mapping,
+  context: PartContext,
+  layout: TemplateLayout,
+): [SlideWord] | undefined {
   const body = child(shape, 'txBody')
   const runs = children(body, 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
   const looks = runs.filter(run => textOf(run).trim()).map(run => child(run, 'rPr'))
@@ -90,7 +95,8 @@ function slideWord(shape: Element, mapping: Mapping, context: PartContext, layou
 function lookOf(node: Element, context: PartContext): SlideLook | undefined {
   if (node.localName !== 'grpSp' && hasVisibleText(node)) return undefined
   const copy = node.cloneNode(true) as Element
-  for (const inner of [...descendants(copy, 'sp').filter(hasVisibleText), ...descendants(copy, 'graphicFrame')]) inner.remove()
+  for (const inner of [...descendants(copy, 'sp').filter(hasVisibleText), ...descendants(copy, 'graphicFrame')])
+    inner.remove()
   const mapping = slideMapping(context.k)
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
   return box && els.length > 0 ? { els, xml: standingAlone(copy, node), box, edge: isEdgeLook(box) } : undefined
@@ -117,6 +123,7 @@ function isEdgeLook(box: Box): boolean {
 
 /** The share of the page that it covers. */
 export function visibleShare({ x, y, w, h }: Box): number {
-  const seen = (from: number, length: number, all: number) => Math.max(0, Math.min(all, from + length) - Math.max(0, from)) / all
+  const seen = (from: number, length: number, all: number) =>
+    Math.max(0, Math.min(all, from + length) - Math.max(0, from)) / all
   return seen(x, w, slideSize.w) * seen(y, h, slideSize.h)
 }

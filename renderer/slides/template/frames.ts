@@ -11,7 +11,10 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const all = [...layouts, ...parts.others.flatMap(design => readLayouts(design, parts.size))]
   const examples = chooseExamples(
     parts.slides.map(slide =>
-      readExampleSlide(slide, all.find(({ part }) => part === slide.layout) ?? { ...roles.content, part: slide.layout || roles.content.part }),
+      readExampleSlide(
+        slide,
+        all.find(({ part }) => part === slide.layout) ?? { ...roles.content, part: slide.layout || roles.content.part },
+      ),
     ),
   )
   const page = (role: 'cover' | 'section' | 'end', layout?: TemplateLayout) =>

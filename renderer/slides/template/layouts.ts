@@ -37,7 +37,10 @@ interface Sheet {
   context: PartContext
 }
 
-export function readLayouts({ theme: themeXml, master, layouts }: TemplateDesign, size: TemplateParts['size']): TemplateLayout[] {
+export function readLayouts(
+  { theme: themeXml, master, layouts }: TemplateDesign,
+  size: TemplateParts['size'],
+): TemplateLayout[] {
   const [theme, root] = [readTheme(themeXml), rootOf(master.xml)]
   const map = Object.fromEntries([...(child(root, 'clrMap')?.attributes ?? [])].map(({ name, value }) => [name, value]))
   const sheet = readSheet(root, {
@@ -88,6 +91,9 @@ function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): TemplateL
 }
 
 /** What lies under a slide. */
-export function underlay(bg: Background | undefined, decorations: SlideElement[]): { under: SlideElement[]; dark?: true } {
+export function underlay(
+  bg: Background | undefined,
+  decorations: SlideElement[],
+): { under: SlideElement[]; dark?: true } {
   return { under: [...(bg ? [bg.element] : []), ...decorations], ...(bg?.dark && { dark: true }) }
 }

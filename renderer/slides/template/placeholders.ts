@@ -26,7 +26,11 @@ export function placeholdersOf(tree: Node): Placeholder[] {
 }
 
 /** What a layout's placeholder leaves unsaid, the master's placeholder of its kind says, and then the master's style. */
-export function placeholderBox({ type, sp }: Placeholder, ofMaster: Placeholder[], context: PartContext): FrameBox | undefined {
+export function placeholderBox(
+  { type, sp }: Placeholder,
+  ofMaster: Placeholder[],
+  context: PartContext,
+): FrameBox | undefined {
   const kind = titleTypes.includes(type) ? 'title' : bodyTypes.includes(type) ? 'body' : undefined
   const shapes = [sp, ofMaster.find(one => one.type === (kind ?? type))?.sp]
   const box = firstOf(shapes, shape => nodeBox(shape, slideMapping(context.k)))
@@ -53,5 +57,11 @@ export function spanOf(boxes: FrameBox[]): FrameBox | undefined {
   const [first] = boxes
   if (!first) return undefined
   const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
-  return { ...first, x, y, w: Math.max(...boxes.map(box => box.x + box.w)) - x, h: Math.max(...boxes.map(box => box.y + box.h)) - y }
+  return {
+    ...first,
+    x,
+    y,
+    w: Math.max(...boxes.map(box => box.x + box.w)) - x,
+    h: Math.max(...boxes.map(box => box.y + box.h)) - y,
+  }
 }

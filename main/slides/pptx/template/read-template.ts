@@ -51,7 +51,10 @@ export async function readPptxTemplate(bytes: Buffer, name: string): Promise<Loa
 async function readParts(file: OfficePackage): Promise<TemplateParts> {
   const presentation = await openPresentation(file)
   const examples = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
-  const slides = examples.map(slide => ({ ...templatePart(slide), layout: partOfKind(slide.links, 'slideLayout') ?? '' }))
+  const slides = examples.map(slide => ({
+    ...templatePart(slide),
+    layout: partOfKind(slide.links, 'slideLayout') ?? '',
+  }))
   const first = await readDesign(file, presentation.master)
   const used = new Set(slides.map(({ layout }) => layout))
   const others: TemplateDesign[] = []

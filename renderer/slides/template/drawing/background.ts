@@ -16,8 +16,12 @@ export function readBackground(cSld: Node, context: PartContext): Background | u
   const bg = child(cSld, 'bg')
   const fill = readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
   if (!fill) return undefined
-  const tone = fill.kind === 'grad' ? fill.stops[Math.floor(fill.stops.length / 2)]?.col : fill.kind === 'solid' && fill.col
-  return { element: { ...pageFilledWith(fill), name: 'Template Background', tpl: true }, dark: !!tone && luminance(tone.c) < 0.3 }
+  const tone =
+    fill.kind === 'grad' ? fill.stops[Math.floor(fill.stops.length / 2)]?.col : fill.kind === 'solid' && fill.col
+  return {
+    element: { ...pageFilledWith(fill), name: 'Template Background', tpl: true },
+    dark: !!tone && luminance(tone.c) < 0.3,
+  }
 }
 
 function pageFilledWith(fill: TemplateFill): SlideElement {

@@ -35,12 +35,16 @@ export function schemeColor({ scheme, map }: TemplatePalette, name: string | und
   return lookUp(scheme, lookUp(map, name) ?? name)
 }
 
-const baseColors: Record<string, (node: Element, val: string | undefined, palette: TemplatePalette) => string | undefined> = {
+const baseColors: Record<
+  string,
+  (node: Element, val: string | undefined, palette: TemplatePalette) => string | undefined
+> = {
   srgbClr: (_, val) => `#${val}`,
   sysClr: (node, val) => `#${attribute(node, 'lastClr') ?? (val === 'window' ? 'FFFFFF' : '000000')}`,
   prstClr: (_, val) => lookUp(presetColors, val) ?? '#000000',
   scrgbClr: node => colorOfChannels(['r', 'g', 'b'].map(name => share(node, name) * 255)),
-  hslClr: node => colorOfChannels(hslToRgb((whole(node, 'hue') ?? 0) / 21_600_000, share(node, 'sat'), share(node, 'lum'))),
+  hslClr: node =>
+    colorOfChannels(hslToRgb((whole(node, 'hue') ?? 0) / 21_600_000, share(node, 'sat'), share(node, 'lum'))),
   schemeClr: (_, val, palette) => schemeColor(palette, val),
 }
 
@@ -78,7 +82,11 @@ export function resolveColor(node: Node, palette: TemplatePalette, given?: Resol
 
 /** The colour inside a fill, a stop of a gradient or a reference to a style. */
 export function colorChild(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
-  return resolveColor(children(node).find(({ localName }) => localName.endsWith('Clr')), palette, given)
+  return resolveColor(
+    children(node).find(({ localName }) => localName.endsWith('Clr')),
+    palette,
+    given,
+  )
 }
 
 /** From channels of 0 to 255 to values of 0 to 1. */
@@ -86,7 +94,8 @@ function rgbToHsl(red: number, green: number, blue: number): Channels {
   const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
   const [spread, lightness] = [most - least, (most + least) / 510]
   if (spread === 0) return [0, 0, lightness]
-  const sixths = most === red ? (green - blue) / spread + 6 : most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4
+  const sixths =
+    most === red ? (green - blue) / spread + 6 : most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4
   return [(sixths % 6) / 6, spread / 255 / (1 - Math.abs(2 * lightness - 1)), lightness]
 }
 

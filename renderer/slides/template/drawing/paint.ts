@@ -74,7 +74,8 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
   const index = whole(reference, 'idx') ?? 0
   const given = colorChild(reference, context.pal)
   const styled = context.theme.lines[index - 1]
-  const fill = readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
+  const fill =
+    readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
   const col = fill?.kind === 'solid' ? fill.col : fill?.kind === 'grad' ? fill.stops[0]?.col : undefined
   const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
   const dash = (attribute(child(own, 'prstDash'), 'val') ?? 'solid') !== 'solid'
@@ -85,7 +86,9 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
 export function svgPaint(fill: TemplateFill | undefined): { attr: Settings; defs: string } {
   if (fill?.kind === 'solid') return { attr: { fill: fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs: '' }
   if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
-  const stops = fill.stops.map(({ pos, col }) => tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': opacityOf(col) }))
+  const stops = fill.stops.map(({ pos, col }) =>
+    tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': opacityOf(col) }),
+  )
   const turn = (fill.angle * Math.PI) / 180
   const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
   const gradient = fill.radial

@@ -24,7 +24,24 @@ const polygon = (...numbers: number[]) => pathText('M', ...numbers, 'Z')
 function rounded({ w, h }: Size, radii: [number, number, number, number]): string {
   const [a = 0, b = 0, c = 0, d = 0] = radii.map(radius => Math.min(radius, w / 2, h / 2))
   const corner = (r: number, x: number, y: number) => pathText('A', r, r, '0 0 1', x, y)
-  return pathText('M', a, 0, 'H', w - b, corner(b, w, b), 'V', h - c, corner(c, w - c, h), 'H', d, corner(d, 0, h - d), 'V', a, corner(a, a, 0), 'Z')
+  return pathText(
+    'M',
+    a,
+    0,
+    'H',
+    w - b,
+    corner(b, w, b),
+    'V',
+    h - c,
+    corner(c, w - c, h),
+    'H',
+    d,
+    corner(d, 0, h - d),
+    'V',
+    a,
+    corner(a, a, 0),
+    'Z',
+  )
 }
 
 /** An outline of which one length `r` can be adjusted. */

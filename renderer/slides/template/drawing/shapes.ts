@@ -3,7 +3,16 @@ import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/e
 import { tag } from '../../markup'
 import { attribute, child, children, type Node, placeholderMark, share, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
-import { fillChild, opacityOf, pictureOf, readLine, shapeFill, svgPaint, type TemplateFill, type TemplateLine } from './paint'
+import {
+  fillChild,
+  opacityOf,
+  pictureOf,
+  readLine,
+  shapeFill,
+  svgPaint,
+  type TemplateFill,
+  type TemplateLine,
+} from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, plainBox } from './placement'
 import { cornerRadius, pathText, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
@@ -11,7 +20,9 @@ import type { PartContext } from './theme'
 
 /** The decorations of a master, a layout or a group: neither placeholders nor tables, charts and diagrams. */
 export function treeElements(tree: Node, mapping: Mapping, context: PartContext): SlideElement[] {
-  return children(tree).flatMap(withoutAlternatives).flatMap(node => nodeElements(node, mapping, context))
+  return children(tree)
+    .flatMap(withoutAlternatives)
+    .flatMap(node => nodeElements(node, mapping, context))
 }
 
 export function nodeElements(node: Element, mapping: Mapping, context: PartContext): SlideElement[] {
@@ -23,7 +34,9 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
   const box = nodeBox(node, mapping)
   if (!box || placeholderMark(node)) return []
   const elements =
-    node.localName === 'pic' ? [pictureElement(node, box, context)] : [shapeElement(node, box, context), shapeTextElement(node, box, context)]
+    node.localName === 'pic'
+      ? [pictureElement(node, box, context)]
+      : [shapeElement(node, box, context), shapeTextElement(node, box, context)]
   return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
 }
 
@@ -32,7 +45,13 @@ function pictureElement(picture: Element, box: Box, context: PartContext): Slide
   const part = pictureOf(fill, context)
   if (!part) return undefined
   const crop = ['l', 't', 'r', 'b'].map(side => Math.max(0, share(child(fill, 'srcRect'), side))) as Crop
-  return { t: 'image', ...plainBox(box), src: `tpl:${part}`, name: 'Template Picture', ...(crop.some(Boolean) && { crop }) }
+  return {
+    t: 'image',
+    ...plainBox(box),
+    src: `tpl:${part}`,
+    name: 'Template Picture',
+    ...(crop.some(Boolean) && { crop }),
+  }
 }
 
 /** Bent and curved ones are drawn straight. "flowChartConnector" is none of them, but a circle. */
@@ -48,7 +67,13 @@ function shapeElement(shape: Element, box: Placement, context: PartContext): Sli
   const upright = !box.rot && !box.flipH && !box.flipV
   if (fill?.kind === 'pic') return upright ? { t: 'image', ...plainBox(box), src: `tpl:${fill.part}` } : undefined
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
-    const plain = { ...plainBox(box), fill: fill?.col.c, alpha: fill && opacityOf(fill.col), stroke: line?.col.c, strokeW: line?.w }
+    const plain = {
+      ...plainBox(box),
+      fill: fill?.col.c,
+      alpha: fill && opacityOf(fill.col),
+      stroke: line?.col.c,
+      strokeW: line?.w,
+    }
     if (geometry === 'ellipse' || geometry === 'rect') return { t: geometry, ...plain }
     if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
   }
@@ -56,16 +81,33 @@ function shapeElement(shape: Element, box: Placement, context: PartContext): Sli
   return path ? drawnShape(path, box, fill, line) : undefined
 }
 
-function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: width, dash }: TemplateLine): SlideElement {
+function lineElement(
+  { x, y, w, h, rot, flipH, flipV }: Placement,
+  { col, w: width, dash }: TemplateLine,
+): SlideElement {
   const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
   const [cos, sin] = turnOf(rot)
   const [dx, dy] = [across * cos - down * sin, across * sin + down * cos]
   const [centreX, centreY] = [x + w / 2, y + h / 2]
-  return { t: 'line', x1: centreX - dx, y1: centreY - dy, x2: centreX + dx, y2: centreY + dy, color: col.c, w: width, dash }
+  return {
+    t: 'line',
+    x1: centreX - dx,
+    y1: centreY - dy,
+    x2: centreX + dx,
+    y2: centreY + dy,
+    color: col.c,
+    w: width,
+    dash,
+  }
 }
 
 /** Its picture has room for the outline, and for the corners that turning swings out of the box. */
-export function drawnShape(d: string, box: Box & Partial<Placement>, fill?: TemplateFill, line?: TemplateLine): DrawElement {
+export function drawnShape(
+  d: string,
+  box: Box & Partial<Placement>,
+  fill?: TemplateFill,
+  line?: TemplateLine,
+): DrawElement {
   const { rot = 0, flipH, flipV } = box
   const [cos, sin] = turnOf(rot).map(Math.abs) as [number, number]
   const margin = 2 * (line?.w ?? 0)
@@ -83,7 +125,12 @@ export function drawnShape(d: string, box: Box & Partial<Placement>, fill?: Temp
   }
   // As PowerPoint fills: an outline inside another is a hole.
   const path = tag('path', { d, transform, 'fill-rule': 'evenodd', ...attr, ...stroke })
-  const code = tag('svg', { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: pathText(0, 0, w, h) }, defs, path)
+  const code = tag(
+    'svg',
+    { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: pathText(0, 0, w, h) },
+    defs,
+    path,
+  )
   return { t: 'draw', kind: 'svg', x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h, code }
 }
 

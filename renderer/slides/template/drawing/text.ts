@@ -55,7 +55,8 @@ export function shapeTextElement(shape: Element, box: Placement, context: PartCo
   const [settings, level] = [child(body, 'bodyPr'), child(body, 'lstStyle', 'lvl1pPr')]
   if (box.rot || (attribute(settings, 'vert') ?? 'horz') !== 'horz') return undefined
   const [own, master] = [child(level, 'defRPr'), child(context.textStyles, 'otherStyle', 'lvl1pPr', 'defRPr')]
-  const inheritedColor = colorOf(own, context) ?? colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c ?? colorOf(master, context)
+  const inheritedColor =
+    colorOf(own, context) ?? colorChild(child(shape, 'style', 'fontRef'), context.pal)?.c ?? colorOf(master, context)
   const runOf = (run: Element) => {
     const look = child(run, 'rPr')
     return { text: textOf(run), bold: firstOf([look, own], boldOf), color: colorOf(look, context) ?? inheritedColor }
@@ -66,7 +67,8 @@ export function shapeTextElement(shape: Element, box: Placement, context: PartCo
   const first = lines[0]?.runs[0]
   if (!first) return undefined
   const paras = lines.map(({ runs, align }): TextPara => ({ runs: runs.map(runOf), align }))
-  const size = firstOf([child(first, 'rPr'), own, master], look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
+  const size =
+    firstOf([child(first, 'rPr'), own, master], look => sizeOf(look, context)) ?? twoDecimals(18 * 12700 * context.k)
   return {
     t: 'text',
     ...insideInsets(box, [settings], context, { w: 4, h: 4 }),

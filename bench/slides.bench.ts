@@ -1,0 +1,119 @@
+import { execFileSync } from 'node:child_process'
+import { truncateSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { everyLayout } from '../main/slides/deck/deck.fixture'
+import type { ChatRequest } from '../shared/chat'
+import { attachmentUrl } from '../shared/conversation'
+import type { MediaItem } from '../shared/generation'
+import { randomId } from '../shared/random-id'
+import type { SlidesToolMeta } from '../shared/tool-cards'
+import { type RunningProgram, startProgram } from '../tests/program/program'
+import { startModelService } from '../tests/services/model'
+import { median, ms, row } from './measure'
+
+const layouts = [
+  'title',
+  'agenda',
+  'bullets',
+  'figure',
+  'table',
+  'equation',
+  'chart',
+  'cards',
+  'metrics',
+  'end',
+] as const
+const tenSlides = layouts.map(layout => ({ layout, ...everyLayout[layout] }))
+
+/** Loaded into the main process: on a signal it tells its longest pause since the last one. */
+const pauseWatch = `import { monitorEventLoopDelay } from 'node:perf_hooks'
+const delays = monitorEventLoopDelay({ resolution: 1 })
+delays.enable()
+process.on('SIGUSR2', () => { console.log('longest pause', delays.max / 1e6); delays.reset() })`
+
+/** From the model's call to the finished card, in the whole program. */
+export async function main(): Promise<void> {
+  const service = await startModelService()
+  const program = await startProgram({
+    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
+    env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(pauseWatch)}` },
+  })
+  const make = (slides: object[], media: MediaItem[] = []) =>
+    timeDeck(program, requestFor(service.baseURL, slides, media))
+  try {
+    const first = await make(tenSlides)
+    const later = [await make(tenSlides), await make(tenSlides), await make(tenSlides)]
+    const middle = (stage: string) => ms(median(later.map(stages => stages[stage] ?? 0)))
+    row('Ten slides, from the call to the card', middle('whole'))
+    for (const stage of Object.keys(first).filter(name => name !== 'whole')) row(`  ${stage}`, middle(stage))
+    row('  the first deck, which starts the hidden browser', ms(first.whole ?? 0))
+
+    const videos = ['v1', 'v2'].map(id => largeVideo(program, id))
+    await longestPause(program)
+    const { whole = 0 } = await make(
+      videos.map(({ id }) => ({ layout: 'image', video: id })),
+      videos,
+    )
+    row('A deck with 300 MB of video', ms(whole))
+    row('  longest pause of the main process', ms(await longestPause(program)), '', '50 ms')
+  } finally {
+    await program.stop()
+    service.stop()
+  }
+}
+
+function requestFor(baseURL: string, slides: object[], media: MediaItem[]): ChatRequest {
+  const content = `#call make_slides ${JSON.stringify({ slides })} #then #say Done.`
+  const model = { model: 'practice-large', baseURL, apiKey: 'practice-key', temperature: null, maxTokens: null }
+  return {
+    requestId: randomId(16),
+    messages: [{ role: 'user', content }],
+    ...model,
+    tools: false,
+    folders: [],
+    memory: false,
+    media,
+  }
+}
+
+/** Milliseconds by the stages that the card names, and of the `whole`. */
+function timeDeck({ page }: RunningProgram, request: ChatRequest): Promise<Record<string, number>> {
+  return page.evaluate(
+    request =>
+      new Promise<Record<string, number>>((resolve, reject) => {
+        const times: Record<string, number> = {}
+        let [stage, since] = ['', 0]
+        const stop = window.zivel.onChatEvent(event => {
+          if (event.type === 'error') reject(new Error('The turn failed'))
+          if (event.type !== 'tool_meta' && event.type !== 'tool_end') return
+          const { progress, error } = event.meta as SlidesToolMeta
+          for (const name of stage ? [stage, 'whole'] : []) times[name] = (times[name] ?? 0) + performance.now() - since
+          ;[stage, since] = [progress?.stage ?? '', performance.now()]
+          if (event.type === 'tool_meta') return
+          stop()
+          if (event.ok) resolve(times)
+          else reject(new Error(error))
+        })
+        window.zivel.invoke('chat:start', request).catch(reject)
+      }),
+    request,
+  )
+}
+
+/** A short clip, filled up to 150 MB. */
+function largeVideo({ root }: RunningProgram, id: string): MediaItem {
+  const name = `video-${id}.mp4`
+  const path = join(root, 'orva-data/attachments', name)
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=d=3:s=1920x1080', '-pix_fmt', 'yuv420p', path])
+  truncateSync(path, 150e6)
+  return { id, kind: 'video', ref: attachmentUrl(name), from: 'user' }
+}
+
+async function longestPause(program: RunningProgram): Promise<number> {
+  const told = () => [...program.log().matchAll(/longest pause ([\d.]+)/g)]
+  const before = told().length
+  program.process.kill('SIGUSR2')
+  while (told().length === before) await wait(20)
+  return Number(told().at(-1)?.[1])
+}

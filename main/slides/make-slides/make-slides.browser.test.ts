@@ -1,0 +1,101 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { strFromU8, unzipSync } from 'fflate'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SlidesToolMeta } from '../../../shared/tool-cards'
+import { talk } from '../deck/deck.fixture'
+import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
+import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
+import { runMakeSlides } from './run-make-slides'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+/** With a green picture i1, a broken one i2, a video v1, a template t1, and a t2 that is none. */
+async function newTurn() {
+  const templates = [
+    { id: 't1', name: 'talk.pptx', ref: await slides.store('talk.pptx', documentNamed('talk.pptx')) },
+    { id: 't2', name: 'report.pptx', ref: await slides.store('report.pptx', documentNamed('report.pdf')) },
+  ]
+  const turn = turnOn(slides, { templates })
+  const green = await sharp({ create: { width: 160, height: 90, channels: 3, background: 'lime' } })
+    .png()
+    .toBuffer()
+  const clip = readFileSync(join(import.meta.dirname, '../../../tests/gallery/clip.webm'))
+  for (const [kind, name, bytes] of [
+    ['image', 'a.png', green],
+    ['image', 'b.png', green.subarray(0, 20)],
+    ['video', 'c.webm', clip],
+  ] as const) {
+    turn.context.index.add({ kind, ref: await slides.store(name, bytes), from: 'user' })
+  }
+  return {
+    ...turn,
+    async make(args: Record<string, unknown>, show?: (meta: SlidesToolMeta) => void) {
+      const result = await turn.call<SlidesToolMeta>(runMakeSlides, 'make_slides', args, meta =>
+        show?.(meta as SlidesToolMeta),
+      )
+      const files = result.ok ? Object.entries(unzipSync(turn.bytesOf(result.meta.src))) : []
+      return {
+        ...result,
+        xml: files.filter(([name]) => /^ppt\/slides\/[^/]+\.xml$/.test(name)).map(([, bytes]) => strFromU8(bytes)),
+      }
+    },
+  }
+}
+
+test('a talk of every layout becomes previews and a file with its words', async () => {
+  const turn = await newTurn()
+  const { text, meta, xml } = await turn.make({ slides: talk })
+  expect(text).toMatch(/^Done: d1 — 24 slides/)
+  const photo = await turn.pictureAt(meta.previews?.[talk.findIndex(({ layout }) => layout === 'image')])
+  expect([photo.width, photo.height, pixelOf(photo, 0.5, 0.2).map(value => value > 200)]).toEqual([
+    1600,
+    900,
+    [false, true, false, true],
+  ])
+  expect(xml).toHaveLength(24)
+  for (const words of ['Sparse attention for long documents', '显存是瓶颈', '91.4', 'Each box becomes a'])
+    expect(xml.join()).toContain(words)
+})
+
+test('broken pieces are named, and the deck is made without them', async () => {
+  const figure = (content: object) => ({ layout: 'figure', title: 'Broken', ...content })
+  const equation = { layout: 'equation', title: 'Broken', equation: String.raw`\frac{a}{\nonsense` }
+  const written = [
+    { mermaid: 'flowchart LR\n A --> [' },
+    { svg: '<svg viewBox="0 0' },
+    { image: 'i2' },
+    { video: 'v1' },
+  ].map(figure)
+  const { text, xml } = await (await newTurn()).make({ slides: [...written, equation] })
+  expect(text).toMatch(
+    /- slide 1 \(figure\): the Mermaid diagram could not be drawn.*- slide 2 \(figure\): its drawing couldn't be drawn/s,
+  )
+  expect(text).toMatch(/Note: i2 can't be read as a picture.*; v1 is WEBM/)
+  expect(xml).toHaveLength(5)
+})
+
+test("a deck goes into the user's template, or says why not", async () => {
+  const turn = await newTurn()
+  const made = await turn.make({ template: 't1', slides: talk.slice(0, 4) })
+  expect([made.text, made.xml.length]).toEqual([expect.stringContaining('4 slides (in the template "talk.pptx")'), 4])
+  expect((await turn.make({ from: 'd1', template: 't2' })).text).toMatch(/^Error: the template can't be read/)
+})
+
+test('a deck of 60 slides is stopped in the middle, and the one that waited behind it is drawn as its own', async () => {
+  const [long, short] = [await newTurn(), await newTurn()]
+  const section = { layout: 'section', title: 'Part' }
+  const waiting: ReturnType<typeof short.make>[] = []
+  const stopped = await long.make({ slides: Array(60).fill(section) }, ({ progress }) => {
+    if (progress?.done === 1) waiting.push(short.make({ theme: 'ink', slides: [talk[3]] }))
+    if (progress?.done === 3) queueMicrotask(long.stop)
+  })
+  expect([stopped.text, long.context.decks]).toEqual(['Stopped by the user.', []])
+  const dark = await short.pictureAt((await waiting[0])?.meta.previews?.[0])
+  expect(pixelOf(dark, 0.99, 0.5)[0]).toBeLessThan(40)
+})
