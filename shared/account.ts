@@ -30,7 +30,7 @@ export interface AccountView {
 }
 
 /** One model of the relay, as the account service lists it. Prices are in yuan. */
-export interface RelayModel {
+export interface RelayModelInfo {
   id: string
   name?: string
   /** Absent: it chats. */
@@ -54,12 +54,67 @@ export interface RelayModel {
 export interface RelayModels {
   baseURL: string
   open: boolean
-  models: RelayModel[]
+  models: RelayModelInfo[]
 }
 
-/** "¥12.50" */
-export function formatMoney(amount: number): string {
-  return `${amount < 0 ? '−' : ''}¥${(Math.abs(amount) / 1e6).toFixed(2)}`
+/** One line of an account's history. */
+export interface LedgerEntry {
+  /** Older entries have smaller ones. */
+  id: number
+  at: number
+  /** "redeem", "pay", "gift", "usage" or "refund"; any other is a correction. */
+  kind: string
+  /** Of a gift its note, or "signup". Of media what was made: "video 5 720p", "image 2". */
+  note?: string
+  model?: string
+  /** Above 0: money in. */
+  amount: number
+  /** Tokens. */
+  input?: number
+  output?: number
+  /** The answer stopped before the model said what it had used. */
+  estimated?: boolean
+}
+
+/** A part of a history, the newest entry first. */
+export interface Ledger {
+  entries: LedgerEntry[]
+  /** There are older ones. */
+  more: boolean
+}
+
+export type LedgerPage = Ledger & Partial<Pick<AccountBilling, 'open' | 'balance' | 'buyUrl'>>
+
+export interface PaymentOrder {
+  id: number
+  /** What the paying app has to scan. */
+  qr: string
+  amount: number
+  expiresAt: number
+}
+
+export interface PaymentStatus {
+  /** "paid" or "closed"; with any other the order still waits. */
+  status: string
+  balance?: number
+}
+
+/** The service counts in millionths, and is told amounts in yuan. */
+export function millionthsOf(yuan: number): number {
+  return Math.round(yuan * 1e6)
+}
+
+/** "¥12.50". `exact`: less than a fen keeps two digits that count, "¥0.0012". `sign`: money in is "+¥12.50". */
+export function formatMoney(amount: number, { exact = false, sign = false } = {}): string {
+  const yuan = Math.abs(amount) / 1e6
+  const tiny = exact && yuan > 0 && yuan < 0.01
+  const decimals = tiny ? Math.min(6, Math.max(4, Math.ceil(-Math.log10(yuan)) + 1)) : 2
+  return `${amount < 0 ? '−' : sign && amount > 0 ? '+' : ''}¥${yuan.toFixed(decimals)}`
+}
+
+/** An amount as someone typed it: digits with at most two decimals. Anything else is NaN. */
+export function parseYuanText(text: string): number {
+  return /^\s*\d+(\.\d{1,2})?\s*$/.test(text) ? Number(text) : Number.NaN
 }
 
 export function isEmail(text: string): boolean {

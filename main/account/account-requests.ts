@@ -1,19 +1,45 @@
 import { platform as system } from 'node:os'
-import type { AccountBilling, AccountView, RelayModel } from '../../shared/account'
+import type {
+  AccountBilling,
+  AccountView,
+  LedgerPage,
+  PaymentOrder,
+  PaymentStatus,
+  RelayModelInfo,
+} from '../../shared/account'
 import { accountRequests } from '../../shared/channels/account'
+import { shape } from '../../shared/shape'
 import { getLanguage } from '../../shared/texts/translate'
 import { answerRequests, log, type Program } from '../shell'
 import type { Account } from './account'
-import { accountErrorText } from './account-errors'
+import { billingChanges, billingShape, figure, ledgerFields, relayModelInfo, yesOrNo } from './answers'
 import type { AccountService } from './service'
 
 /** A user as the service tells of one. */
-interface User {
-  email: string
+interface User<Billing> {
+  email?: string
   admin: boolean
-  createdAt: number
-  billing: AccountBilling
+  createdAt?: number
+  billing?: Billing
   isNew: boolean
+}
+
+const { text, number, flag, list, record, or } = shape
+const userFlags = { admin: yesOrNo, isNew: yesOrNo }
+const answers = {
+  code: record<{ resendIn: number }>({ resendIn: or(number, 60) }),
+  signIn: record<{ token: string; user: User<AccountBilling> }>({
+    token: text,
+    user: record(userFlags, { email: text, createdAt: number, billing: billingShape }),
+  }),
+  me: record<{ user: User<Partial<AccountBilling>> }>({
+    user: record(userFlags, { email: text, billing: record({}, billingChanges) }),
+  }),
+  models: record<{ open?: boolean; data: RelayModelInfo[] }>({ data: or(list(relayModelInfo), []) }, { open: flag }),
+  ledger: record<LedgerPage>(ledgerFields, billingChanges),
+  redeemed: record<{ amount: number; balance: number }>({ amount: figure, balance: figure }),
+  order: record<PaymentOrder>({ id: number, qr: text, amount: number, expiresAt: number }),
+  payment: record<PaymentStatus>({ status: or(text, '') }, { balance: number }),
 }
 
 const systems: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows', darwin: 'macOS' }
@@ -28,50 +54,63 @@ export function answerAccount({ platform, version }: Program, account: Account, 
     },
     async accountSend(_, email) {
       const body = { email: email.trim(), lang: getLanguage() }
-      const { resendIn = 60 } = await service.postUnsigned<{ resendIn: number }>('/v1/auth/code', body)
+      const { resendIn } = await service.post('/v1/auth/code', body, answers.code, { unsigned: true })
       log('account: a code was sent')
       return { resendIn }
     },
     async accountVerify(_, email, code) {
       const device = `${systems[system()] ?? 'Linux'} · Tavrin ${version}`
       const body = { email: email.trim(), code: code.trim(), device }
-      const { token, user } = await service.postUnsigned<{ token: string; user: Partial<User> }>(
-        '/v1/auth/verify',
-        body,
-      )
-      if (!token) throw new Error(accountErrorText(200, {}, false))
-      const { email: known = body.email, admin = false, createdAt = Date.now(), billing, isNew = false } = user ?? {}
+      const { token, user } = await service.post('/v1/auth/verify', body, answers.signIn, { unsigned: true })
+      const { email: known = body.email, admin, createdAt = Date.now(), billing, isNew } = user
       account.begin({ email: known, admin, createdAt, token, billing })
       log('account: signed in', admin ? '(admin)' : '', isNew ? '(new)' : '')
       return { ...view(), isNew }
     },
     async accountLogout() {
-      await service.post('/v1/auth/logout', {}).catch(() => {}) // forgotten here in any case
+      await service.post('/v1/auth/logout', {}, record()).catch(() => {}) // forgotten here in any case
       account.forget()
       log('account: signed out')
       return view()
     },
     async accountModels() {
-      const { open = false, data = [] } = await service.get<{ open: boolean; data: RelayModel[] }>('/v1/models?media=1')
-      if (view().billing?.open !== open) account.patchBilling({ open })
-      return { baseURL: `${service.url}/v1`, open, models: data }
+      const { open, data } = await service.get('/v1/models', answers.models, { query: { media: 1 } })
+      if (open !== undefined && view().billing?.open !== open) account.patchBilling({ open })
+      return { baseURL: `${service.url}/v1`, open: open === true, models: data }
+    },
+    async accountLedger(_, before) {
+      const page = await service.get('/v1/billing', answers.ledger, { query: { limit: 30, before } })
+      account.patchBilling({ open: page.open, balance: page.balance, buyUrl: page.buyUrl ?? '' })
+      return page
     },
     async accountRedeem(_, code) {
-      const answer = await service.post<{ amount: number; balance: number }>('/v1/billing/redeem', { code })
-      const { amount = 0, balance = 0 } = answer
+      const { amount, balance } = await service.post('/v1/billing/redeem', { code }, answers.redeemed, {
+        context: 'redeem',
+      })
       log('account: a recharge card was redeemed')
       account.patchBilling({ balance })
       return { amount, balance }
+    },
+    async payCreate(_, amount) {
+      const order = await service.post('/v1/pay/order', { amount }, answers.order, { context: 'pay' })
+      log('account: an order to pay')
+      return order
+    },
+    async payStatus(_, id) {
+      const payment = await service.get('/v1/pay/order', answers.payment, { query: { id }, context: 'pay' })
+      if (payment.status === 'paid') account.patchBilling({ balance: payment.balance })
+      return payment
     },
   })
 }
 
 /** Asks the service how the account stands. Without an answer all stays as it is; a sign-in it rejects is forgotten. */
 export async function refreshAccount(account: Account, service: AccountService): Promise<void> {
-  if (!account.token || !service.url) return
-  const { user } = await service.get<{ user: Partial<User> }>('/v1/me').catch(() => ({ user: undefined }))
-  if (!user) return
-  const { email, admin = false, billing } = user
+  if (!account.signedIn || !service.url) return
+  const { token } = account
+  const answer = await service.get('/v1/me', answers.me).catch(() => null)
+  if (!answer || account.token !== token) return // someone else may have signed in meanwhile
+  const { email, admin, billing } = answer.user
   if (email) account.rename({ email, admin })
   if (billing) account.patchBilling(billing)
 }

@@ -1,9 +1,10 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account'
 import { shape } from '../../shared/shape'
-import { readJsonFile } from '../shell'
+import { readJsonFile, writeFileAtomic } from '../shell'
+import { billingShape } from './answers'
 
 export interface SignIn {
   email: string
@@ -13,10 +14,10 @@ export interface SignIn {
   billing?: AccountBilling
 }
 
-const { text, number, flag, list, record, or } = shape
+const { text, number, flag, record, or } = shape
 const signInShape = record<SignIn & { enc?: boolean }>(
   { email: text, token: text, admin: or(flag, false), createdAt: or(number, 0) },
-  { billing: record<AccountBilling>({ pay: or(list(text), []) }, { balance: number, buyUrl: text, payMax: number }) },
+  { billing: billingShape },
 )
 
 /** The user's sign-in, kept over restarts only where the system can seal its key. */
@@ -31,7 +32,11 @@ export class Account {
     this.signIn = this.read()
   }
 
-  /** Null when signed out. */
+  get signedIn(): boolean {
+    return this.signIn !== null
+  }
+
+  /** Null when signed out, and when the stored one can't be opened any more. */
   get token(): string | null {
     return this.signIn?.token || null
   }
@@ -60,10 +65,11 @@ export class Account {
     this.changed()
   }
 
-  /** Fields left out keep their value; an empty `buyUrl` goes away. */
+  /** Fields without a value keep the old one; an empty `buyUrl` goes away. */
   patchBilling(fields: Partial<AccountBilling>): void {
     if (!this.signIn) return
-    const { buyUrl, ...billing } = { open: false, balance: 0, pay: [], ...this.signIn.billing, ...fields }
+    const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+    const { buyUrl, ...billing } = { open: false, balance: 0, pay: [], ...this.signIn.billing, ...given }
     this.signIn.billing = buyUrl ? { ...billing, buyUrl } : billing
     this.write(this.signIn)
     this.changed()
@@ -74,7 +80,7 @@ export class Account {
       ? { token: Buffer.from(this.secrets.seal(token)).toString('base64'), enc: true }
       : {}
     mkdirSync(dirname(this.path), { recursive: true })
-    writeFileSync(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1), { mode: 0o600 })
+    writeFileAtomic(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1))
     if (!this.secrets.available) void this.sealLater()
   }
 
@@ -94,7 +100,7 @@ export class Account {
     try {
       return this.secrets.open(Buffer.from(token, 'base64'))
     } catch {
-      return '' // sealed on another computer: the relay will ask for a new sign-in
+      return '' // sealed on another computer: the service will ask for a new sign-in
     }
   }
 }

@@ -3,6 +3,8 @@ import { accountNews } from '../../shared/channels/account'
 import { type Program, tellPages } from '../shell'
 import { Account } from './account'
 import { answerAccount, refreshAccount } from './account-requests'
+import { answerAdmin } from './admin-requests'
+import { answerCatalog } from './catalog-requests'
 import { accountServiceUrl, connectAccount } from './relay'
 import { AccountService } from './service'
 
@@ -23,5 +25,7 @@ export function setup(program: Program): void {
   connectAccount(account)
   const service = new AccountService(accountServiceUrl, platform.net.fetch, account)
   answerAccount(program, account, service)
+  answerAdmin(program, account, service)
+  answerCatalog(program, service)
   setTimeout(() => void refreshAccount(account, service), checkDelayMs).unref()
 }

@@ -30,7 +30,7 @@ export function applyReplyBalance(reply: unknown): void {
 
 /** To be called when the relay answers 401. */
 export function dropStaleSignIn(): void {
-  if (!account?.token) return
+  if (!account?.signedIn) return
   log('account: the server no longer knows this sign-in: signed out')
   account.forget()
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { type AccountView, formatMoney, isEmail, type RelayModel } from '../../shared/account'
+import { type AccountView, formatMoney, isEmail, type RelayModelInfo } from '../../shared/account'
 import { translate } from '../../shared/texts/translate'
 import { cleanIpcError, ipcClient, resyncAccountProvider, showToast, useStore } from '../state'
 
@@ -20,7 +20,7 @@ interface AccountEntries {
 export interface AccountRoute extends AccountEntries {
   view: AccountView | null
   /** Null while they load. */
-  models: RelayModel[] | null
+  models: RelayModelInfo[] | null
   step: AccountStep | null
   /** Seconds until another code can be sent. */
   wait: number
@@ -89,8 +89,8 @@ export function useAccountRoute(chosen: boolean): AccountRoute {
 }
 
 /** The account's models to chat with; empty when there are none for this user. */
-function useAccountModels(wanted: boolean): RelayModel[] | null {
-  const [models, setModels] = useState<RelayModel[] | null>(null)
+function useAccountModels(wanted: boolean): RelayModelInfo[] | null {
+  const [models, setModels] = useState<RelayModelInfo[] | null>(null)
   useEffect(() => {
     setModels(null)
     if (!wanted) return

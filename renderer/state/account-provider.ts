@@ -1,4 +1,4 @@
-import { accountPresetId, type RelayModel, type RelayModels } from '../../shared/account'
+import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../shared/account'
 import type { ModelEntry, ProviderEntry } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
 import { without } from './without'
@@ -35,7 +35,10 @@ export function withoutAccountProvider(settings: Settings): Settings {
 }
 
 /** Of a chat model, what the user and the program have added stays. */
-function modelEntry({ id, name, kind, vision, format, price, context, image, video }: RelayModel, old?: ModelEntry) {
+function modelEntry(
+  { id, name, kind, vision, format, price, context, image, video }: RelayModelInfo,
+  old?: ModelEntry,
+) {
   const base: ModelEntry = { id, enabled: old?.enabled ?? true, vision: false, ...(name && { label: name }) }
   if (kind === 'image') {
     return {

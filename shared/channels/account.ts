@@ -1,4 +1,23 @@
-import type { AccountView, RelayModels } from '../account'
+import type { AccountView, LedgerPage, PaymentOrder, PaymentStatus, RelayModels } from '../account'
+import type {
+  AccountStats,
+  AdminBilling,
+  CardFilter,
+  CardList,
+  NewCardsBatch,
+  ServiceSettings,
+  UserLedger,
+  UserList,
+} from '../account-admin'
+import type { ApiFormat } from '../providers'
+import type {
+  CatalogDraft,
+  EffortTestAnswer,
+  RelayCatalog,
+  UpstreamModelsAnswer,
+  UpstreamTarget,
+  UpstreamTestAnswer,
+} from '../relay-catalog'
 import { ask, tell } from './row'
 
 export const accountRequests = {
@@ -10,33 +29,41 @@ export const accountRequests = {
   accountVerify: ask<[email: string, code: string], AccountView & { isNew: boolean }>('account:verify'),
   accountLogout: ask<[], AccountView>('account:logout'),
   accountModels: ask<[], RelayModels>('account:models'),
+  /** The newest entries, or those before the one with this id. */
+  accountLedger: ask<[before?: number], LedgerPage>('account:ledger'),
   accountRedeem: ask<[code: string], { amount: number; balance: number }>('account:redeem'),
+  payCreate: ask<[yuan: number], PaymentOrder>('account:payCreate'),
+  payStatus: ask<[orderId: number], PaymentStatus>('account:payStatus'),
 }
 
-/** Not answered yet. */
-export const accountOfficeRequests = {
-  accountLedger: ask('account:ledger'),
-  payCreate: ask('account:payCreate'),
-  payStatus: ask('account:payStatus'),
+/** For those who run the service. It refuses everyone else. */
+export const adminRequests = {
+  accountStats: ask<[], AccountStats>('account:stats'),
+  accountUsers: ask<[query: string, offset: number], UserList>('account:users'),
+  adminUserLedger: ask<[userId: number, before?: number], UserLedger>('account:userLedger'),
+  adminGift: ask<[userId: number, yuan: number, note?: string], { balance: number }>('account:gift'),
+  adminBilling: ask<[], AdminBilling>('account:adminBilling'),
+  adminSettings: ask<[patch: Partial<ServiceSettings>], ServiceSettings>('account:adminSettings'),
+  adminMakeCards: ask<[yuan: number, count: number, label: string], NewCardsBatch>('account:makeCards'),
+  adminCards: ask<[filter?: CardFilter], CardList>('account:cards'),
+  adminVoidCards: ask<[ids: number[]], { voided: number }>('account:voidCards'),
+  /** Answers where the user put the file, or null. */
+  saveCards: ask<[name: string, text: string], string | null>('account:saveCards'),
+}
 
-  // For those who run the service.
-  accountStats: ask('account:stats'),
-  accountUsers: ask('account:users'),
-  adminBilling: ask('account:adminBilling'),
-  adminSettings: ask('account:adminSettings'),
-  adminMakeCards: ask('account:makeCards'),
-  adminCards: ask<[filter: { label?: string; state?: string; offset?: number }]>('account:cards'),
-  adminVoidCards: ask('account:voidCards'),
-  saveCards: ask('account:saveCards'),
-  adminGift: ask('account:gift'),
-  adminUserLedger: ask('account:userLedger'),
-  adminCatalog: ask('account:catalog'),
-  adminSaveCatalog: ask('account:saveCatalog'),
-  adminResetCatalog: ask('account:resetCatalog'),
-  adminCheckCatalog: ask('account:checkCatalog'),
-  upstreamModels: ask('account:upstreamModels'),
-  upstreamTest: ask('account:upstreamTest'),
-  upstreamEffort: ask('account:upstreamEffort'),
+type ModelAtUpstream = [upstream: UpstreamTarget, model: string, api?: ApiFormat]
+
+/** What the relay sells, for the same people. */
+export const catalogRequests = {
+  adminCatalog: ask<[], RelayCatalog>('account:catalog'),
+  adminSaveCatalog: ask<[catalog: CatalogDraft], RelayCatalog>('account:saveCatalog'),
+  adminResetCatalog: ask<[], RelayCatalog>('account:resetCatalog'),
+  /** Has every upstream asked which of its models are still there. */
+  adminCheckCatalog: ask<[], RelayCatalog>('account:checkCatalog'),
+  upstreamModels: ask<[upstream: UpstreamTarget], UpstreamModelsAnswer>('account:upstreamModels'),
+  upstreamTest: ask<ModelAtUpstream, UpstreamTestAnswer>('account:upstreamTest'),
+  /** The same question at the lowest and at the highest effort. */
+  upstreamEffort: ask<ModelAtUpstream, EffortTestAnswer>('account:upstreamEffort'),
 }
 
 export const accountNews = {

@@ -1,5 +1,5 @@
 /** The one table of what the main window's page and the main process say to each other. */
-import { accountNews, accountOfficeRequests, accountRequests } from './account'
+import { accountNews, accountRequests, adminRequests, catalogRequests } from './account'
 import { agentNews, agentRequests } from './agents'
 import { applicationNews, applicationRequests } from './application'
 import { browserNews, browserRequests } from './browser'
@@ -43,7 +43,8 @@ export const pageRequests = {
   ...captureRequests,
   ...scheduleRequests,
   ...accountRequests,
-  ...accountOfficeRequests,
+  ...adminRequests,
+  ...catalogRequests,
   ...updateRequests,
 }
 
