@@ -9,6 +9,7 @@ import * as schedule from './schedule'
 import type { Program } from './shell'
 import * as skills from './skills'
 import * as slides from './slides'
+import * as speech from './speech'
 import * as updates from './updates'
 import * as web from './web'
 import * as workflows from './workflows'
@@ -31,6 +32,7 @@ export function setUpAreas(program: Program): void {
   updates.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
   const drawing = slides.setup(program)
+  speech.setup(program)
 
   /** In the order in which the model reads them. */
   const families = [

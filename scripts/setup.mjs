@@ -18,6 +18,7 @@ const testPackages = [
   { package: 'xdotool', missing: () => !onPath('xdotool') },
   { package: 'x11-utils', missing: () => !onPath('xprop') },
   { package: 'dbus', missing: () => !onPath('dbus-daemon') },
+  { package: 'bzip2', missing: () => !onPath('bzip2') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
 ]

@@ -3,15 +3,16 @@
 /** Folders that the program reads at run time as they are. */
 export const folders = ['skills', 'workflows', 'preview', 'kilnor', 'bin', 'icons']
 
-/** Files of packages that are read as files, not imported. */
+/** Single files that are read as they are, not imported. */
 export const files = [
   // Previews of diagrams stand on a site of their own, apart from our pages.
   { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'preview/mermaid.min.js' },
   { from: 'node_modules/@jitl/quickjs-wasmfile-release-sync/dist/emscripten-module.wasm', to: 'engines/quickjs.wasm' },
+  { from: 'main/speech/voice-test.wav', to: 'voice-test.wav' },
 ]
 
 /** Programs that run in a process of their own. Each becomes one executable file, with all that it imports. */
-export const programs = []
+export const programs = [{ from: 'main/speech/recognizer/sherpa-onnx-offline.ts', to: 'stt/sherpa-onnx-offline' }]
 
 /** Packages that stay outside every bundle: each loads a binary that lies beside it. */
 export const external = ['sharp', 'sherpa-onnx-node']

@@ -4,10 +4,10 @@ import { isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import { estimateMessageTokens, estimateTokens } from '../../shared/models/token-estimate'
 import { translate } from '../../shared/texts/translate'
-import { applyReplyBalance, isAccountRelay } from '../account'
+import { isAccountRelay } from '../account'
 import { log, measureMedia, type Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
-import { contentText } from './chat-completions/content-pieces'
+import { answerIn, type OneAnswer } from './chat-completions/one-answer'
 import { postCompletion } from './chat-completions/post-completion'
 import { HttpError } from './errors/http-error'
 import { describeRequestError, errorMessage } from './errors/provider-errors'
@@ -16,18 +16,11 @@ import { stripThinkBlocks } from './messages'
 import { completeMessages } from './messages-api/messages'
 import { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
-import { normalizeUsage } from './service/request-usage'
-import { jsonIn } from './service/responses'
 
 /** What a single question needs of the program. Without `local`, a model on this computer is asked like any other. */
 export interface OneShotServices {
   program: Pick<Program, 'platform' | 'settings' | 'usage'>
   local?: LocalModels
-}
-
-interface OneAnswer {
-  text: string
-  usage: RequestUsage | null
 }
 
 /** One question to a model, outside of any turn. What it fails with can be shown to the user. */
@@ -88,27 +81,6 @@ async function askChatCompletions(
   }
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
   return answerIn(await response.text(), baseURL)
-}
-
-interface Chunk {
-  choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
-  usage?: unknown
-  tavrin?: unknown
-}
-
-/** Some services stream although they were asked not to: then each line holds a piece. */
-function answerIn(body: string, baseURL: string): OneAnswer {
-  const whole = jsonIn(body)
-  const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
-  const answer: OneAnswer = { text: '', usage: null }
-  let atOnce = ''
-  for (const { choices, usage, tavrin } of chunks as Chunk[]) {
-    answer.text += contentText(choices?.[0]?.delta?.content)
-    atOnce = contentText(choices?.[0]?.message?.content) || atOnce
-    answer.usage = normalizeUsage(usage) ?? answer.usage
-    if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
-  }
-  return { ...answer, text: answer.text || atOnce }
 }
 
 function book(request: OneShotRequest, { text, usage }: OneAnswer, { program }: OneShotServices, ms: number): void {

@@ -1,4 +1,6 @@
 export { streamChatCompletion } from './chat-completions/chat-completions'
+export { answerIn, type OneAnswer } from './chat-completions/one-answer'
+export { postCompletion } from './chat-completions/post-completion'
 export { completeOnce, type OneShotServices } from './complete-once'
 export { classifyChatError, modelLabelOf } from './errors/classify-error'
 export { HttpError } from './errors/http-error'
@@ -21,6 +23,7 @@ export {
   parseToolArguments,
   replaceSystemText,
   roughContextTokens,
+  stripThinkBlocks,
 } from './messages'
 export { streamMessages } from './messages-api/messages'
 export { serverWebTools } from './messages-api/server-web-tools'
@@ -50,7 +53,8 @@ export {
   thinkingSilentModels,
   withoutReasoningEffort,
 } from './service/refusals'
-export { clipForLog, jsonIn, parseAnswer } from './service/responses'
+export { normalizeUsage } from './service/request-usage'
+export { clipForLog, jsonIn, parseAnswer, refusalOf } from './service/responses'
 export { authHeaders, joinApiUrl } from './service/service-address'
 export { AnswerWriter } from './stream/answer-writer'
 export { LineCutter, linesOf } from './stream/lines'

@@ -23,6 +23,9 @@ import { isRunning, sendActionOf, sendFromComposer } from './send'
 import { useSlashMenu } from './slash-menu'
 import { UltracodeHint, useUltracode } from './ultracode'
 import { useModelChoice } from './use-model-choice'
+import { useDictation } from './voice/dictation'
+import { MicButton } from './voice/MicButton'
+import { VoiceStrip } from './voice/VoiceStrip'
 import './Composer.css'
 
 /** The message box. While an answer is written, what is sent goes into the running turn. */
@@ -46,6 +49,8 @@ export function Composer({ empty }: { empty: boolean }) {
   const slash = useSlashMenu({ field, text, caret: typedAt })
   const ultracode = useUltracode(text, choice)
   const emptyEscape = useEmptyEscape(draft)
+  const voice = useDictation(field)
+  const dictating = voice.state !== 'idle'
   useOutsideInput(field)
 
   const send = () => field.current && sendFromComposer(field.current, ultracode.on)
@@ -70,6 +75,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <SteerQueue />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}
+      {dictating && <VoiceStrip voice={voice} />}
       <UltracodeHint open={ultracode.on} />
       {slash.menu}
       {mentions.menu}
@@ -78,6 +84,7 @@ export function Composer({ empty }: { empty: boolean }) {
         key={key}
         field={field}
         text={text}
+        stepsAside={dictating}
         backdrop={<MarkedText text={text} media={media} ultracode={ultracode.on} />}
         placeholder={placeholderFor({ running, empty, project: project?.name, choice, chips })}
         onInput={onInput}
@@ -88,10 +95,14 @@ export function Composer({ empty }: { empty: boolean }) {
           pasteHugeText(event, key)
         }}
         onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
+        onBlur={() => {
+          setFocused(false)
+          voice.onBlur()
+        }}
       />
       <ComposerBar>
-        <SendButton action={sendActionOf(draft, running)} onSend={send} />
+        <MicButton voice={voice} />
+        <SendButton action={sendActionOf(draft, running)} locked={dictating} onSend={send} />
       </ComposerBar>
     </div>
   )

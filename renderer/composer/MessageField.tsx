@@ -11,13 +11,15 @@ interface MessageFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'va
   text: string
   /** Drawn behind the text, and scrolled with it. */
   backdrop?: ReactNode
+  /** While the message is being spoken. */
+  stepsAside: boolean
 }
 
 /**
  * Where the message is written. React does not hold the text: it would copy a long one at every key press, and what a
  * script changes could not be undone. Another draft needs another field (`key`), or Ctrl+Z would bring back the last.
  */
-export function MessageField({ field, text, backdrop, ...rest }: MessageFieldProps) {
+export function MessageField({ field, text, backdrop, stepsAside, ...rest }: MessageFieldProps) {
   const frame = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
@@ -30,14 +32,14 @@ export function MessageField({ field, text, backdrop, ...rest }: MessageFieldPro
     focusText(textarea)
     // The text has its full height at once; only the window onto it grows softly.
     const observer = new ResizeObserver(() => {
-      box.style.height = `${textarea.offsetHeight}px`
+      if (textarea.offsetHeight > 0) box.style.height = `${textarea.offsetHeight}px`
     })
     observer.observe(textarea)
     return () => observer.disconnect()
   }, [field])
 
   return (
-    <div ref={frame} className="composer-field">
+    <div ref={frame} className={classNames('composer-field', stepsAside && 'voice-hidden')}>
       {backdrop}
       <textarea
         ref={field}

@@ -9,11 +9,13 @@ import './SendButton.css'
 
 interface SendButtonProps {
   action: SendAction
+  /** While the message is being spoken. */
+  locked: boolean
   onSend(): void
 }
 
 /** Sends what is written or stops the task. While it adds to the task, a small button beside it stops. */
-export function SendButton({ action, onSend }: SendButtonProps) {
+export function SendButton({ action, locked, onSend }: SendButtonProps) {
   const sendKey = useStore(({ settings }) => settings?.sendKey)
   const stops = action === 'stop'
   const { label, tip = label } = labelsOf(action, sendKey === 'ctrlEnter')
@@ -29,7 +31,7 @@ export function SendButton({ action, onSend }: SendButtonProps) {
         className={classNames('send-btn', stops && 'stop', isReady(action) && 'ready', action === 'steer' && 'steer')}
         aria-label={label}
         data-tip={tip}
-        disabled={action === 'none'}
+        disabled={locked || action === 'none'}
         onClick={() => (stops ? abortChat() : onSend())}
       >
         <IconSwap on={stops} a={<SendIcon weight="bold" />} b={<StopIcon weight="fill" />} />

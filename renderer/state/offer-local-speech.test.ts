@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SttState } from '../../shared/channels/speech'
 import { settingsDefaults } from '../../shared/settings'
+import type { SttState } from '../../shared/speech/offline-models'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { offerLocalSpeech } from './offer-local-speech'
 import { getStoreState, setStoreState } from './renderer-store'
@@ -17,24 +17,25 @@ afterEach(() => void vi.useRealTimers())
 test('once a speech model is there, it is used, and that is said once', async () => {
   let state: SttState | null = null
   const main = fakeBridge({ sttState: () => state })
-  const tell = async (news: SttState) => {
+  const tell = async (models: object[]) => {
+    const news = { engine: true, models } as SttState
     state = news
     main.tell('onSttChanged', news)
     main.tell('onSttChanged', news)
     await vi.advanceTimersByTimeAsync(0)
   }
   await offerLocalSpeech()
-  await tell({ engine: true, models: [] }) // still downloading
+  await tell([]) // still downloading
   expect(getStoreState().settings?.voice).toEqual(settingsDefaults.voice)
 
-  await tell({ engine: true, models: [small, best] })
+  await tell([small, best])
   const chosen = { providerId: 'local', model: 'sense-voice', offeredLocal: true }
   expect(getStoreState().settings?.voice).toMatchObject(chosen)
   expect(getStoreState().toasts.map(toast => toast.again)).toEqual([undefined])
 
   const settings = { ...settingsDefaults, voice: { ...settingsDefaults.voice, offeredLocal: true } }
   setStoreState(() => ({ settings })) // the user has gone back to a service
-  await tell({ engine: true, models: [small] })
+  await tell([small])
   await offerLocalSpeech()
   expect(getStoreState().settings).toBe(settings)
 })

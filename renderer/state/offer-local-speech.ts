@@ -1,5 +1,6 @@
-import type { SttState } from '../../shared/channels/speech'
 import { settingsDefaults, type VoiceSettings } from '../../shared/settings'
+import type { SttState } from '../../shared/speech/offline-models'
+import { defaultOfflineModel, offlineProviderId } from '../../shared/speech/speech-service'
 import { translate } from '../../shared/texts/translate'
 import { ipcClient } from './ipc'
 import { getStoreState } from './renderer-store'
@@ -9,7 +10,7 @@ import { showToast } from './toasts'
 /** Once in the program's life, as soon as a speech model is installed, spoken words are understood on this computer. */
 export async function offerLocalSpeech(): Promise<void> {
   const voice = voiceNow()
-  if (voice.offeredLocal || voice.providerId === 'local') return
+  if (voice.offeredLocal || voice.providerId === offlineProviderId) return
   if (await switchToLocalSpeech()) return
   const unsubscribe = ipcClient.onSttChanged(async state => {
     if (isUsable(state) && (await switchToLocalSpeech())) unsubscribe()
@@ -21,11 +22,11 @@ async function switchToLocalSpeech(): Promise<boolean> {
   const state = await ipcClient.sttState().catch(() => null)
   if (!isUsable(state)) return false
   if (voiceNow().offeredLocal) return true // two models came at almost the same time
-  const model = state.models.find(({ id }) => id === 'sense-voice') ?? state.models[0]
+  const model = state.models.find(({ id }) => id === defaultOfflineModel) ?? state.models[0]
   if (!model) return false
   updateSettings(settings => ({
     ...settings,
-    voice: { ...voiceNow(), providerId: 'local', model: model.id, offeredLocal: true },
+    voice: { ...voiceNow(), providerId: offlineProviderId, model: model.id, offeredLocal: true },
   }))
   showToast(translate('语音输入已改用本机离线识别（{0}）：不用联网，说完马上出字。设置里随时可以换回去。', model.name))
   return true

@@ -1,29 +1,42 @@
+import type { SpeechModel, SttState } from '../speech/offline-models'
 import type { SubtitleCue } from '../tool-cards'
 import { ask, tell } from './row'
+
+export interface Transcript {
+  text: string
+  /** Who heard it, as the user knows them. */
+  model: string
+  provider: string
+}
 
 /** What was said; null when no speech model is there ("model") or it failed. */
 export type HeardSpeech = { text: string } | { text: null; why: 'model' | 'failed' }
 
-/** The offline recogniser: whether its program is there, and the models that are ready. */
-export interface SttState {
-  engine: boolean
-  models: { id: string; name: string }[]
-}
+export type VoiceTestResult =
+  { ok: true; text: string; ms: number; model: string } | { ok: false; error: string; ms?: number; model?: string }
+
+/** The sound as a WAV file, and its length. */
+type Recording = [wav: Uint8Array, seconds: number]
 
 /** Spoken words: the microphone, speech models, the sound of videos and their subtitles. */
 export const speechRequests = {
-  micAccess: ask('voice:access'),
-  transcribe: ask('voice:transcribe'),
-  voicePrepare: ask('voice:prepare'),
-  voiceTest: ask('voice:test'),
-  sttState: ask<[], SttState | null>('stt:state', null),
-  sttDownload: ask('stt:download'),
-  sttCancel: ask('stt:cancel'),
-  sttRemove: ask('stt:remove'),
-  sttImport: ask('stt:import'),
-  sttReveal: ask('stt:reveal'),
-  /** The sound as a WAV file, and its length in seconds. */
-  hearVideo: ask<[wav: Uint8Array, seconds: number], HeardSpeech>('media:hear'),
+  /** False when the system keeps the microphone from the program. */
+  micAccess: ask<[], boolean>('voice:access'),
+  transcribe: ask<Recording, Transcript>('voice:transcribe'),
+  /** A recording has begun: the offline model is read into memory meanwhile. */
+  voicePrepare: ask<[], void>('voice:prepare'),
+  /** Tries the chosen service on a recording of ours. */
+  voiceTest: ask<[], VoiceTestResult>('voice:test'),
+  sttState: ask<[], SttState>('stt:state'),
+  /** Answers when the model is installed or the download was cancelled. */
+  sttDownload: ask<[id: string], void>('stt:download'),
+  sttCancel: ask<[id: string], void>('stt:cancel'),
+  sttRemove: ask<[id: string], void>('stt:remove'),
+  /** Asks for a folder. Null when none was chosen. */
+  sttImport: ask<[], SpeechModel | null>('stt:import'),
+  sttReveal: ask<[], void>('stt:reveal'),
+  /** Offline only. */
+  hearVideo: ask<Recording, HeardSpeech>('media:hear'),
   /** Writes the lines into a subtitle file of a chat. */
   saveSubs: ask<[file: string, cues: SubtitleCue[]], boolean>('subs:save'),
 }

@@ -4,6 +4,11 @@ export function formatMinutesSeconds(seconds: number): string {
   return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
 }
 
+/** The same for a clock that runs: a second counts once it is over. */
+export function formatMinSec(seconds: number): string {
+  return formatMinutesSeconds(Math.floor(seconds))
+}
+
 /** 3725.25 → "01:02:05,250", as subtitle files write it. */
 export function formatSrtTime(seconds: number): string {
   const ms = Math.max(0, Math.round(seconds * 1000))

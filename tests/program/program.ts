@@ -28,6 +28,8 @@ export interface ProgramOptions {
   root?: string
   env?: Record<string, string>
   args?: string[]
+  /** Further switches for the browser, such as a made-up microphone. */
+  browserArgs?: string[]
 }
 
 /** The real, built program on a data folder of its own, with its main page in our hands. */
@@ -58,7 +60,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     env: {
       ...process.env,
       TAVRIN_USER_DATA: root,
-      TAVRIN_BROWSER: browserWithPort(root),
+      TAVRIN_BROWSER: browserWithPort(root, options.browserArgs),
       ...(display ? { DISPLAY: display.name } : { TAVRIN_HEADLESS: '1' }),
       ...options.env,
     },
@@ -108,9 +110,10 @@ export function browserProcess(root: string): number {
 }
 
 /** The product never opens a port for debugging. The tests look in through a browser that was started with one. */
-function browserWithPort(root: string): string {
+function browserWithPort(root: string, more: string[] = []): string {
   const script = join(root, 'browser-with-port')
-  writeFileSync(script, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
+  const switches = more.map(one => `"${one}"`).join(' ')
+  writeFileSync(script, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 ${switches} "$@"\n`)
   chmodSync(script, 0o755)
   return script
 }

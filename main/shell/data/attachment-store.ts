@@ -13,7 +13,7 @@ const unfinishedName = /\..+\.tmp$/
 
 /**
  * Files that messages, tools and generated media refer to as `zivel-file://att/<stored name>`. A stored name always
- * holds the same bytes.
+ * holds the same bytes; only subtitles are replaced by their corrections.
  */
 export class AttachmentStore {
   private readonly dir: string
@@ -44,6 +44,12 @@ export class AttachmentStore {
     await chmod(draft, 0o600)
     await rename(draft, join(this.dir, stored))
     return stored
+  }
+
+  /** Whoever reads the file meanwhile, or after a crash, finds all of the old content or all of the new. */
+  async replaceAttachment(storedName: string, content: string): Promise<void> {
+    if (!attachmentNamePattern.test(storedName)) throw new Error(`no stored name: ${storedName}`)
+    await this.whole(storedName, path => writeFile(path, content, { mode: 0o600, flush: true }))
   }
 
   /** The same bytes under a name of their own. */
@@ -89,7 +95,7 @@ export class AttachmentStore {
   /** A file appears under its name only when all of it is there: the disk may be full, or the program be ended. */
   private async whole(storedName: string, write: (path: string) => Promise<void>): Promise<void> {
     const path = join(this.dir, storedName)
-    const temporary = `${path}.tmp`
+    const temporary = this.draftPath()
     try {
       await write(temporary)
       await rename(temporary, path)

@@ -29,8 +29,9 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
   })
   schemes.handle('zivel-file', ({ url }) => {
     const path = attachments.attachmentPath(pathIn(url).replace(/^\/+/, ''))
-    // A stored name always holds the same bytes.
-    return path ? file(path, { 'Cache-Control': 'max-age=31536000' }) : forbidden
+    if (!path) return forbidden
+    // A stored name always holds the same bytes, except for subtitles, which the user corrects.
+    return file(path, { 'Cache-Control': path.endsWith('.srt') ? 'no-store' : 'max-age=31536000' })
   })
   schemes.handle('zivel-preview', ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })

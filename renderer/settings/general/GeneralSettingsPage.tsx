@@ -3,18 +3,20 @@ import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { switchUiLanguage } from '../../state'
 import { useSettings } from '../use-settings'
+import { VoiceInputSection } from '../voice/VoiceInputSection'
 import { AppearanceSection } from './AppearanceSection'
 import { BackgroundSection } from './BackgroundSection'
 import { PersonalSection } from './PersonalSection'
 
 /** How the program speaks, looks and behaves. */
-export function GeneralSettingsPage() {
+export function GeneralSettingsPage({ detail }: { detail?: string }) {
   return (
     <>
       <LanguageSection />
       <AppearanceSection />
       <PersonalSection />
       <BackgroundSection />
+      <VoiceInputSection sought={detail === 'voice'} />
     </>
   )
 }

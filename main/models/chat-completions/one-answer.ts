@@ -1,0 +1,31 @@
+import type { RequestUsage } from '../../../shared/chat'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { normalizeUsage } from '../service/request-usage'
+import { jsonIn } from '../service/responses'
+import { contentText } from './content-pieces'
+
+export interface OneAnswer {
+  text: string
+  usage: RequestUsage | null
+}
+
+interface Chunk {
+  choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
+  usage?: unknown
+  tavrin?: unknown
+}
+
+/** An answer that was read to its end. Services stream or not, whatever they were asked: then each line holds a piece. */
+export function answerIn(body: string, baseURL: string): OneAnswer {
+  const whole = jsonIn(body)
+  const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
+  const answer: OneAnswer = { text: '', usage: null }
+  let atOnce = ''
+  for (const { choices, usage, tavrin } of chunks as Chunk[]) {
+    answer.text += contentText(choices?.[0]?.delta?.content)
+    atOnce = contentText(choices?.[0]?.message?.content) || atOnce
+    answer.usage = normalizeUsage(usage) ?? answer.usage
+    if (tavrin && isAccountRelay(baseURL)) applyReplyBalance(tavrin)
+  }
+  return { ...answer, text: answer.text || atOnce }
+}

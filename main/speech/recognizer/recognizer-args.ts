@@ -1,0 +1,29 @@
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import type { LanguageSetting } from '../../../shared/settings'
+import type { SpeechModel } from '../../../shared/speech/offline-models'
+
+/** More than four gain little, and the window wants some too. */
+const recognizerThreads = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
+
+export function recognizerArgs({ kind, dir, files }: SpeechModel, language: LanguageSetting): string[] {
+  const path = (name = '') => join(dir, name)
+  const spoken = language === 'zh' || language === 'en' ? language : ''
+  const common = [`--tokens=${path(files.tokens)}`, `--num-threads=${recognizerThreads}`]
+  if (kind === 'paraformer') return [...common, `--paraformer=${path(files.model)}`]
+  if (kind === 'sense-voice') {
+    return [
+      ...common,
+      `--sense-voice-model=${path(files.model)}`,
+      '--sense-voice-use-itn=1',
+      `--sense-voice-language=${spoken || 'auto'}`,
+    ]
+  }
+  return [
+    ...common,
+    `--whisper-encoder=${path(files.encoder)}`,
+    `--whisper-decoder=${path(files.decoder)}`,
+    `--whisper-language=${spoken}`,
+    '--whisper-task=transcribe',
+  ]
+}

@@ -1,0 +1,66 @@
+/** The two ways in which a model service takes a recording. Both throw `HttpError` for what it refuses. */
+import type { Net } from '../../../desktop'
+import type { ProviderEntry } from '../../../shared/providers'
+import type { LanguageSetting } from '../../../shared/settings'
+import { asText, isRecord } from '../../../shared/values'
+import {
+  answerIn,
+  authHeaders,
+  buildMultipart,
+  joinApiUrl,
+  jsonIn,
+  normalizeUsage,
+  type OneAnswer,
+  postCompletion,
+  refusalOf,
+  stripThinkBlocks,
+} from '../../models'
+
+export interface ServiceRequest {
+  provider: ProviderEntry
+  model: string
+  wav: Uint8Array
+  language: LanguageSetting
+  signal?: AbortSignal
+}
+
+const timeoutMs = 180_000
+
+const transcriptionPrompt =
+  'Transcribe this recording exactly as spoken, in the language it is spoken in. Output only the transcript — no quotes, labels or comments. If nothing intelligible is said, output nothing.'
+const languageHints: Partial<Record<LanguageSetting, string>> = {
+  zh: ' The speech is in Chinese.',
+  en: ' The speech is in English.',
+}
+
+export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: ServiceRequest): Promise<OneAnswer> {
+  const { provider, model, wav, language, signal } = request
+  const { body, type } = buildMultipart({ model, response_format: 'json', ...(language !== 'auto' && { language }) }, [
+    { name: 'file', filename: 'speech.wav', mime: 'audio/wav', bytes: wav },
+  ])
+  const response = await net.fetch(joinApiUrl(provider.baseURL, '/audio/transcriptions'), {
+    method: 'POST',
+    headers: { 'Content-Type': type, ...authHeaders(provider) },
+    body,
+    timeoutMs,
+    signal,
+  })
+  if (!response.ok) throw await refusalOf(response, provider.baseURL)
+  const text = await response.text()
+  const answer = jsonIn(text)
+  if (!isRecord(answer)) return { text: (typeof answer === 'string' ? answer : text).trim(), usage: null }
+  return { text: asText(answer.text ?? answer.transcript ?? answer.result).trim(), usage: normalizeUsage(answer.usage) }
+}
+
+export async function transcribeViaChat(net: Pick<Net, 'fetch'>, request: ServiceRequest): Promise<OneAnswer> {
+  const { provider, model, wav, language, signal } = request
+  const content = [
+    { type: 'text', text: transcriptionPrompt + (languageHints[language] ?? '') },
+    { type: 'input_audio', input_audio: { data: Buffer.from(wav).toString('base64'), format: 'wav' } },
+  ]
+  // Some models that can hear answer in streams only.
+  const body = { model, stream: true, stream_options: { include_usage: true }, messages: [{ role: 'user', content }] }
+  const response = await postCompletion(provider, body, { fetch: net.fetch, timeoutMs, signal })
+  const { text, usage } = answerIn(await response.text(), provider.baseURL)
+  return { text: stripThinkBlocks(text).trim(), usage }
+}

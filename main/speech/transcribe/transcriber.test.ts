@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import type { LanguageSetting } from '../../../shared/settings'
+import { modelFiles, siteThat, startSpeech } from '../speech.fixture'
+
+type Answer = string | [status: number, body: string]
+
+interface Service {
+  model: string
+  audio?: Answer
+  chat?: Answer
+  /** On the internet, as far as the program can tell. */
+  remote?: boolean
+  language?: LanguageSetting
+  models?: Record<string, string>
+}
+
+async function start({ model, audio = [404, ''], chat = [404, ''], remote, language = 'auto', models }: Service) {
+  const site = await siteThat(({ path }, reply) => {
+    const answer = path === '/v1/audio/transcriptions' ? audio : chat
+    return typeof answer === 'string' ? reply.end(answer) : reply.writeHead(answer[0]).end(answer[1])
+  })
+  const baseURL = `${remote ? 'https://speech.test' : site.url}/v1/`
+  const listed = ['Ears:latest', 'llama:8b'].map(id => ({ id, enabled: true, vision: false }))
+  const providers = [{ id: 'p', name: 'Mine', preset: 'custom', baseURL, apiKey: 'key', enabled: true, models: listed }]
+  const speech = await startSpeech({ models, settings: { providers, voice: { providerId: 'p', model, language } } })
+  speech.platform.net.fetch = (url, options) =>
+    fetch(url.replace('https://speech.test', site.url), options as RequestInit)
+  const routes = () => site.requests.map(({ path }) => path.split('/')[2]).join()
+  return { ...speech, site, routes, hear: () => speech.ask.transcribe(Buffer.from('sound'), 2) }
+}
+
+const stream = ['<think>a tr', 'ick?</think> hel', 'lo']
+  .map(content => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`)
+  .concat('data: broken\n\n', 'data: {"choices":[],"usage":{"prompt_tokens":40,"completion_tokens":2}}\n\ndata: [DONE]')
+  .join('')
+
+test.each<[Service, string]>([
+  [{ model: 'whisper-1', remote: true, audio: '{"text":null,"result":" hello "}' }, 'audio'],
+  [{ model: 'whisper-1', audio: '"hello"' }, 'audio'],
+  [{ model: 'ears', audio: 'hello\n' }, 'audio'],
+  [{ model: 'ears', audio: [501, ''], chat: stream }, 'audio,chat'],
+  [{ model: 'omni', remote: true, chat: '{"choices":[{"message":{"content":"hello"}}]}' }, 'chat'],
+])('%j', async (service, way) => {
+  const { hear, routes } = await start(service)
+  expect(await hear()).toMatchObject({ text: 'hello', model: service.model, provider: 'Mine' })
+  expect(routes()).toBe(way)
+})
+
+test('the recording goes with key and language, and is booked by the count of the service or by ours', async () => {
+  const form = await start({ model: 'whisper-1', language: 'zh', audio: '{"text":"好"}' })
+  await form.hear()
+  const { body, headers } = form.site.requests[0] ?? expect.unreachable()
+  const sent = await new Response(new Uint8Array(body), { headers: headers as Record<string, string> }).formData()
+  const { file, ...fields } = Object.fromEntries(sent)
+  expect(fields).toEqual({ model: 'whisper-1', response_format: 'json', language: 'zh' })
+  expect([await (file as File).text(), headers.authorization]).toEqual(['sound', 'Bearer key'])
+  expect(form.used).toMatchObject([{ estimated: true, audioSec: 2, kind: 'transcribe', providerId: 'p' }])
+
+  const chat = await start({ model: 'omni', language: 'en', remote: true, chat: stream })
+  await chat.hear()
+  expect(JSON.parse(String(chat.site.requests[0]?.body)).messages[0].content).toEqual([
+    { type: 'text', text: expect.stringMatching(/output nothing\. The speech is in English\.$/) },
+    { type: 'input_audio', input_audio: { data: btoa('sound'), format: 'wav' } },
+  ])
+  expect(chat.used).toMatchObject([{ input: 40, output: 2 }])
+})
+
+test.each<[Service, string, string]>([
+  [{ model: 'ears', audio: [500, 'Failed to load model'] }, '「Mine · ears」加载不了', 'audio'],
+  [{ model: 'ears:v2', audio: [404, "model 'ears:v2' not found"] }, '你下载的是不是「Ears:latest」', 'audio'],
+  [{ model: 'whisper', audio: [400, 'model_not_found'] }, '没有「whisper」这个模型。检查一下', 'audio'],
+  [{ model: 'whisper' }, '「Mine · whisper」不支持语音转文字', 'audio'],
+  [{ model: 'ears', chat: [401, ''] }, 'API Key 无效', 'audio,chat'],
+])('a refusal says what to do: %j', async (service, advice, way) => {
+  const { hear, routes, used } = await start(service)
+  await expect(hear()).rejects.toThrow(advice)
+  expect([routes(), used]).toEqual([way, []])
+})
+
+const pieces = ['one', 'two'].map(text => ({ wav: Buffer.from(text), seconds: 1 }))
+
+test('subtitles go to a service only without an offline model, the sound of an attached video never', async () => {
+  const service = { model: 'whisper-1', audio: 'heard' }
+  const online = await start(service)
+  expect(await online.ask.hearVideo(Buffer.from('private'), 1)).toEqual({ text: null, why: 'model' })
+  await expect(online.transcriber.transcribeSubtitles(pieces, AbortSignal.abort())).rejects.toThrow('aborted')
+  expect(await online.transcriber.transcribeSubtitles(pieces)).toEqual({
+    texts: ['heard', 'heard'],
+    via: 'Mine · whisper-1',
+  })
+  expect(online.routes()).toBe('audio,audio')
+
+  const offline = await start({ ...service, models: modelFiles('own') })
+  await expect.poll(offline.installed).toEqual(['own'])
+  expect(await offline.ask.hearVideo(Buffer.from('private'), 1)).toEqual({ text: 'private' })
+  expect(await offline.transcriber.transcribeSubtitles(pieces)).toEqual({ texts: ['one', 'two'], via: 'own' })
+  expect(offline.routes()).toBe('')
+
+  await expect((await startSpeech()).transcriber.transcribeSubtitles(pieces)).rejects.toThrow('还没有语音识别：')
+})
+
+test('the test speaks Chinese whatever the user does, and to hear nothing is to fail', async () => {
+  const deaf = await start({ model: 'whisper-1', language: 'en', audio: '{}' })
+  expect(await deaf.ask.voiceTest()).toMatchObject({ ok: false, error: '能连上，但什么也没听出来', model: 'whisper-1' })
+  expect(String(deaf.site.requests[0]?.body)).toContain('name="language"\r\n\r\nzh')
+  const { ask } = await startSpeech({ settings: { voice: { providerId: 'local', model: '', language: 'auto' } } })
+  expect(await ask.voiceTest()).toEqual({ ok: false, error: '这个离线模型还没下载' })
+})

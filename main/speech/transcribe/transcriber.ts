@@ -1,0 +1,151 @@
+import type { HeardSpeech, Transcript, VoiceTestResult } from '../../../shared/channels/speech'
+import { estimateAudioTokens, estimateTokens } from '../../../shared/models/token-estimate'
+import type { LanguageSetting } from '../../../shared/settings'
+import type { SpeechModel } from '../../../shared/speech/offline-models'
+import { offlineProviderId, pickSpeechService } from '../../../shared/speech/speech-service'
+import { translate } from '../../../shared/texts/translate'
+import type { NewUsageRecord } from '../../../shared/usage'
+import { errorMessage, urlHost } from '../../models'
+import { log, type Program } from '../../shell'
+import type { OfflineRecognizer, Recognized } from '../recognizer/offline-recognizer'
+import { OfflineSpeechError } from '../recognizer/run-recognizer'
+
+export interface Recording {
+  wav: Uint8Array
+  seconds: number
+}
+
+export interface TranscriptResult extends Transcript {
+  ms: number
+}
+
+export interface SubtitleTranscripts {
+  /** One for each recording; empty where nothing was understood. */
+  texts: string[]
+  /** Who heard them. */
+  via: string
+}
+
+/** Turns recordings into text, by whom the settings choose, and books what that used. */
+export class Transcriber {
+  constructor(
+    private readonly program: Pick<Program, 'platform' | 'settings' | 'usage'>,
+    private readonly offline: OfflineRecognizer,
+  ) {}
+
+  prepare(): void {
+    if (this.choice?.local) void this.offline.warmSpeechModel(this.choice.model)
+  }
+
+  /** Rejects with a text for the user. What was meant for the offline recogniser never goes to a service instead. */
+  async transcribeSpeech(
+    { wav, seconds }: Recording,
+    { language = this.language, signal }: { language?: LanguageSetting; signal?: AbortSignal } = {},
+  ): Promise<TranscriptResult> {
+    const { choice } = this
+    if (!choice) throw new Error(translate('还没有设置语音识别服务：到「设置 → 通用 → 语音输入」选一个'))
+    if (choice.local) {
+      const { texts, model, ms } = await this.booked(
+        this.offline.recognizeFile(choice.model, wav, language, seconds),
+        seconds,
+      )
+      return { text: texts[0] ?? '', model: model.name, provider: translate('本机离线'), ms }
+    }
+    const { provider, model } = choice
+    const since = Date.now()
+    const { askService } = await import('./ask-service')
+    const { text, usage } = await askService(this.program.platform.net, { provider, model, wav, language, signal })
+    const ms = Date.now() - since
+    const used = usage ?? { input: estimateAudioTokens(model, seconds), output: estimateTokens(text), estimated: true }
+    this.book(
+      { ...used, model, provider: provider.name || urlHost(provider.baseURL), providerId: provider.id, ms },
+      seconds,
+    )
+    return { text, model, provider: provider.name, ms }
+  }
+
+  /** Offline wherever that can be, whatever the choice for dictation: a service would get a request for each piece. */
+  async transcribeSubtitles(pieces: Recording[], signal?: AbortSignal): Promise<SubtitleTranscripts> {
+    const model = this.offlineModel()
+    if (model) {
+      const seconds = pieces.reduce((sum, piece) => sum + piece.seconds, 0)
+      const wavs = pieces.map(({ wav }) => wav)
+      const { texts } = await this.booked(
+        this.offline.recognizeBatch(model.id, wavs, this.language, seconds, signal),
+        seconds,
+      )
+      return { texts, via: model.name }
+    }
+    if (!this.choice || this.choice.local) {
+      throw new OfflineSpeechError(
+        translate('还没有语音识别：到「设置 → 通用 → 语音输入」下载一个离线识别模型（免费，不联网）'),
+      )
+    }
+    const heard: SubtitleTranscripts = { texts: [], via: '' }
+    for (const piece of pieces) {
+      if (signal?.aborted) throw new Error('aborted')
+      const { text, provider, model } = await this.transcribeSpeech(piece, { signal })
+      heard.texts.push(text)
+      heard.via = `${provider} · ${model}`
+    }
+    return heard
+  }
+
+  /** The sound of an attached video, which nobody has asked to send anywhere: it stays on this computer. */
+  async hearVideo({ wav, seconds }: Recording): Promise<HeardSpeech> {
+    const model = this.offlineModel()
+    if (!model) return { text: null, why: 'model' }
+    return this.booked(this.offline.recognizeFile(model.id, wav, this.language, seconds), seconds).then(
+      ({ texts }) => ({ text: texts[0] ?? '' }),
+      () => ({ text: null, why: 'failed' }),
+    )
+  }
+
+  /** A real request, booked like any other. */
+  async test(recording: Recording): Promise<VoiceTestResult> {
+    const { choice } = this
+    if (!choice) return { ok: false, error: translate('还没有设置语音识别服务') }
+    if (choice.local && !this.offline.has(choice.model)) return { ok: false, error: translate('这个离线模型还没下载') }
+    try {
+      const { text, ms, model } = await this.transcribeSpeech(recording, { language: 'zh' })
+      return text
+        ? { ok: true, text, ms, model }
+        : { ok: false, error: translate('能连上，但什么也没听出来'), ms, model }
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) }
+    }
+  }
+
+  private get choice() {
+    return pickSpeechService(this.program.settings.current)
+  }
+
+  private get language(): LanguageSetting {
+    return this.program.settings.current.voice.language
+  }
+
+  private offlineModel(): SpeechModel | null {
+    return this.offline.usableModel(this.choice?.local ? this.choice.model : undefined)
+  }
+
+  private async booked(recognizing: Promise<Recognized>, seconds: number): Promise<Recognized> {
+    const recognized = await recognizing.catch(error => {
+      log('voice: offline recognition failed', errorMessage(error))
+      throw error
+    })
+    const { model, ms } = recognized
+    this.book(
+      { input: 0, output: 0, model: model.name, provider: translate('本机'), providerId: offlineProviderId, ms },
+      seconds,
+    )
+    return recognized
+  }
+
+  private book(used: Omit<NewUsageRecord, 'kind'>, seconds: number): void {
+    try {
+      this.program.usage.record({ ...used, kind: 'transcribe', audioSec: Math.round(seconds * 10) / 10 })
+    } catch (error) {
+      log('usage record failed', error)
+    }
+  }
+}

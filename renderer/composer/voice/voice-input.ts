@@ -1,0 +1,126 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { pickSpeechService } from '../../../shared/speech/speech-service'
+import { translate } from '../../../shared/texts/translate'
+import { cleanIpcError, getStoreState, ipcClient, showToast } from '../../state'
+import { VoiceError, VoiceRecorder } from './voice-recorder'
+
+export type VoiceState = 'idle' | 'starting' | 'recording' | 'transcribing'
+
+export interface VoiceInput {
+  state: VoiceState
+  /** Of the dictation under way. */
+  recorder: VoiceRecorder | null
+  /** The user has asked for it, and nobody is set up to listen. */
+  needSetup: boolean
+  setNeedSetup(open: boolean): void
+  start(): Promise<void>
+  finish(): Promise<void>
+  cancel(): void
+}
+
+interface Listeners {
+  onStart(): void
+  /** Comes once for each start, when the window is drawn as before. Empty when nothing was understood, or on a cancel. */
+  onEnd(text: string): void
+}
+
+/** In seconds. A shorter recording was a slip of the hand. */
+const shortest = 0.5
+const longest = 600
+
+/** Speaking instead of typing. */
+export function useVoiceInput({ onStart, onEnd }: Listeners): VoiceInput {
+  const [state, setState] = useState<VoiceState>('idle')
+  const [needSetup, setNeedSetup] = useState(false)
+  // What an earlier dictation was waiting for finds another recorder here, or none, and is dropped.
+  const current = useRef<VoiceRecorder | null>(null)
+
+  function end(recorder: VoiceRecorder | null, text = ''): void {
+    if (!recorder || recorder !== current.current) return
+    recorder.cancel()
+    current.current = null
+    flushSync(() => setState('idle'))
+    onEnd(text)
+  }
+
+  function fail(recorder: VoiceRecorder, trouble: string): void {
+    if (recorder === current.current) showToast(trouble, 'error')
+    end(recorder)
+  }
+
+  async function start(): Promise<void> {
+    const { settings } = getStoreState()
+    if (current.current || !settings) return
+    if (!pickSpeechService(settings)) return setNeedSetup(true)
+    const recorder = new VoiceRecorder()
+    current.current = recorder
+    onStart()
+    setState('starting')
+    ipcClient.voicePrepare().catch(() => {}) // it only saves time later
+    try {
+      if ((await ipcClient.micAccess()) === false) throw new VoiceError('denied')
+      if (recorder === current.current) await recorder.start(() => void transcribe(recorder))
+      if (recorder === current.current) setState('recording')
+    } catch (error) {
+      fail(recorder, microphoneTrouble(error))
+    }
+  }
+
+  async function transcribe(recorder: VoiceRecorder | null): Promise<void> {
+    if (!recorder?.recording || recorder !== current.current) return
+    if (recorder.seconds() < shortest) return end(recorder)
+    setState('transcribing')
+    try {
+      const { wav, seconds } = await recorder.stop()
+      if (recorder !== current.current) return
+      const text = (await ipcClient.transcribe(wav, seconds)).text.trim()
+      if (!text && recorder === current.current) showToast(translate('没有听清，再说一次试试'))
+      end(recorder, text)
+    } catch (error) {
+      fail(recorder, error instanceof VoiceError ? microphoneTrouble(error) : cleanIpcError(error))
+    }
+  }
+
+  const finish = () => transcribe(current.current)
+  const cancel = () => end(current.current)
+  useEnds(state, finish, cancel)
+  useEffect(
+    () => () => {
+      current.current?.cancel()
+      current.current = null
+    },
+    [],
+  )
+  return { state, recorder: current.current, needSetup, setNeedSetup, start, finish, cancel }
+}
+
+/** Enter and the time limit finish a recording, Escape cancels. The keys come before whatever has the focus. */
+function useEnds(state: VoiceState, finish: () => unknown, cancel: () => void): void {
+  const onLimit = useEffectEvent(finish)
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const finishes = event.key === 'Enter' && state === 'recording'
+    if (event.isComposing || !(finishes || event.key === 'Escape')) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (finishes) finish()
+    else cancel()
+  })
+  useEffect(() => {
+    if (state === 'idle') return
+    // A timer, for a minimised window gets no frames.
+    const limit = state === 'recording' ? setTimeout(onLimit, longest * 1000) : undefined
+    window.addEventListener('keydown', onKey, true)
+    return () => {
+      clearTimeout(limit)
+      window.removeEventListener('keydown', onKey, true)
+    }
+  }, [state])
+}
+
+function microphoneTrouble(error: unknown): string {
+  const kind = error instanceof VoiceError ? error.kind : 'failed'
+  if (kind === 'denied') return translate('没有麦克风权限。请在系统设置的「隐私 → 麦克风」里允许 Tavrin 使用麦克风')
+  if (kind === 'nodevice') return translate('没有找到麦克风，请检查是否已连接')
+  return translate('麦克风打不开：{0}', cleanIpcError(error))
+}
