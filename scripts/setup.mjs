@@ -27,6 +27,7 @@ const benchPackages = [
     package: 'golang-github-burntsushi-toml-dev',
     missing: () => !existsSync('/usr/share/doc/golang-github-burntsushi-toml-dev'),
   },
+  { package: 'espeak-ng', missing: () => !onPath('espeak-ng') },
   { package: 'imagemagick', missing: () => !onPath('import') },
   { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
   { package: 'ffmpeg', missing: () => !onPath('ffmpeg') },
