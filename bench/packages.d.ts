@@ -86,3 +86,14 @@ declare module 'ajv' {
 declare module 'smol-toml' {
   export function parse(text: string): unknown
 }
+declare module 'pptxgenjs' {
+  export default class PptxGenJS {
+    layout: string
+    addSlide(): {
+      addImage(options: object): void
+      addTable(rows: object[][], options: object): void
+      addText(paragraphs: object[], options: object): void
+    }
+    stream(options: { compression: boolean }): Promise<Uint8Array>
+  }
+}

@@ -24,3 +24,12 @@ export function ellipsize(text: string, length: number): string {
 export function escapeForPattern(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }
+
+/** Texts with a stray per cent sign stay as they are. */
+export function decodePercent(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

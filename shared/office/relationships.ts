@@ -37,12 +37,3 @@ export function resolvePartPath(part: string, target: string): string {
   }
   return path.join('/')
 }
-
-/** Some programs write a target as an address, with "%20" for a blank. */
-export function unescapedPath(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path // a per cent sign that means itself
-  }
-}

@@ -3,7 +3,7 @@ import { constants, mkdirSync, rmSync } from 'node:fs'
 import { chmod, copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
-import { decodePercent } from '../media/data-url'
+import { decodePercent } from '../../../shared/values'
 
 /** Stored names become paths. */
 export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/

@@ -1,3 +1,5 @@
+import { decodePercent } from '../../../shared/values'
+
 /** The bytes of a data URL and their type, which may be empty. Null for any other text. */
 export function decodeDataUrl(address: string): { type: string; bytes: Uint8Array } | null {
   const data = openDataUrl(address)
@@ -27,13 +29,4 @@ function* base64Pieces(data: string): Iterable<Uint8Array> {
     yield Buffer.from(letters.slice(0, whole), 'base64')
   }
   yield Buffer.from(left, 'base64')
-}
-
-/** Texts with a stray per cent sign stay as they are. */
-export function decodePercent(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }

@@ -40,3 +40,11 @@ export function presentationRoot(name: string, attributes: Attributes, ...inner:
   const { a, r, p } = namespaces
   return el(name, { 'xmlns:a': a, 'xmlns:r': r, 'xmlns:p': p, ...attributes }, ...inner)
 }
+
+/**
+ * Finds whole elements whose name fits a pattern, and which hold no other of their name. The groups are the name and
+ * the attributes, which `start` may tell the beginning of.
+ */
+export function elementPattern(name: string, start = ''): RegExp {
+  return new RegExp(String.raw`<(${name})(?=[\s/>])(${start}[^<>]*?)(?:/>|>(?:(?!<\1[\s/>]).)*?</\1>)`, 'gs')
+}

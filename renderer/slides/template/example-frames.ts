@@ -2,6 +2,7 @@
 // page, a divider or the last one has to be guessed from how it looks and what it says.
 import { slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
+import { sum } from '../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 import { spanOf, titleTypes } from './placeholders'
@@ -43,6 +44,34 @@ export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'
   const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
   return { ...frameOf(slide, slide.looks), role, title: title.box, sub, mark: mark?.box }
+}
+
+/**
+ * Some templates have a master for the cover and others for the rest; LibreOffice writes all of its own so. The layouts
+ * of the first would put every slide on the cover's design. Only the slides tell which master is for what.
+ */
+export function framesOfMasters([first, ...later]: ExampleSlide[]): { cover?: TemplateFrame; content?: TemplateFrame } {
+  const others = later.filter(({ layout }) => layout.master !== first?.layout.master)
+  if (!first || others.length === 0) return {}
+  const { title, sub, body } = first.places
+  const roomiest = largest(others, roomOn)
+  return {
+    cover: title && { ...frameOf(first, first.looks), role: 'cover', title, sub: sub ?? body },
+    content: roomiest && plainContentFrame(roomiest),
+  }
+}
+
+/** The size of its body; without one, the plainer its layout the more. */
+function roomOn({ places, layout, bg = layout.bg }: ExampleSlide): number {
+  if (places.body) return visibleShare(places.body)
+  const covers = layout.deco.map(element => (element.t === 'line' ? 0 : visibleShare(element)))
+  return -sum(covers) - (bg?.element.t === 'image' ? 1 : 0)
+}
+
+function plainContentFrame(slide: ExampleSlide): TemplateFrame {
+  const { places, layout } = slide
+  const [title, body] = [places.title ?? layout.title, places.body ?? layout.body ?? layout.masterBody]
+  return { ...frameOf(slide, []), role: 'content', title, body, foot: layout.foot, num: layout.num }
 }
 
 function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, 'role'> {
@@ -87,10 +116,7 @@ const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 /** How much of the page is decorated, 0 to 1. */
 function lookCover(slide: ExampleSlide, looks = slide.looks): number {
   if (slide.bg?.element.t === 'image') return 1
-  return Math.min(
-    1,
-    looks.reduce((sum, { box }) => sum + visibleShare(box), 0),
-  )
+  return Math.min(1, sum(looks.map(({ box }) => visibleShare(box))))
 }
 
 const biggest = (words: SlideWord[]) => largest(words, ({ size }) => size)

@@ -1,5 +1,6 @@
 import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
+import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
 import { type Background, readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -7,7 +8,7 @@ import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from
 import type { PartContext } from './drawing/theme'
 import type { TemplateLayout } from './layouts'
 import { child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
-import { placeholderOf, smallestBox } from './placeholders'
+import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, smallestBox } from './placeholders'
 
 /** One of a template's own slides, taken apart into what is said on it and what decorates it. */
 export interface ExampleSlide {
@@ -19,6 +20,8 @@ export interface ExampleSlide {
   looks: SlideLook[]
   words: SlideWord[]
   text: string
+  /** Its placeholders, filled or not. */
+  places: Places
 }
 
 export interface SlideLook {
@@ -51,6 +54,10 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
     looks: nodes.flatMap(node => lookOf(node, context) ?? []),
     words,
     text: words.map(({ text }) => text).join(' '),
+    places: placesOf(
+      placeholdersOf(child(cSld, 'spTree')),
+      one => placeholderBox(one, [], context) ?? layout.near(one),
+    ),
   }
 }
 
@@ -122,8 +129,6 @@ function isEdgeLook(box: Box): boolean {
 }
 
 /** The share of the page that it covers. */
-export function visibleShare({ x, y, w, h }: Box): number {
-  const seen = (from: number, length: number, all: number) =>
-    Math.max(0, Math.min(all, from + length) - Math.max(0, from)) / all
-  return seen(x, w, slideSize.w) * seen(y, h, slideSize.h)
+export function visibleShare(box: Box): number {
+  return areaOf(overlapOf(box, wholePage)) / areaOf(wholePage)
 }

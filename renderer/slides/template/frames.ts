@@ -1,6 +1,8 @@
+import { luminance } from '../../../shared/slides/colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { pageColors } from './drawing/text'
-import { chooseExamples, contentFrame, pageFrame } from './example-frames'
+import type { PartContext } from './drawing/theme'
+import { chooseExamples, contentFrame, framesOfMasters, pageFrame } from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 
@@ -9,35 +11,47 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const layouts = readLayouts(parts, parts.size)
   const roles = layoutRoles(layouts)
   const all = [...layouts, ...parts.others.flatMap(design => readLayouts(design, parts.size))]
-  const examples = chooseExamples(
-    parts.slides.map(slide =>
-      readExampleSlide(
-        slide,
-        all.find(({ part }) => part === slide.layout) ?? { ...roles.content, part: slide.layout || roles.content.part },
-      ),
-    ),
+  const layoutOf = (part: string) => all.find(layout => layout.part === part) ?? roles.content
+  const slides = parts.slides.map(slide =>
+    readExampleSlide(slide, { ...layoutOf(slide.layout), part: slide.layout || roles.content.part }),
   )
+  const [examples, ofMasters] = [chooseExamples(slides), framesOfMasters(slides)]
   const page = (role: 'cover' | 'section' | 'end', layout?: TemplateLayout) =>
     (examples[role] && pageFrame(examples[role], role)) ?? (layout && layoutFrame(layout, role))
-  const content = (examples.content && contentFrame(examples.content)) ?? layoutFrame(roles.content, 'content')
-  const { theme } = roles.content.context
-  const usual = pageColors(roles.content.context)
-  const background = content.under.find(element => element.name === 'Template Background')
+  // A master with a cover layout beside its content layouts is a whole design, whatever other masters there are.
+  const content =
+    (examples.content && contentFrame(examples.content)) ??
+    (roles.cover ? undefined : ofMasters.content) ??
+    layoutFrame(roles.content, 'content')
+  const { context } = layoutOf(content.part)
   return {
-    style: definedOf({
-      background: background?.t === 'rect' ? background.fill : usual.background,
-      text: content.body?.color ?? usual.text,
-      accent: theme.scheme.accent1,
-      accent2: theme.scheme.accent2,
-    }),
-    fonts: { head: theme.major, body: theme.minor },
+    style: styleOf(content, context),
+    fonts: { head: context.theme.major, body: context.theme.minor },
     content,
-    cover: page('cover', roles.cover),
+    cover: page('cover', roles.cover) ?? ofMasters.cover,
     section: page('section', roles.section),
     end: page('end'),
     blank: roles.blank && layoutFrame(roles.blank, 'blank'),
   }
 }
+
+function styleOf({ under, body }: TemplateFrame, context: PartContext): TemplateFrames['style'] {
+  const usual = pageColors(context)
+  const text = body?.color ?? usual.text
+  const page = under.find(element => element.name === 'Template Background')
+  const named = page?.t === 'rect' ? page.fill : usual.background
+  // Words that can't be read on that colour stand on a picture or shape. Panels, which are mixed from it, would hide them.
+  const background = text && named && contrast(text, named) < 1.5 ? opposite(text) : named
+  const { accent1: accent, accent2 } = context.theme.scheme
+  return definedOf({ background, text, accent, accent2 })
+}
+
+function contrast(one: string, other: string): number {
+  const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05)
+  return Math.max(ratio, 1 / ratio)
+}
+
+const opposite = (color: string) => (luminance(color) < 0.3 ? '#FFFFFF' : '#000000')
 
 function layoutRoles(layouts: TemplateLayout[]) {
   const ofType = (...types: string[]) => layouts.find(({ type }) => types.includes(type))

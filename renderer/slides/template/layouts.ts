@@ -5,19 +5,18 @@ import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
-import { type Placeholder, placeholderBox, placeholdersOf, spanOf, titleTypes } from './placeholders'
+import { type Placeholder, type Places, placeholderBox, placeholdersOf, placesOf, titleTypes } from './placeholders'
 
 /** One of a template's layouts, with all that it inherits from its master. */
-export interface TemplateLayout {
+export interface TemplateLayout extends Places {
   part: string
+  /** The path of its master. */
+  master: string
   name: string
   /** What it says it is for: "title", "obj", "secHead" … */
   type: string
   /** It has the title of a cover. */
   hasCtr: boolean
-  title?: FrameBox
-  body?: FrameBox
-  sub?: FrameBox
   foot?: FrameBox
   num?: FrameBox
   /** Where its master has the body. */
@@ -50,7 +49,7 @@ export function readLayouts(
     k: slideSize.w / size.cx,
     textStyles: child(root, 'txStyles'),
   })
-  return layouts.map(layout => readLayout(layout, sheet))
+  return layouts.map(layout => ({ ...readLayout(layout, sheet), master: master.part }))
 }
 
 /** What a master and a layout have alike. */
@@ -64,7 +63,7 @@ function readSheet(root: Node, context: PartContext): Sheet {
   }
 }
 
-function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): TemplateLayout {
+function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): Omit<TemplateLayout, 'master'> {
   const root = rootOf(xml)
   const { placeholders, bg, deco, context } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
@@ -74,9 +73,7 @@ function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): TemplateL
     name: attribute(child(root, 'cSld'), 'name') ?? '',
     type: attribute(root, 'type') ?? '',
     hasCtr: ofType('ctrTitle').length > 0,
-    title: boxOf(ofType(...titleTypes)[0]),
-    body: spanOf(ofType('body', 'obj', 'tbl', 'chart').flatMap(one => boxOf(one) ?? [])),
-    sub: boxOf(ofType('subTitle')[0]),
+    ...placesOf(placeholders, boxOf),
     foot: boxOf(ofType('ftr')[0]),
     num: boxOf(ofType('sldNum')[0]),
     masterBody: boxOf(master.placeholders.find(({ type }) => type === 'body')),

@@ -41,7 +41,13 @@ export function placeholderBox(
     child(context.textStyles, `${kind ?? 'other'}Style`, 'lvl1pPr'),
   ]
   const paragraph = child(sp, 'txBody', 'p')
-  const runs = [child(paragraph, 'r', 'rPr'), ...levels.map(level => child(level, 'defRPr'))]
+  const runs = [
+    child(paragraph, 'r', 'rPr'),
+    ...levels.map(level => child(level, 'defRPr')),
+    // LibreOffice writes no styles: the look stands in an empty paragraph, or with the master's sample words.
+    child(paragraph, 'endParaRPr'),
+    child(shapes[1], 'txBody', 'p', 'r', 'rPr'),
+  ]
   return {
     ...insideInsets(box, bodies, context, smallestBox),
     size: firstOf(runs, run => sizeOf(run, context)),
@@ -49,6 +55,26 @@ export function placeholderBox(
     bold: firstOf(runs, boldOf),
     align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
+  }
+}
+
+export interface Places {
+  title?: FrameBox
+  /** All places for content as one. */
+  body?: FrameBox
+  sub?: FrameBox
+}
+
+export function placesOf(
+  placeholders: Placeholder[],
+  boxOf: (placeholder: Placeholder) => FrameBox | undefined,
+): Places {
+  const boxes = (...types: string[]) =>
+    placeholders.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
+  return {
+    title: boxes(...titleTypes)[0],
+    body: spanOf(boxes('body', 'obj', 'tbl', 'chart')),
+    sub: boxes('subTitle')[0],
   }
 }
 

@@ -1,10 +1,5 @@
-import {
-  kindOf,
-  parseRelationships,
-  relsPathOf,
-  resolvePartPath,
-  unescapedPath,
-} from '../../../shared/office/relationships'
+import { kindOf, parseRelationships, relsPathOf, resolvePartPath } from '../../../shared/office/relationships'
+import { decodePercent } from '../../../shared/values'
 import type { Zip } from './zip'
 
 /** How one file inside an Office document points at another. Their names are up to the program that wrote them. */
@@ -20,7 +15,7 @@ export interface Relationship {
 export function relationshipsOf(zip: Zip, entry = ''): Relationship[] {
   return parseRelationships(zip.text(relsPathOf(entry)) ?? '').flatMap(({ id, type, target, external }) => {
     const path = resolvePartPath(entry, target)
-    const found = !external && [path, unescapedPath(path)].find(zip.has)
+    const found = !external && [path, decodePercent(path)].find(zip.has)
     return found ? [{ id, kind: kindOf(type), entry: found }] : []
   })
 }

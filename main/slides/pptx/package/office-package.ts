@@ -5,9 +5,9 @@ import {
   type Relationship,
   relsPathOf,
   resolvePartPath,
-  unescapedPath,
 } from '../../../../shared/office/relationships'
 import { allInside, attributeOf, parseXml } from '../../../../shared/office/xml'
+import { decodePercent } from '../../../../shared/values'
 import { readZipEntries, type ZipEntry } from '../../../shell'
 import { el, namespaces, schemas } from '../xml'
 import { writeZip, type ZipContent } from './write-zip'
@@ -27,8 +27,9 @@ interface Part {
 
 const typesPart = '[Content_Types].xml'
 const declaration = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
-/** An archive that unpacks to more is made to fill the memory. Only what is read counts. */
-const mostMegabytes = 200
+/** Megabytes. An archive that unpacks to more is made to fill the memory. Only what is read counts. */
+const mostUnpacked = { xml: 50, pictures: 150 }
+type Content = keyof typeof mostUnpacked
 
 const usualTypes = {
   rels: 'application/vnd.openxmlformats-package.relationships+xml',
@@ -45,7 +46,7 @@ export class OfficePackage {
   private readonly parts = new Map<string, Part>()
   private readonly typesByExtension = new Map(Object.entries(usualTypes))
   private readonly typesByPart = new Map<string, string>()
-  private room = mostMegabytes * 1024 ** 2
+  private readonly unpacked = { xml: 0, pictures: 0 }
 
   /** Fails when the bytes are no archive. */
   static async open(bytes: Buffer): Promise<OfficePackage> {
@@ -72,18 +73,13 @@ export class OfficePackage {
     return this.parts.has(keyOf(part))
   }
 
-  async bytes(part: string): Promise<Uint8Array | undefined> {
-    const found = this.parts.get(keyOf(part))
-    if (!found?.unpack) return found?.content instanceof Uint8Array ? found.content : undefined
-    const bytes = await found.unpack(this.room)
-    if (!bytes) throw new Error(`it unpacks to more than ${mostMegabytes} MB`)
-    this.room -= bytes.length
-    return bytes
+  picture(part: string): Promise<Uint8Array | undefined> {
+    return this.read(part, 'pictures')
   }
 
   /** Empty when there is no such part. */
   async text(part: string): Promise<string> {
-    return new TextDecoder().decode(await this.bytes(part))
+    return new TextDecoder().decode(await this.read(part, 'xml'))
   }
 
   async linksOf(part: string): Promise<Link[]> {
@@ -146,6 +142,15 @@ export class OfficePackage {
     const entries = [...this.parts.values()].map(({ name, content }) => [name, content] as const)
     return writeZip(path, [[typesPart, Buffer.from(declaration + types)], ...entries])
   }
+
+  private async read(part: string, kind: Content): Promise<Uint8Array | undefined> {
+    const found = this.parts.get(keyOf(part))
+    if (!found?.unpack) return found?.content instanceof Uint8Array ? found.content : undefined
+    const bytes = await found.unpack(mostUnpacked[kind] * 1024 ** 2 - this.unpacked[kind])
+    if (!bytes) throw new Error(`it unpacks to more than ${mostUnpacked[kind]} MB of ${kind}`)
+    this.unpacked[kind] += bytes.length
+    return bytes
+  }
 }
 
 /** From one part to another. `type`: whole, or the kind of a usual one. */
@@ -159,5 +164,5 @@ export function relationship(id: string, type: string, from: string, to: string)
 
 /** Names of parts are the same in capitals or not, escaped or not. */
 function keyOf(name: string): string {
-  return unescapedPath(name).replace(/^\//, '').toLowerCase()
+  return decodePercent(name).replace(/^\//, '').toLowerCase()
 }

@@ -6,7 +6,7 @@ import { putProperties } from '../package/properties'
 import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import type { DeckWriteInput } from '../write-deck'
-import { el, namespaces } from '../xml'
+import { el, elementPattern, namespaces } from '../xml'
 import { copyTemplateSlide } from './copy-slide'
 import { deleteOldSlides } from './old-slides'
 import { inListedOrder, openPresentation, type Presentation, partOfKind } from './presentation'
@@ -51,10 +51,11 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   return file
 }
 
-const oldSlideList = /<p:sldIdLst\b[^>]*?(?:\/>|>.*?<\/p:sldIdLst>)/s
-/** Both name slides that are gone. */
-const customShows = /<p:custShowLst\b[^>]*?(?:\/>|>.*?<\/p:custShowLst>)/s
-const sections = /<p:ext uri="\{521415D9-36F7-43E2-AB2F-B90AF26B5E84\}"[^>]*?(?:\/>|>.*?<\/p:ext>)/s
+/** What names the slides that are gone: their list, custom shows and sections. */
+const ofOldSlides = [
+  elementPattern('p:sldIdLst|p:custShowLst'),
+  elementPattern('p:ext', ' uri=".521415D9-36F7-43E2-AB2F-B90AF26B5E84."'),
+]
 
 function putPresentation(
   file: OfficePackage,
@@ -68,7 +69,7 @@ function putPresentation(
   // Some programs declare this prefix on each element that uses it, and not on the root.
   const prefix = { 'xmlns:r': namespaces.r }
   const notesList = notes.map(({ id }) => el('p:notesMasterIdLst', prefix, el('p:notesMasterId', { 'r:id': id })))
-  const rest = [oldSlideList, customShows, sections].reduce((xml, old) => xml.replace(old, ''), presentation.xml)
+  const rest = ofOldSlides.reduce((xml, old) => xml.replace(old, ''), presentation.xml)
   const at = rest.search(/<p:(?:sldSz|notesSz)\b|<\/p:presentation>/)
   if (at < 0) throw new Error("the template is written in a form that can't be added to")
   const before = rest.slice(0, at).replace('</p:sldMasterIdLst>', end => end + notesList.join(''))

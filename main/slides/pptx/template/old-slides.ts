@@ -1,5 +1,6 @@
 import { attributeOf } from '../../../../shared/office/xml'
 import type { Link, OfficePackage } from '../package/office-package'
+import { elementPattern } from '../xml'
 import type { Presentation } from './presentation'
 
 /** Takes the template's own slides out, and what in its layouts, masters and settings leads to one. */
@@ -16,7 +17,7 @@ export async function deleteOldSlides(file: OfficePackage, presentation: Present
 }
 
 /** A click or hover that jumps, or a slide in the list of a view. */
-const slideReference = /<(a:hlink(?:Click|Hover|MouseOver)|p:sld)(\s[^<>]*?)(?:\/>|>.*?<\/\1>)/gs
+const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld')
 
 /** Such a slide is gone, or one of the deck's has its name now. */
 export function withoutSlideLinks(xml: string, links: readonly Link[]): string {

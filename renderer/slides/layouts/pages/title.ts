@@ -74,7 +74,8 @@ function measure(slide: Cover, ink: Ink, { m }: LayoutContext) {
     ...given(slide.affiliation, occasionOf(slide)).map(text => paragraph(text)),
   ]
   return {
-    title,
+    // In another computer's wider font it then grows upwards, and not over the subtitle.
+    title: { ...title, valign: 'bottom' as const },
     subtitle: m.words(slide.subtitle, w, { size: 20, line: 28, stress: ink.accent }),
     names: m.text(apart(names, 4), w, { size: 15, line: 22 }),
   }

@@ -1,5 +1,6 @@
 import { luminance } from '../../../../shared/slides/colors'
-import { type SlideElement, slideSize } from '../../../../shared/slides/elements'
+import type { SlideElement } from '../../../../shared/slides/elements'
+import { wholePage as page } from '../../layouts/pieces/geometry'
 import { child, type Node } from '../nodes'
 import { fillChild, readFill, styledFill, type TemplateFill } from './paint'
 import { drawnShape } from './shapes'
@@ -25,7 +26,6 @@ export function readBackground(cSld: Node, context: PartContext): Background | u
 }
 
 function pageFilledWith(fill: TemplateFill): SlideElement {
-  const page = { x: 0, y: 0, ...slideSize }
   if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
   if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}` }
   return drawnShape(`M 0 0 H ${page.w} V ${page.h} H 0 Z`, page, fill)

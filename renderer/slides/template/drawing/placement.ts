@@ -45,7 +45,3 @@ function boxOf(xfrm: Node, offset: string, extent: string): Box {
   const length = (holder: string, name: string) => whole(child(xfrm, holder), name) ?? 0
   return { x: length(offset, 'x'), y: length(offset, 'y'), w: length(extent, 'cx'), h: length(extent, 'cy') }
 }
-
-export function plainBox({ x, y, w, h }: Box): Box {
-  return { x, y, w, h }
-}

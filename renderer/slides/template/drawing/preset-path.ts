@@ -81,6 +81,8 @@ const outlines: Record<string, Outline> = {
   rtTriangle: ({ w, h }) => polygon(0, 0, w, h, 0, h),
   diamond,
   flowChartDecision: diamond,
+  flowChartDocument: ({ w, h }) =>
+    pathText('M 0 0 H', w, 'V', 0.8 * h, 'C', w / 2, 0.8 * h, w / 2, 1.11 * h, 0, 0.93 * h, 'Z'),
   parallelogram: adjustable(25000, ({ w, h }, r) => polygon(r, 0, w, 0, w - r, h, 0, h)),
   trapezoid: adjustable(25000, ({ w, h }, r) => polygon(r, 0, w - r, 0, w, h, 0, h)),
   homePlate: adjustable(50000, ({ w, h }, r) => polygon(0, 0, w - r, 0, w, h / 2, w - r, h, 0, h)),

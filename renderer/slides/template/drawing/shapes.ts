@@ -1,5 +1,6 @@
 import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, DrawElement, SlideElement } from '../../../../shared/slides/elements'
+import { boxOf } from '../../layouts/pieces/geometry'
 import { tag } from '../../markup'
 import { attribute, child, children, type Node, placeholderMark, share, withoutAlternatives } from '../nodes'
 import { customPath } from './custom-path'
@@ -13,7 +14,7 @@ import {
   type TemplateFill,
   type TemplateLine,
 } from './paint'
-import { groupMapping, type Mapping, nodeBox, type Placement, plainBox } from './placement'
+import { groupMapping, type Mapping, nodeBox, type Placement } from './placement'
 import { cornerRadius, pathText, presetPath } from './preset-path'
 import { shapeTextElement } from './text'
 import type { PartContext } from './theme'
@@ -47,7 +48,7 @@ function pictureElement(picture: Element, box: Box, context: PartContext): Slide
   const crop = ['l', 't', 'r', 'b'].map(side => Math.max(0, share(child(fill, 'srcRect'), side))) as Crop
   return {
     t: 'image',
-    ...plainBox(box),
+    ...boxOf(box),
     src: `tpl:${part}`,
     name: 'Template Picture',
     ...(crop.some(Boolean) && { crop }),
@@ -65,10 +66,10 @@ function shapeElement(shape: Element, box: Placement, context: PartContext): Sli
   if (lineLike.test(geometry)) return line && lineElement(box, line)
   if (!fill && !line) return undefined
   const upright = !box.rot && !box.flipH && !box.flipV
-  if (fill?.kind === 'pic') return upright ? { t: 'image', ...plainBox(box), src: `tpl:${fill.part}` } : undefined
+  if (fill?.kind === 'pic') return upright ? { t: 'image', ...boxOf(box), src: `tpl:${fill.part}` } : undefined
   if (upright && fill?.kind !== 'grad' && !line?.dash) {
     const plain = {
-      ...plainBox(box),
+      ...boxOf(box),
       fill: fill?.col.c,
       alpha: fill && opacityOf(fill.col),
       stroke: line?.col.c,

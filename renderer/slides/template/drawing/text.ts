@@ -83,12 +83,12 @@ export function shapeTextElement(shape: Element, box: Placement, context: PartCo
   }
 }
 
-/** The runs between its line breaks. */
+/** The runs between its line breaks, without the sign that stands for the slide's number. */
 function linesOf(paragraph: Element): Element[][] {
   const lines: Element[][] = [[]]
   for (const piece of children(paragraph, 'r', 'fld', 'br')) {
     if (piece.localName === 'br') lines.push([])
-    else if (textOf(piece)) lines.at(-1)?.push(piece)
+    else if (textOf(piece) && attribute(piece, 'type') !== 'slidenum') lines.at(-1)?.push(piece)
   }
   return lines.filter(runs => runs.length > 0)
 }

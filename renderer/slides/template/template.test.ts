@@ -1,0 +1,247 @@
+import { describe, expect, test } from 'vitest'
+import {
+  background,
+  block,
+  fill,
+  picture,
+  placeholder,
+  shape,
+  sheet,
+  textBody,
+  themeXml,
+  words,
+  xfrm,
+} from '../../../shared/office/template.fixture'
+import type { TemplateDesign } from '../../../shared/slides/template'
+import { readTemplateFrames } from './frames'
+
+const styles = `<p:clrMap bg1="lt1" tx1="dk1"/><p:txStyles>
+  <p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="4000" b="1"/></a:lvl1pPr></p:titleStyle>
+  <p:bodyStyle><a:lvl1pPr><a:defRPr sz="2000">${fill('333333')}</a:defRPr></a:lvl1pPr></p:bodyStyle>
+</p:txStyles>`
+
+const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 380])]
+const rels = { photo: 'photo.png', old: 'old.emf' }
+
+/** Layouts are named after their type. */
+function design(part: string, layouts: Record<string, string[]>, decorations: string[] = [], bg = ''): TemplateDesign {
+  return {
+    theme: themeXml,
+    master: { part, rels, xml: sheet('sldMaster', [...places, ...decorations], { after: styles, bg }) },
+    layouts: Object.entries(layouts).map(([type, shapes]) => ({
+      part: `${part}/${type}`,
+      rels,
+      xml: sheet('sldLayout', shapes, { attributes: `type="${type}" showMasterSp="${type === 'title' ? 0 : 1}"` }),
+    })),
+  }
+}
+
+const plain = { obj: [placeholder('title'), placeholder('body')] }
+
+function framesOf(
+  first: TemplateDesign,
+  slides: { shapes: string[]; bg?: string; layout?: string }[] = [],
+  others: TemplateDesign[] = [],
+) {
+  return readTemplateFrames({
+    ...first,
+    others,
+    size: { cx: 12192000, cy: 6858000 },
+    media: {},
+    slides: slides.map(({ shapes, bg, layout = 'm/obj' }, i) => ({
+      part: `slide${i + 1}`,
+      layout,
+      rels,
+      xml: sheet('sld', shapes, { bg }),
+    })),
+  })
+}
+
+const near = (numbers: Record<string, number>) =>
+  Object.fromEntries(Object.entries(numbers).map(([name, value]) => [name, expect.closeTo(value)]))
+
+describe('decorations', () => {
+  const drawn = (xml: string) => framesOf(design('m', plain, [xml])).content.under
+  const preset = (name: string, look = fill('112233'), turn = '', more = '') =>
+    shape(`${xfrm([100, 100, 200, 100], turn)}<a:prstGeom prst="${name}"/>${look}`, more)
+  const outline = `<a:ln w="12700">${fill('FF0000')}</a:ln>`
+  const svg = (text: string) => ({ t: 'draw', code: expect.stringContaining(text) })
+
+  // The first two are what PowerPoint's own palette shows for this blue.
+  test.each([
+    ['<a:schemeClr val="accent1"><a:lumMod val="75000"/></a:schemeClr>', { fill: '#2F5597' }],
+    ['<a:schemeClr val="accent1"><a:lumMod val="60000"/><a:lumOff val="40000"/></a:schemeClr>', { fill: '#8FAADC' }],
+    [
+      '<a:schemeClr val="bg1"><a:alpha val="50000"/><a:alphaMod val="50000"/></a:schemeClr>',
+      { fill: '#FFFFFF', alpha: 0.25 },
+    ],
+    ['<a:prstClr val="black"><a:tint val="40000"/></a:prstClr>', { fill: '#999999' }],
+    ['<a:hslClr hue="7200000" sat="100000" lum="50000"/>', { fill: '#00FF00' }],
+    ['<a:schemeClr val="phClr"/>', undefined],
+    ['<a:srgbClr val="red"/>', undefined],
+  ])('the colour %s', (color, paint) => {
+    expect(drawn(preset('rect', `<a:solidFill>${color}</a:solidFill>`))).toMatchObject(paint ? [paint] : [])
+  })
+
+  const style =
+    '<p:style><a:lnRef idx="1"><a:schemeClr val="tx1"/></a:lnRef><a:fillRef idx="1"><a:schemeClr val="accent2"/></a:fillRef></p:style>'
+  const halved = xfrm([100, 100, 100, 100], '', '<a:chOff x="127000" y="0"/><a:chExt cx="2540000" cy="2540000"/>')
+  const inGroup = shape(`${xfrm([30, 0, 40, 40])}<a:prstGeom prst="ellipse"/><a:grpFill/>`)
+  const ring = `<a:custGeom><a:gdLst><a:gd name="m" fmla="*/ 10 1 2"/></a:gdLst><a:pathLst><a:path w="10" h="10">
+    <a:moveTo><a:pt x="10" y="m"/></a:moveTo><a:arcTo wR="m" hR="m" stAng="0" swAng="21600000"/></a:path></a:pathLst></a:custGeom>`
+
+  test.each<[string, string, object[]]>([
+    ['round corners', preset('roundRect'), [{ t: 'rect', tpl: true, ...near({ x: 100, radius: 16.667 }) }]],
+    [
+      "the theme's styles",
+      preset('rect', '', '', style),
+      [{ fill: '#ED7D31', stroke: '#000000', ...near({ strokeW: 2 }) }],
+    ],
+    [
+      'a turned shape is not cut off',
+      preset('rect', undefined, 'rot="5400000"'),
+      [{ t: 'draw', ...near({ x: 150, y: 50, w: 100, h: 200 }) }],
+    ],
+    [
+      'dashes',
+      preset('rect', outline.replace('</a:ln>', '<a:prstDash val="dot"/></a:ln>')),
+      [svg('stroke-dasharray="3 2"')],
+    ],
+    [
+      'a connector',
+      preset('bentConnector3', outline, 'flipH="1"'),
+      [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],
+    ],
+    ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
+    [
+      'of an unknown shape only the words',
+      preset('star5', undefined, '', textBody('Lab')),
+      [{ t: 'text', size: 18, color: '#000000' }],
+    ],
+    ['turned words', preset('star5', undefined, 'rot="60000"', textBody('Lab')), []],
+    [
+      'a free shape',
+      shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
+      [svg('M 20 10 A 10 10 0 0 1 0 10 A 10 10 0 0 1 20 10')],
+    ],
+    [
+      'a group',
+      `<p:grpSp><p:grpSpPr>${halved}${fill('00AA00')}</p:grpSpPr>${inGroup}</p:grpSp>`,
+      [{ t: 'ellipse', fill: '#00AA00', ...near({ x: 110, w: 20 }) }],
+    ],
+    [
+      'pictures',
+      picture('photo', [0, 0, 9, 9], '<a:srcRect l="10000" t="-5"/>') +
+        picture('old', [0, 0, 9, 9]) +
+        picture('gone', [0, 0, 9, 9]),
+      [{ src: 'tpl:photo.png', crop: [0.1, 0, 0, 0] }],
+    ],
+  ])('%s', (_, xml, elements) => expect(drawn(xml)).toMatchObject(elements))
+})
+
+test('layouts give frames by their type, with what they inherit from the master', () => {
+  const layouts = {
+    title: [placeholder('ctrTitle', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])],
+    twoObj: [placeholder('title'), placeholder('body', [40, 120, 400, 300]), placeholder('obj', [500, 100, 400, 300])],
+    secHead: [placeholder('title'), placeholder('body', [40, 400, 880, 40])],
+    blank: [],
+  }
+  const dark = '<p:bg><p:bgRef idx="1001"><a:schemeClr val="accent1"/></p:bgRef></p:bg>'
+  const frames = framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
+  expect(frames).toMatchObject({
+    fonts: { head: { latin: 'Calibri', ea: '等线' } },
+    // Nobody reads these words on that blue, so it isn't what they stand on.
+    style: { background: '#FFFFFF', text: '#333333', accent: '#4472C4', accent2: '#ED7D31' },
+    content: {
+      part: 'm/twoObj',
+      dark: true,
+      under: [{ fill: '#223962' }, { fill: '#112233' }],
+      title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
+      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 320 }) },
+    },
+    cover: { part: 'm/title', body: undefined, under: [{ name: 'Template Background' }], sub: near({ y: 300 }) },
+    section: { sub: near({ y: 400 }) },
+    blank: { part: 'm/blank' },
+    end: undefined,
+  })
+  expect(framesOf(design('m', { title: layouts.title }))).toMatchObject({
+    content: { part: 'm/title' },
+    cover: undefined,
+  })
+  expect(() => framesOf(design('m', {}))).toThrow('no slide layout')
+})
+
+describe('example slides', () => {
+  const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
+  const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
+  const body = words('Some points', [50, 100, 800, 380])
+  const cover = {
+    bg: background('101010'),
+    shapes: [words('Who', [50, 320, 400, 30]), words('Name', [50, 200, 800, 80], 44)],
+  }
+  const divider = (...more: string[]) => ({
+    shapes: [picture('photo', [0, 0, 960, 540]), words('02', [50, 200, 100, 80], 60), ...more],
+  })
+  const thanks = { shapes: [middle, words('Thank you', [50, 200, 800, 80], 44)] }
+  const page = { shapes: [band, middle, heading('Plain'), body] }
+
+  test('cover, content page, divider and last page are told apart, and their decorations are copied', () => {
+    const agenda = { shapes: [block([0, 0, 960, 10]), heading('目录')] }
+    const busy = { shapes: [band, block([0, 500, 960, 40]), heading('Busy')] }
+    const frames = framesOf(design('m', plain), [
+      cover,
+      agenda,
+      busy,
+      page,
+      divider(words('Method', [200, 200, 600, 60], 36)),
+      thanks,
+    ])
+    expect(frames).toMatchObject({
+      cover: {
+        dark: true,
+        title: { size: 44 },
+        sub: near({ y: 320 }),
+        copy: { slide: 'slide1', bg: expect.stringContaining('101010') },
+      },
+      content: {
+        title: { size: 28 },
+        body: near({ y: 136, h: 344 }),
+        under: [{ fill: '#AA0001' }],
+        copy: { slide: 'slide4' },
+      },
+      section: { title: { size: 36 }, mark: { size: 60 }, copy: { xml: expect.stringContaining('r:embed="photo"') } },
+      end: { copy: { slide: 'slide6', xml: expect.stringContaining('AA0002') } },
+    })
+    expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
+  })
+
+  test('a divider without a heading and a second slide that thanks give no frames', () => {
+    expect(framesOf(design('m', plain), [cover, page, divider()]).section).toBeUndefined()
+    expect(framesOf(design('m', plain), [cover, thanks]).end).toBeUndefined()
+  })
+
+  test('a picture behind the whole page does not push the body off it; a group gives its shapes without its words', () => {
+    const group = `<p:grpSp><p:grpSpPr>${xfrm([0, 0, 960, 100])}</p:grpSpPr>${block([0, 0, 20, 20])}${heading('Grouped')}</p:grpSp>`
+    const { content } = framesOf(design('m', plain), [
+      cover,
+      { shapes: [picture('photo', [0, 0, 960, 540]), group, body] },
+    ])
+    expect(content).toMatchObject({
+      title: { size: 28 },
+      body: near({ y: 116 }),
+      under: [{ t: 'image' }, { t: 'rect' }],
+    })
+    expect(content.copy?.xml).not.toContain('Grouped')
+  })
+
+  test("content doesn't go on the design of a master that is only for the cover", () => {
+    const slides = [
+      { shapes: [placeholder('title', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])] },
+      { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
+    ]
+    expect(framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
+      cover: { part: 'm/obj', title: near({ y: 200 }), under: [{ fill: '#AA0002' }] },
+      content: { part: 'n/obj', body: near({ x: 60 }), under: [{ fill: '#AA0001' }] },
+    })
+  })
+})
