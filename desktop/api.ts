@@ -227,6 +227,8 @@ export interface PageEvents {
   loadFailed: { code: string; text: string; address: string }
   navigated: { address: string; withinPage: boolean }
   titleChanged: string
+  /** `canGoBack` and `canGoForward` are known a moment after a navigation. */
+  historyChanged: void
   loadingChanged: boolean
   /** A hidden page whose browser died, or that closed itself, is destroyed by then. Not raised by `destroy`. */
   gone: { reason: 'crashed' | 'killed' | 'oom' | 'clean' }
@@ -252,8 +254,11 @@ export interface Page extends Events<PageEvents> {
   readonly zoomFactor: number
   /** False when nobody can hear it: the page has gone, or is between two loads. */
   send(channel: string, ...args: unknown[]): boolean
-  /** Rejects with the browser's name for the failure, `ERR_…`. "ERR_ABORTED" is no end: a download, or another load. */
-  load(address: string): Promise<void>
+  /**
+   * Rejects with the browser's name for the failure, `ERR_…`. "ERR_ABORTED" is no end: a download, or another load.
+   * `early`: resolves as soon as the page begins to arrive.
+   */
+  load(address: string, o?: { early?: boolean }): Promise<void>
   /** `veil`: the old picture stays until the page says that it has painted. */
   reload(o?: { veil?: boolean }): Promise<void>
   back(): void

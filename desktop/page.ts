@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { AppWindow, MenuItem, MenuPlace, Page, PageEvents, Picture, Pictures, Point } from './api'
 import type { Session } from './browser/devtools'
@@ -56,6 +57,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   /** Proves to the server that a socket comes from this page. */
   readonly token = randomBytes(16).toString('hex')
   readonly line: PageLine
+  /** By this address a hidden page is found among the browser's targets. It is no place that the page has been to. */
+  readonly firstAddress = `about:blank#${this.id}`
   window: AppWindow | null = null
   destroyed = false
   address = ''
@@ -113,10 +116,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     return this.line.send(channel, ...args)
   }
 
-  async load(address: string): Promise<void> {
+  async load(address: string, o: { early?: boolean } = {}): Promise<void> {
     const { errorText } = await this.devtools().send('Page.navigate', { url: toBrowser(address, this.services.key) })
     if (errorText) throw new Error(this.trueCode(errorText.replace('net::', ''), address))
-    if (this.loading) await this.settled()
+    if (this.loading && !o.early) await this.settled()
   }
 
   async reload(o: { veil?: boolean } = {}): Promise<void> {
@@ -230,9 +233,19 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   private async go(steps: number): Promise<void> {
-    const { currentIndex, entries } = await this.devtools().send('Page.getNavigationHistory')
-    const entry = entries[currentIndex + steps]
+    const entry = await this.historyEntry(steps)
     if (entry) this.session?.tell('Page.navigateToHistoryEntry', { entryId: entry.id })
+  }
+
+  /** So many steps from the page that is shown. While one document gives way to the next, the browser refuses to tell. */
+  private async historyEntry(steps: number): Promise<Protocol.Page.NavigationEntry | undefined> {
+    for (let tries = 0; tries < 100 && !this.destroyed; tries++) {
+      const history = await this.session?.send('Page.getNavigationHistory').catch(() => null)
+      const entry = history?.entries[history.currentIndex + steps]
+      if (history) return entry?.url === this.firstAddress ? undefined : entry
+      await wait(30)
+    }
+    return undefined
   }
 
   /** The page has put a file at this place of its window. Files that it made itself have no path. */
@@ -289,9 +302,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     const { browser } = this.services
     const offs = [
       browser.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title } }) => {
-        if (targetId !== this.targetId || title === this.title) return
-        this.title = title
-        this.emit('titleChanged', title)
+        if (targetId === this.targetId && this.options.bridge !== undefined) this.setTitle(title) // others tell their own
       }),
       browser.on('Target.targetCrashed', ({ targetId, status }) => {
         if (targetId === this.targetId) this.emit('gone', { reason: this.crashReason(status) })
@@ -340,16 +351,19 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   private arrive(url: string, withinPage: boolean): void {
-    this.address = fromBrowser(url, this.services.key)
+    this.address = url === this.firstAddress ? '' : fromBrowser(url, this.services.key)
     this.emit('navigated', { address: this.address, withinPage })
-    const history = this.session?.send('Page.getNavigationHistory')
-    history?.then(
-      ({ currentIndex, entries }) => {
-        this.canGoBack = currentIndex > 0
-        this.canGoForward = currentIndex < entries.length - 1
-      },
-      () => {}, // the page went in the meantime
-    )
+    void Promise.all([this.historyEntry(-1), this.historyEntry(1)]).then(([before, after]) => {
+      this.canGoBack = before !== undefined
+      this.canGoForward = after !== undefined
+      this.emit('historyChanged')
+    })
+  }
+
+  protected setTitle(title: string): void {
+    if (title === this.title) return
+    this.title = title
+    this.emit('titleChanged', title)
   }
 
   private setLoading(loading: boolean): void {

@@ -1,5 +1,6 @@
 import * as account from './account'
 import * as agents from './agents'
+import * as browser from './browser'
 import * as capture from './capture'
 import * as chat from './chat'
 import * as local from './local'
@@ -26,6 +27,7 @@ export function setUpAreas(program: Program): void {
   const pages = web.setup(program)
   const models = local.setup(program)
   const openMemory = memory.setup(program, models)
+  const tabs = browser.setup(program)
   capture.setup(program)
   const schedules = schedule.setup(program)
   const servers = mcp.setup(program)
@@ -41,6 +43,7 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     memory.memoryTools(openMemory),
     skills.skillTools(turnSkills),
+    browser.browserTools(program, tabs),
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),
     mcp.mcpTools(program, servers),

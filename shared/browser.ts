@@ -1,7 +1,16 @@
+/** The box in which a window shows a tab, in the pixels of its page. */
+export interface BrowserRect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
 /** What a window knows of a conversation's tab in the built-in browser. */
 export interface BrowserTabState {
   convId: string
-  /** Empty when the page is gone; so is the title. */
+  /** Names the page for its live picture. Empty when the page is gone; so are address and title. */
+  pageId: string
   url: string
   title: string
   loading: boolean

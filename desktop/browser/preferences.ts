@@ -2,12 +2,14 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /** What a browser offers beside the page has no place in a program's window. No switch turns these off. */
-const preferences: Record<string, Record<string, boolean> | boolean> = {
+const preferences: Record<string, object | boolean> = {
   translate: { enabled: false },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
+  // For these it would start another program without asking, at the wish of any page or frame.
+  policy: { url_blocklist: ['mailto:*', 'news:*', 'snews:*'] },
 }
 
 /** Must be done while the browser does not run: it keeps its preferences in memory and writes them at its end. */

@@ -4,9 +4,13 @@ import type { Session } from '../browser/devtools'
 import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
 import { keyNamed, sendKey, sendMouse } from '../browser/input'
 import { BrowserPage, type PageServices } from '../page'
+import foreignScript from '../page/foreign?bundle'
 import { toBrowser } from '../wire/addresses'
 import { LivePicture } from './live'
 import type { MouseInput } from './live-input'
+
+/** A page that answers nothing for so long is caught in a script. */
+const caughtAfter = 1000
 
 /** A page of the hidden browser. Nobody sees it, unless its picture is shown in a page of a window. */
 export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
@@ -43,12 +47,19 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
       this.refuseRequests(session),
       super.attach(session, info),
       answerFileFields(session, this.chooseFiles),
+      this.hidden.bridge === undefined && this.watchForeignPage(session),
     ])
   }
 
-  override load(address: string): Promise<void> {
+  override async load(address: string, o?: { early?: boolean }): Promise<void> {
     this.given = toBrowser(address, this.services.key)
-    return super.load(address)
+    if (this.address) await this.breakFree()
+    return super.load(address, o)
+  }
+
+  override async reload(o?: { veil?: boolean }): Promise<void> {
+    await this.breakFree()
+    return super.reload(o)
   }
 
   destroy(): void {
@@ -117,6 +128,20 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   private readonly chooseFiles: ChooseFiles = async wish => {
     const window = this.live.takePress()
     return (window && this.services.fileDialogs?.(window)(wish)) ?? []
+  }
+
+  private async watchForeignPage(session: Session): Promise<void> {
+    const source = `${foreignScript}\nlayer.start(title => tellTitle(title))`
+    session.on('Runtime.bindingCalled', ({ name, payload }) => name === 'tellTitle' && this.setTitle(payload))
+    await Promise.all([
+      session.send('Runtime.addBinding', { name: 'tellTitle', executionContextName: 'runtime' }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'runtime' }),
+    ])
+  }
+
+  /** The next page of the same site would wait for ever behind a script that does not end. */
+  private breakFree(): Promise<unknown> {
+    return this.run('0', { timeoutMs: caughtAfter }).catch(() => this.session?.tell('Runtime.terminateExecution'))
   }
 
   private setSize(zoom: number): void {

@@ -88,6 +88,21 @@ test('a foreign page cannot hold anybody up or bring anything onto the computer'
   page.destroy()
 })
 
+test('a foreign page begins without a past, tells every title, and cannot leave the web or hold on to its tab', async () => {
+  const page = await open()
+  expect([page.address, page.title]).toEqual(['', ''])
+  const known = new Promise(resolve => page.on('historyChanged', () => page.address && resolve(null)))
+  await page.load(`${address}/first`)
+  await known
+  expect(page.canGoBack).toBe(false)
+  await page.run('document.title = "Inbox (2)"; location = "mailto:a@b.test"', { gesture: true })
+  await expect.poll(() => page.title).toBe('Inbox (2)')
+  expect(await page.run('setTimeout(() => { for (;;); }); location.pathname')).toBe('/first')
+  await page.load(`${address}/second`)
+  await expect.poll(() => page.canGoBack).toBe(true)
+  page.destroy()
+})
+
 test('the program decides which proxy a profile takes, and its pages say what went wrong', async () => {
   desktop.platform.net.setProxy({ mode: 'custom', url: `127.0.0.1:${proxy.port}` })
   const page = await open()

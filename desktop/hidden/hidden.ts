@@ -24,7 +24,6 @@ interface Run {
 
 /** Starting the browser takes half a second; without pages it still takes 170 MB. */
 const idleFor = 5 * 60_000
-const firstAddress = (page: BrowserHiddenPage) => `about:blank#${page.id}`
 
 /**
  * Pages that nobody sees. A browser of their own draws them, as the hidden tabs of a visible one get no frames. It
@@ -49,7 +48,7 @@ export class BrowserHiddenPages implements HiddenPages {
     try {
       const browserContextId = await profiles.use(options.profile)
       // Only pages with a window of their own get frames.
-      const target = { url: firstAddress(page), newWindow: true, browserContextId, ...options.size }
+      const target = { url: page.firstAddress, newWindow: true, browserContextId, ...options.size }
       await browser.tools.root.send('Target.createTarget', target)
       await Promise.race([page.prepared, browser.tools.root.ended])
       if (browser.tools.root.hasEnded) throw new Error('The browser went before the page was there')
@@ -126,7 +125,7 @@ export class BrowserHiddenPages implements HiddenPages {
   /** Takes over a target that the browser holds back: a page we asked for, or one that a page wants to open. */
   private async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
-    const page = this.pages().find(entry => firstAddress(entry) === info.url)
+    const page = this.pages().find(entry => entry.firstAddress === info.url)
     if (page) return page.attach(session, info)
     const opener = this.pages().find(entry => entry.targetId === info.openerId)
     await turnAwayPopup(session, address => opener?.popup(address))

@@ -8,10 +8,11 @@ const buttons = ['left', 'middle', 'right', 'back', 'forward']
 /** Draws a hidden page into the box and lets the user work in it. */
 export function showLive(connection: Connection, box: HTMLElement, page: string): () => void {
   const canvas = document.createElement('canvas')
-  canvas.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;touch-action:none'
+  canvas.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;touch-action:none;opacity:0' // black until drawn
   // Takes the keyboard, so that input methods work. It lies where the user clicked: there they open their windows.
   const keyboard = document.createElement('textarea')
   keyboard.style.cssText = 'position:absolute;width:1px;height:1em;padding:0;border:0;opacity:0;pointer-events:none'
+  keyboard.ariaLabel = box.ariaLabel
   box.append(canvas, keyboard)
 
   const send = (input: WithoutPage<LiveInput>) => connection.send('@live-input', { page, ...input })
@@ -51,6 +52,7 @@ function drawInto(canvas: HTMLCanvasElement, page: string) {
       if (canvas.width !== picture.width) canvas.width = picture.width
       if (canvas.height !== picture.height) canvas.height = picture.height
       context?.drawImage(picture, 0, 0)
+      canvas.style.opacity = ''
       picture.close()
     }
     drawing = false
@@ -104,6 +106,7 @@ function listenToMouse(canvas: HTMLCanvasElement, keyboard: HTMLTextAreaElement,
 
 function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
   const stroke = (event: KeyboardEvent, direction: 'down' | 'up') => {
+    if (event.key === 'F6') return // left to the viewer, or the keyboard would never get out again
     event.stopPropagation() // the page's keys are no shortcuts of ours
     const { key, code, keyCode } = event
     if (event.isComposing || key === 'Process' || key === 'Dead' || key === 'Unidentified') return

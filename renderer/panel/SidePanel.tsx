@@ -13,7 +13,7 @@ import { slideMs, useWindowLayout } from './window-layout'
 import './SidePanel.css'
 
 const ArtifactPanel = onFirstUse(() => import('./ArtifactPanel'), 'ArtifactPanel')
-const BrowserPanel = onFirstUse(() => import('./BrowserPanel'), 'BrowserPanel')
+const BrowserPanel = onFirstUse(() => import('./browser/BrowserPanel'), 'BrowserPanel')
 
 /** Stands beside the chat and shows one thing at a time. */
 export function SidePanel() {
@@ -38,7 +38,7 @@ export function SidePanel() {
     >
       <div className="panel-inner" style={{ width }}>
         <ResizeHandle width={width} room={room} onResize={setWanted} onDrag={setResizing} />
-        {shown && contentView(shown)}
+        {shown && contentView(shown, open && !sliding && !resizing)}
       </div>
     </aside>
   )
@@ -65,8 +65,9 @@ function useContent(): Content | null {
   return artifact ? { kind: 'artifact', id: artifact.id, byUser: artifact.complete } : null
 }
 
-function contentView(content: Content): ReactNode {
-  if (content.kind === 'browser') return <BrowserPanel convId={content.convId} />
+/** `atRest`: the panel is open, and neither slides nor is being dragged. */
+function contentView(content: Content, atRest: boolean): ReactNode {
+  if (content.kind === 'browser') return <BrowserPanel key={content.convId} convId={content.convId} live={atRest} />
   if (content.kind === 'file') return <FilePreviewPanel src={content.target} />
   return <ArtifactPanel key={content.id} id={content.id} />
 }

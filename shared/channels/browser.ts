@@ -1,14 +1,17 @@
-import type { BrowserTabState } from '../browser'
+import type { BrowserRect, BrowserTabState } from '../browser'
 import { ask, tell } from './row'
 
 /** The built-in browser, in which the assistant works and the user can watch and take over. */
 export const browserRequests = {
-  browserPlace: ask('browser:place'),
-  browserGet: ask<[convId: string], BrowserTabState | null>('browser:get', null),
-  browserShot: ask('browser:shot', null),
-  browserGo: ask('browser:go'),
+  /** Shows that conversation's tab and lets all others rest; with null, all. */
+  browserPlace: ask<[convId: string | null, rect: BrowserRect | null], boolean>('browser:place'),
+  browserGet: ask<[convId: string], BrowserTabState | null>('browser:get'),
+  /** A PNG as a data URL. */
+  browserShot: ask<[convId: string], string | null>('browser:shot'),
+  /** "back", "forward", "reload" or "stop"; anything else is an address, or words to search for. */
+  browserGo: ask<[convId: string, what: string], boolean>('browser:go'),
   browserHold: ask<[convId: string, held: boolean], boolean>('browser:hold'),
-  browserClear: ask('browser:clear'),
+  browserClear: ask<[], boolean>('browser:clear'),
 }
 
 export const browserNews = {

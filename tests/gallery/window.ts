@@ -90,6 +90,6 @@ function answerOf(message: Message): string {
 
 /** The browser of the recorded chat is in the user's hands. */
 function heldTab(convId: string) {
-  const tab = { convId, url: '', title: '', loading: false, canBack: false, canForward: false, held: true }
+  const tab = { convId, pageId: '', url: '', title: '', loading: false, canBack: false, canForward: false, held: true }
   return { [convId]: tab }
 }

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { pdfOf } from './pdf'
 import { resultPages } from './result-pages'
+import { shopPages } from './shop'
 
 /** Web sites and search engines on this computer, with the pages that make reading hard. */
 export interface PracticeWeb {
@@ -87,7 +88,8 @@ export async function startWeb(): Promise<PracticeWeb> {
   const server = createServer((request, answer) => {
     const url = new URL(request.url ?? '', 'http://localhost')
     requests.push(request.url ?? '')
-    const page = pages[url.pathname] ?? resultPages[url.pathname]?.(url.searchParams, `http://${request.headers.host}`)
+    const written = resultPages[url.pathname] ?? shopPages[url.pathname]
+    const page = pages[url.pathname] ?? written?.(url.searchParams, `http://${request.headers.host}`)
     if (typeof page === 'function') page(answer, request)
     else answer.writeHead(page ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' }).end(page ?? 'Not found')
   })

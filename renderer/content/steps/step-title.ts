@@ -1,11 +1,11 @@
 import type { AgentToolMeta } from '../../../shared/agents'
 import { lookUp } from '../../../shared/look-up'
+import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'
 import { asText, ellipsize } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
-import { siteOf } from '../site-of'
 import { parseToolArgs } from './tool-args'
 
 /** What a call is doing, in one short line: for the calls of agents that work out of sight. */

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
-import { siteOf } from '../../content/site-of'
 import { SiteIcon } from '../../content/steps/SiteIcon'
 import { classNames } from '../../kit/class-names'
 import { InfoIcon, WarningIcon } from '../../kit/icons'

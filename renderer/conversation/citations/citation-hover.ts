@@ -1,5 +1,5 @@
 import type { PassageMatch } from '../../../shared/channels/web'
-import { siteOf } from '../../content/site-of'
+import { siteOf } from '../../../shared/site-of'
 import { lookupPassage } from './passages'
 import { sentenceBefore } from './sentence-before'
 import { type CitedSource, collectSources, normalizeCiteUrl, partsOfMessageElement } from './sources'

@@ -55,7 +55,7 @@ test.each<[ToolPart, string[]]>([
 
 test('the page can be handed back as long as the user has it', () => {
   const main = fakeBridge()
-  const tab = { convId: 'chat', url: '', title: '', loading: false, canBack: false, canForward: false }
+  const tab = { convId: 'chat', pageId: '', url: '', title: '', loading: false, canBack: false, canForward: false }
   const part = call('browser', {}, { ...running, meta: browser('click', { held: true }) })
   setStoreState(() => ({ browserTabs: { chat: { ...tab, held: true } } }))
   const { redraw } = showCall(part)

@@ -1,12 +1,13 @@
 import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
 import { OpenOutsideIcon } from '../../kit/icons'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Slider } from '../../kit/Slider'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
-import { ipcClient, updateSettings } from '../../state'
+import { askConfirm, ipcClient, showToast, updateSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { SearchTest } from './SearchTest'
 import { keyFields, searchEngines } from './search-engines'
@@ -17,6 +18,7 @@ export function SearchSettingsPage() {
     <>
       <EngineSection />
       <ServerSearchSection />
+      <BrowserSection />
       <SearchTest />
     </>
   )
@@ -108,4 +110,33 @@ function ServerSearchSection() {
       </SettingRow>
     </SettingsSection>
   )
+}
+
+function BrowserSection() {
+  return (
+    <SettingsSection
+      title={translate('内置浏览器')}
+      desc={translate(
+        '模型操作网页（搜索网站、点击、填表）时用的浏览器，在对话右侧显示，你随时可以接手。它的登录信息单独保存，和你自己的浏览器分开；提交、发送、付款前都会先问你，密码只由你自己输入。',
+      )}
+    >
+      <SettingRow label={translate('登录信息和缓存')} hint={translate('清除后，内置浏览器里登录过的网站都要重新登录')}>
+        <Button size="sm" onClick={clearBrowser}>
+          {translate('清除')}
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  )
+}
+
+async function clearBrowser(): Promise<void> {
+  const yes = await askConfirm({
+    title: translate('清除内置浏览器的数据？'),
+    message: translate('登录信息、Cookie 和缓存都会删除，正在打开的网页会关掉。'),
+    okText: translate('清除'),
+    danger: true,
+  })
+  if (!yes) return
+  await ipcClient.browserClear()
+  showToast(translate('已清除'), 'success')
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
 import type { SearchHit } from '../../../shared/workspace'
-import { siteOf } from '../../content/site-of'
 import { Button } from '../../kit/Button'
 import { WarningIcon } from '../../kit/icons'
 import { SettingsSection } from '../../kit/SettingRow'

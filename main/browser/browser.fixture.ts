@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, vi } from 'vitest'
+import { type Desktop, startDesktop } from '../../desktop/headless.fixture'
+import type { ApprovalRequest } from '../../shared/tool'
+import { type PracticeWeb, startWeb } from '../../tests/services/web'
+import { AttachmentStore } from '../shell'
+import { BrowserTabs } from './tabs/tabs'
+import type { BrowserToolContext } from './tool/browser-call'
+import { runBrowserTool } from './tool/run-browser-tool'
+
+/** The tool with real tabs and the practice sites, for all tests of a file. */
+export function browserForTests() {
+  let desktop: Desktop
+  let web: PracticeWeb
+  let tabs: BrowserTabs
+  let attachments: AttachmentStore
+  beforeAll(async () => {
+    ;[desktop, web] = await Promise.all([startDesktop(), startWeb()])
+    tabs = new BrowserTabs(desktop.platform.hidden, { changed() {}, reveal() {} })
+    attachments = new AttachmentStore(desktop.root)
+  })
+  afterAll(async () => {
+    web.stop()
+    await desktop.stop()
+  })
+
+  let count = 0
+  /** A conversation with a tab of its own, which shows a path of the practice sites or the given HTML. */
+  return async function visit(content: string) {
+    const convId = `conversation${++count}`
+    const tab = await tabs.open(convId)
+    const approve = vi.fn(async (_request: ApprovalRequest) => true)
+    const { signal } = new AbortController()
+    const context = { tabs, convId, attachments, signal, card: { approve, show() {} }, vision: false, full: false }
+    const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) =>
+      runBrowserTool({ action, ...args }, { ...context, first: false, ...more })
+    const isPath = content.startsWith('/')
+    await tab.page.load(web.address + (isPath ? content : '/article'))
+    if (!isPath) await tab.page.run(`document.write(${JSON.stringify(`<!doctype html>${content}`)}); document.close()`)
+    const { text } = await act('snapshot')
+    return { tabs, tab, web, attachments, act, approve, outline: text.split('\n\n')[2] }
+  }
+}

@@ -1,0 +1,2 @@
+export { setup } from './setup'
+export { browserTools } from './tools'

@@ -1,0 +1,66 @@
+import { activeElement, clip, fieldRoles, hrefOf, nameOf, shownText, typeOf } from './elements'
+
+const plainTypes = ['', 'text', 'button', 'checkbox', 'radio', 'search']
+const listedOptions = 12
+
+/** Something to act on, as in `checkbox "Agree" (unchecked, required)`. */
+export function controlLine(element: HTMLElement, role: string): string {
+  const states = stateWords(element, role)
+  return [
+    role || 'clickable',
+    JSON.stringify(nameOf(element, role)),
+    kindText(element),
+    valueText(element, role),
+    states.length > 0 && `(${states.join(', ')})`,
+    role === 'link' && linkText(element),
+    placeText(element),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function kindText(element: HTMLElement): string {
+  const type = element.localName === 'input' ? typeOf(element) : ''
+  if (type === 'submit') return '(submits a form)'
+  return plainTypes.includes(type) ? '' : `type=${type}`
+}
+
+function valueText(element: HTMLElement, role: string): string {
+  const quoted = (text: string | null | undefined, length: number) => `value=${JSON.stringify(clip(text, length))}`
+  if (element instanceof HTMLSelectElement) {
+    const options = [...element.options]
+    const listed = options.slice(0, listedOptions).map(option => clip(option.text, 30))
+    if (options.length > listedOptions) listed.push('…')
+    return `${quoted(element.selectedOptions[0]?.text, 40)} options: ${listed.join(' | ')}`
+  }
+  const value = 'value' in element ? String(element.value ?? '') : ''
+  if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
+  if (!fieldRoles.has(role)) return ''
+  if (typeOf(element) === 'password' && value) return 'value=(hidden)'
+  return quoted(element.isContentEditable ? shownText(element) : value, 120)
+}
+
+function stateWords(element: HTMLElement, role: string): string[] {
+  const is = (state: string) => Reflect.get(element, state) === true || element.getAttribute(`aria-${state}`) === 'true'
+  const ticks = role === 'checkbox' || role === 'radio' || role === 'switch'
+  const states = {
+    checked: ticks && is('checked'),
+    unchecked: ticks && !is('checked'),
+    disabled: is('disabled'),
+    expanded: is('expanded'),
+    selected: is('selected') || element.ariaCurrent === 'page',
+    focused: element === activeElement(),
+    required: Reflect.get(element, 'required') === true,
+  }
+  return Object.entries(states).flatMap(([word, applies]) => (applies ? word : []))
+}
+
+function linkText(element: HTMLElement): string {
+  const leads = hrefOf(element) && !/^(javascript:|#)/i.test(element.getAttribute('href') ?? '')
+  return leads ? `→ ${clip(hrefOf(element), 90)}` : ''
+}
+
+function placeText(element: HTMLElement): string {
+  const { top, bottom } = element.getBoundingClientRect()
+  return bottom < 0 ? '(above)' : top > innerHeight ? '(below)' : ''
+}

@@ -1,0 +1,52 @@
+/** What the main process asks of a page, and hears from it. An element is named by its number in a snapshot. */
+export interface PageAgent {
+  /** The page as an outline of about `budget` characters. It numbers the elements. */
+  snapshot(budget: number): PageSnapshot
+  /** Scrolls the element into view. Null when it has gone. */
+  locate(ref: number): ElementLocation | null
+  /** Gives it the keyboard, and selects what typing is to replace. False when it has gone. */
+  prepareType(ref: number, append: boolean): boolean
+  choose(ref: number, value: string): { ok: true; text: string } | { ok: false; why: string }
+  /** By a part of the window's height, or, with a number other than 0, to that element. False when it has gone. */
+  scroll(direction: string, amount: number, ref: number): boolean
+  find(text: string): boolean
+  focused(): ElementLocation | null
+  /** Draws a ring around a place, for the user's eyes. Null takes it away. */
+  mark(place: ElementPlace | null): void
+}
+
+export interface PageSnapshot {
+  text: string
+  /** Elements to act on, also those that the text had no room for. */
+  refs: number
+  url: string
+  title: string
+}
+
+/** The point to click and the size of the box around it, in the pixels of the page's window. */
+export interface ElementPlace {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+export interface ElementLocation extends ElementPlace {
+  /** Empty when it has none; so are `type` and `href`. */
+  role: string
+  name: string
+  tag: string
+  type: string
+  href: string
+  password: boolean
+  form: FormFacts | null
+  /** What lies on top of the point, if anything. */
+  covered: string
+}
+
+export interface FormFacts {
+  search: boolean
+  /** It holds a password box. */
+  password: boolean
+  fields: number
+}

@@ -1,0 +1,43 @@
+import { browserNews, browserRequests } from '../../shared/channels/browser'
+import type { Tell } from '../../shared/channels/row'
+import { answerRequests, type Program, tellPage } from '../shell'
+import { BrowserTabs } from './tabs/tabs'
+
+export function setup(program: Program): BrowserTabs {
+  const { hidden, channels } = program.platform
+  const tell = <Payload>(news: Tell<Payload>, payload: Payload) => {
+    const window = program.mainWindow()
+    if (window) tellPage(window.page, news, payload)
+  }
+  const tabs = new BrowserTabs(hidden, {
+    changed: state => tell(browserNews.onBrowserState, state),
+    reveal: convId => tell(browserNews.onBrowserReveal, convId),
+  })
+  answerRequests(channels, browserRequests, {
+    async browserPlace(viewer, convId, rect) {
+      await tabs.place(convId && rect ? { convId, viewer, size: rect } : null)
+      return true
+    },
+    browserGet: (_, convId) => tabs.find(convId)?.state ?? null,
+    async browserShot(_, convId) {
+      const png = await (await tabs.find(convId)?.capture())?.png()
+      return png ? `data:image/png;base64,${Buffer.from(png).toString('base64')}` : null
+    },
+    async browserGo(_, convId, what) {
+      const tab = await tabs.open(convId)
+      tab.go(what)
+      return true
+    },
+    async browserHold(_, convId, held) {
+      if (held) (await tabs.open(convId)).hold()
+      else tabs.find(convId)?.handBack()
+      return true
+    },
+    async browserClear() {
+      await tabs.clearData()
+      return true
+    },
+  })
+  program.onMainWindowClosed(() => tabs.closeAll())
+  return tabs
+}

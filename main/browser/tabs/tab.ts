@@ -1,0 +1,200 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { HiddenPage, Picture } from '../../../desktop'
+import type { BrowserTabState } from '../../../shared/browser'
+import { lookUp } from '../../../shared/look-up'
+import { normalizeAddress } from './address'
+
+/** What a page tried since the model last heard of it. */
+export interface PageEvents {
+  /** Names of files that it wanted to download. */
+  blocked: string[]
+  /** Each as "<kind>: <text>". */
+  dialogs: string[]
+}
+
+/** A page may raise either without end. */
+const mostEvents = 10
+const longestDialog = 300
+const answersWithinMs = 10_000
+const arrivesWithinMs = 30_000
+const longestHoldMs = 15 * 60_000
+
+const controls: Record<string, (page: HiddenPage) => unknown> = {
+  back: page => page.back(),
+  forward: page => page.forward(),
+  reload: page => page.reload(),
+  stop: page => page.stop(),
+}
+
+/** The web page of one conversation. The model works in it, unless the user holds it. */
+export class BrowserTab {
+  held = false
+  /** What the user is asked to do while holding it. */
+  private ask: string | undefined
+  private readonly waiters = new Set<() => void>()
+  private events: PageEvents = { blocked: [], dialogs: [] }
+
+  constructor(
+    readonly convId: string,
+    readonly page: HiddenPage,
+    private readonly changed: (state: BrowserTabState) => void,
+  ) {
+    for (const name of ['loadingChanged', 'titleChanged', 'navigated', 'historyChanged'] as const) {
+      page.on(name, () => changed(this.state))
+    }
+    page.on('dialog', ({ kind, text }) => this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)}`))
+    page.on('downloadRefused', ({ name, address }) => this.note('blocked', name || address))
+  }
+
+  get state(): BrowserTabState {
+    const { convId, held, ask } = this
+    const page = this.page.destroyed ? null : this.page
+    return {
+      convId,
+      pageId: page?.id ?? '',
+      url: page?.address ?? '',
+      title: page?.title ?? '',
+      loading: page?.loading ?? false,
+      canBack: page?.canGoBack ?? false,
+      canForward: page?.canGoForward ?? false,
+      held,
+      ...(ask && { ask }),
+    }
+  }
+
+  /** For the user's buttons and what they type. A load that fails shows why in the page. */
+  go(what: string): void {
+    const control = lookUp(controls, what)
+    const address = normalizeAddress(what)
+    const going = control ? control(this.page) : address && this.page.load(address)
+    Promise.resolve(going).catch(() => {})
+  }
+
+  /** Resolves as soon as the page begins to arrive: some never finish. */
+  async load(address: string): Promise<void> {
+    const arrived = this.page.load(address, { early: true }).catch(error => {
+      if (!/ERR_ABORTED/.test(error.message)) throw error // else it was a download, or another load took its place
+    })
+    await within(arrivesWithinMs, arrived, () => {
+      this.page.stop()
+      return 'ERR_TIMED_OUT'
+    })
+  }
+
+  /** Resolves when the other page is there. One that the browser has kept comes back without any loading to wait for. */
+  async travel(way: 'back' | 'forward'): Promise<void> {
+    let off = () => {}
+    const arrived = new Promise(resolve => {
+      off = this.page.on('navigated', resolve)
+    })
+    this.page[way]()
+    await this.answered(() => arrived).finally(off)
+  }
+
+  /** Until the page has come to rest, or the time is over. */
+  async waitForPageLoad(signal: AbortSignal, longestMs = 10_000): Promise<void> {
+    const end = Date.now() + longestMs
+    await sleep(250, null, { signal }) // a click starts its navigation a moment later
+    while (Date.now() < end && !this.page.destroyed) {
+      const rested = !this.page.loading
+      await sleep(rested ? 350 : 120, null, { signal })
+      if (rested && !this.page.loading) return
+    }
+  }
+
+  /** The script shares the page's document, but nothing with the page's own scripts. */
+  runPageScript(script: string): Promise<unknown> {
+    return this.answered(() => this.page.run(script, { isolated: true }))
+  }
+
+  /** The point is in the page's own pixels. */
+  async clickAt({ x, y }: { x: number; y: number }): Promise<void> {
+    for (const type of ['move', 'down', 'up'] as const) await this.answered(() => this.page.mouse({ type, x, y }))
+  }
+
+  pressKey(name: string): Promise<void> {
+    return this.answered(() => this.page.key(name))
+  }
+
+  insertText(text: string): Promise<void> {
+    return this.answered(() => this.page.insertText(text))
+  }
+
+  /** Null when the page has gone, or hangs. */
+  async capture(): Promise<Picture | null> {
+    const picture = await this.answered(() => this.page.capture()).catch(() => null)
+    return picture?.empty ? null : picture
+  }
+
+  takePageEvents(): PageEvents {
+    const { events } = this
+    this.events = { blocked: [], dialogs: [] }
+    return events
+  }
+
+  hold(ask?: string): void {
+    this.held = true
+    this.ask = ask
+    this.changed(this.state)
+  }
+
+  handBack(): void {
+    this.held = false
+    this.ask = undefined
+    for (const wake of this.waiters) wake()
+    this.changed(this.state)
+  }
+
+  /** True when the user has handed it back. A user who has walked away loses the hold in the end. */
+  async waitWhileHeld(signal: AbortSignal): Promise<boolean> {
+    if (!this.held || signal.aborted) return !signal.aborted
+    const handedBack = await new Promise<boolean>(resolve => {
+      const end = (outcome: boolean) => {
+        clearTimeout(timer)
+        signal.removeEventListener('abort', giveUp)
+        this.waiters.delete(wake)
+        resolve(outcome)
+      }
+      const wake = () => end(true)
+      const giveUp = () => end(false)
+      const timer = setTimeout(giveUp, longestHoldMs)
+      signal.addEventListener('abort', giveUp)
+      this.waiters.add(wake)
+    })
+    this.assertThere()
+    if (!handedBack && !signal.aborted) this.handBack()
+    return handedBack
+  }
+
+  close(): void {
+    this.page.destroy()
+    this.handBack()
+  }
+
+  private note(kind: keyof PageEvents, text: string): void {
+    if (this.events[kind].length < mostEvents) this.events[kind].push(text)
+  }
+
+  /** A page that is caught in a script of its own takes neither scripts nor input. */
+  private async answered<T>(work: () => Promise<T>): Promise<T> {
+    this.assertThere()
+    try {
+      return await within(answersWithinMs, work(), () => 'the page did not answer (it may be showing a dialog)')
+    } catch (error) {
+      this.assertThere()
+      throw error
+    }
+  }
+
+  private assertThere(): void {
+    if (this.page.destroyed) throw new Error('the page is gone')
+  }
+}
+
+/** `giveUp` answers the words of the failure. */
+function within<T>(ms: number, work: Promise<T>, giveUp: () => string): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(giveUp())), ms)
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}

@@ -1,0 +1,64 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { type FakePage, FakePlatform } from '../../../desktop/fake'
+import { normalizeAddress } from './address'
+import { BrowserTabs } from './tabs'
+
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['  ', null],
+  [' https://a.b/c ', 'https://a.b/c'],
+  ['ABOUT:BLANK', 'ABOUT:BLANK'],
+  ['javascript:alert(1)', null],
+  ['example.com:8080', null],
+  ['example.com/a?b', 'https://example.com/a?b'],
+  ['localhost:3000/x', 'http://localhost:3000/x'],
+  ['127.0.0.1:8080', 'http://127.0.0.1:8080'],
+  ['weather & tides', 'https://www.bing.com/search?q=weather%20%26%20tides'],
+])('"%s" leads to %s', (typed, address) => {
+  expect(normalizeAddress(typed)).toBe(address)
+})
+
+async function start() {
+  const platform = new FakePlatform()
+  const tabs = new BrowserTabs(platform.hidden, { changed() {}, reveal() {} })
+  const viewer = await platform.page()
+  const place = (convId: string, width: number) => tabs.place({ convId, viewer, size: { width, height: 400 } })
+  const done = (convId: string) => (tabs.find(convId)?.page as FakePage | undefined)?.actions.splice(0)
+  return { tabs, viewer, place, done }
+}
+
+test('one tab is in view at a time, drawn smaller in a narrow panel', async () => {
+  const { tabs, viewer, place, done } = await start()
+  viewer.zoomFactor = 1.25
+  await place('a', 600)
+  await place('a', 1400)
+  expect(done('a')).toEqual(['resize 750 500 0.75', `show in ${viewer.id}`, 'resize 1750 500 1'])
+  await place('b', 400)
+  await place('b', 20)
+  expect([done('a'), done('b')]).toEqual([
+    ['show nowhere'],
+    ['resize 500 500 0.7', `show in ${viewer.id}`, 'show nowhere'],
+  ])
+  await Promise.all([place('c', 600), tabs.place(null)]) // the panel has closed before the new tab was there
+  expect(done('c')).toEqual([])
+})
+
+test('callers at the same moment get the same tab, and closing takes it along while it still opens', async () => {
+  const { tabs } = await start()
+  const [one, other] = await Promise.all([tabs.open('a'), tabs.open('a'), tabs.closeAll()])
+  expect(one).toBe(other)
+  expect([one.page.destroyed, tabs.find('a')]).toEqual([true, undefined])
+})
+
+test('a stop ends the wait for the user, and a quarter of an hour also the hold', async () => {
+  const tab = await (await start()).tabs.open('a')
+  vi.useFakeTimers()
+  tab.hold('Sign in')
+  const stop = new AbortController()
+  const [stopped, patient] = [tab.waitWhileHeld(stop.signal), tab.waitWhileHeld(new AbortController().signal)]
+  stop.abort()
+  expect([await stopped, tab.held]).toEqual([false, true])
+  await vi.advanceTimersByTimeAsync(15 * 60_000)
+  expect([await patient, tab.held, 'ask' in tab.state]).toEqual([false, false, false])
+})

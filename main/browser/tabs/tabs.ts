@@ -1,0 +1,118 @@
+import type { HiddenPages, Off, Page, ProfileOptions, Size } from '../../../desktop'
+import type { BrowserTabState } from '../../../shared/browser'
+import { log } from '../../shell'
+import { BrowserTab } from './tab'
+
+/** Where a tab is shown. */
+interface Placement {
+  convId: string
+  viewer: Page
+  /** In the viewer's own pixels. */
+  size: Size
+}
+
+/** What the window is told. */
+interface TabNews {
+  changed(state: BrowserTabState): void
+  reveal(convId: string): void
+}
+
+/** All tabs share it, and it outlives the program: whoever has signed in stays so. */
+const profile: ProfileOptions = {
+  name: 'tavrin-browser',
+  keep: true,
+  proxy: 'system',
+  allow: ['clipboard-sanitized-write', 'pointerLock'],
+}
+
+/** Pages are laid out for this size, and drawn smaller where the panel is narrower. */
+const baseSize = { width: 1000, height: 760 }
+const leastZoom = 0.7
+const leastSide = 20
+
+/** The tabs of the built-in browser: at most one for each conversation, and one of them in view. */
+export class BrowserTabs {
+  private readonly tabs = new Map<string, BrowserTab>()
+  private readonly opening = new Map<string, Promise<BrowserTab>>()
+  private placement: Placement | null = null
+  private shown: { tab: BrowserTab; viewer: Page; off: Off } | null = null
+
+  constructor(
+    private readonly hidden: HiddenPages,
+    private readonly news: TabNews,
+  ) {}
+
+  find(convId: string): BrowserTab | undefined {
+    return this.tabs.get(convId)
+  }
+
+  /** The conversation's tab; a new one when it has none. */
+  async open(convId: string): Promise<BrowserTab> {
+    const known = this.tabs.get(convId) ?? this.opening.get(convId)
+    if (known) return known
+    const opened = this.create(convId).finally(() => this.opening.delete(convId))
+    this.opening.set(convId, opened)
+    return opened
+  }
+
+  /** Asks the window to open its panel. */
+  reveal(convId: string): void {
+    this.news.reveal(convId)
+  }
+
+  /** Null hides all. A hidden tab keeps its size, so that nothing moves under the model's hands. */
+  async place(wanted: Placement | null): Promise<void> {
+    const placement = wanted && wanted.size.width > leastSide && wanted.size.height > leastSide ? wanted : null
+    this.placement = placement
+    if (!placement) return this.hide()
+    const tab = await this.open(placement.convId)
+    if (this.placement === placement) this.show(tab, placement)
+  }
+
+  async closeAll(): Promise<void> {
+    await this.place(null)
+    await Promise.allSettled(this.opening.values())
+    for (const tab of this.tabs.values()) this.close(tab)
+  }
+
+  /** Forgets sign-ins, cookies and the cache. */
+  async clearData(): Promise<void> {
+    await this.closeAll()
+    await this.hidden.profile(profile).clear()
+  }
+
+  private async create(convId: string): Promise<BrowserTab> {
+    const page = await this.hidden.open({ kind: 'tab', profile, size: baseSize, popups: 'sameTab' })
+    const tab = new BrowserTab(convId, page, this.news.changed)
+    page.on('gone', ({ reason }) => {
+      log('browser: page gone', convId, reason)
+      this.close(tab)
+    })
+    this.tabs.set(convId, tab)
+    this.news.changed(tab.state)
+    return tab
+  }
+
+  private close(tab: BrowserTab): void {
+    if (this.shown?.tab === tab) this.hide()
+    if (this.tabs.get(tab.convId) === tab) this.tabs.delete(tab.convId)
+    tab.close()
+  }
+
+  private show(tab: BrowserTab, { viewer, size }: Placement): void {
+    const width = Math.round(size.width * viewer.zoomFactor)
+    const height = Math.round(size.height * viewer.zoomFactor)
+    tab.page.resize({ width, height }, Math.min(1, Math.max(leastZoom, width / baseSize.width)))
+    if (this.shown?.tab === tab && this.shown.viewer === viewer) return
+    this.hide()
+    tab.page.showIn(viewer)
+    // A viewer that is loaded anew no longer knows that it has asked for the picture.
+    this.shown = { tab, viewer, off: viewer.on('loadStarted', () => this.hide()) }
+  }
+
+  private hide(): void {
+    this.shown?.off()
+    this.shown?.tab.page.showIn(null)
+    this.shown = null
+  }
+}

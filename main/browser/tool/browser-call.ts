@@ -1,0 +1,45 @@
+import type { BrowserToolMeta } from '../../../shared/tool-cards'
+import type { ToolCard } from '../../chat'
+import type { AttachmentStore } from '../../shell'
+import type { BrowserTab } from '../tabs/tab'
+import type { BrowserTabs } from '../tabs/tabs'
+
+export interface BrowserToolContext {
+  tabs: BrowserTabs
+  convId: string
+  attachments: AttachmentStore
+  signal: AbortSignal
+  card: Pick<ToolCard, 'approve' | 'show'>
+  /** The model can see pictures. */
+  vision: boolean
+  /** It gets more of a page. */
+  full: boolean
+  /** The first call of its turn, which brings the browser into view. */
+  first: boolean
+}
+
+/** What an action adds to its card. */
+export type CardFacts = Omit<BrowserToolMeta, 'kind' | 'action'>
+
+/** An action at work. */
+export interface BrowserCall extends BrowserToolContext {
+  tab: BrowserTab
+  args: Record<string, unknown>
+  /** Tells the card at once; the result keeps it. */
+  show(facts: CardFacts): void
+}
+
+/** An action answers with the line that stands above the page in its new state. */
+export type Action = (call: BrowserCall) => Promise<string>
+
+/** Why an action was not done: `message` for the model, `summary` for the card. */
+export class ActionFailure extends Error {
+  constructor(
+    message: string,
+    readonly summary: string,
+    /** The user said no. */
+    readonly denied = false,
+  ) {
+    super(message)
+  }
+}

@@ -1,0 +1,56 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { attachmentUrl } from '../../../shared/conversation'
+import { siteOf } from '../../../shared/site-of'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import type { ElementLocation, ElementPlace } from '../page/records'
+import type { BrowserTab } from '../tabs/tab'
+import type { BrowserCall } from './browser-call'
+import { askPage } from './page-agent'
+import { needsSubmitConfirmation } from './submit-rules'
+
+/** The part of the page that the question shows, in the page's own pixels. */
+const cutOut = { width: 560, height: 320 }
+
+/** True when nothing is sent or paid by it, or the user allows that. A site can be allowed for good, a payment never. */
+export async function confirmBrowserSubmit(
+  { tab, card, attachments, signal }: BrowserCall,
+  element: ElementLocation,
+  enter: boolean,
+): Promise<boolean> {
+  const submission = needsSubmitConfirmation(element, enter)
+  if (!submission) return true
+  const shot = await browserApprovalShot(tab, element).catch(() => null) // the question stands without it
+  const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot))
+  const site = siteOf(tab.state.url)
+  const what = ellipsize(submission.what, 40)
+  const allowed = await card.approve({
+    risk: 'browser',
+    title: enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what),
+    detail: [site, tab.state.title].filter(Boolean).join(' · '),
+    site,
+    ...(submission.pay ? { scope: `browser-pay:${Date.now()}`, once: true, pay: true } : { scope: `browser:${site}` }),
+    ...(stored && { image: attachmentUrl(stored) }),
+  })
+  if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question
+  signal.throwIfAborted()
+  return allowed
+}
+
+/** A JPEG of the element with a ring around it, and of what stands near. */
+async function browserApprovalShot(tab: BrowserTab, { x, y, w, h }: ElementPlace): Promise<Uint8Array | null> {
+  await askPage(tab, 'mark', { x, y, w, h })
+  await sleep(60)
+  const picture = await tab.capture()
+  await askPage(tab, 'mark', null)
+  if (!picture) return null
+  const scale = picture.width / Math.max(1, Number(await tab.runPageScript('innerWidth')))
+  const around = (middle: number, wanted: number, whole: number) => {
+    const length = Math.min(whole, Math.round(wanted * scale))
+    return [Math.max(0, Math.min(whole - length, Math.round(middle * scale - length / 2))), length] as const
+  }
+  const [left, width] = around(x, cutOut.width, picture.width)
+  const [top, height] = around(y, cutOut.height, picture.height)
+  const part = picture.crop({ x: left, y: top, width, height })
+  return (width > cutOut.width ? await part.resize({ width: cutOut.width }) : part).jpeg(82)
+}

@@ -1,0 +1,126 @@
+/** Actions on one element of the page. Whichever of them could send or pay asks the user first. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { translate } from '../../../shared/texts/translate'
+import { asText, ellipsize, numberBetween } from '../../../shared/values'
+import type { ElementLocation } from '../page/records'
+import { type Action, ActionFailure, type BrowserCall } from './browser-call'
+import { confirmBrowserSubmit } from './confirm-submit'
+import { browserKeyOf } from './keys'
+import { askPage } from './page-agent'
+import { needsSubmitConfirmation } from './submit-rules'
+
+const takeSnapshot = ' — take a snapshot and use its numbers'
+
+/** 0 names no element. */
+export const refIn = (args: BrowserCall['args']) => numberBetween(args.ref, 0, 0, Number.MAX_SAFE_INTEGER)
+
+export const missing = (args: BrowserCall['args'], advice: string) =>
+  new ActionFailure(
+    `there is no element [${asText(args.ref)}] on the page now${advice}.`,
+    translate('页面上没有这个元素'),
+  )
+
+const covered = (message: string) => new ActionFailure(message, translate('被别的东西挡住了'))
+const declined = (message: string) => new ActionFailure(message, translate('你没有同意'), true)
+const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
+
+export const click: Action = async call => {
+  const { tab, args, signal } = call
+  const element = await allowedClick(call, await findToClick(call))
+  await tab.clickAt(element)
+  await tab.waitForPageLoad(signal)
+  return `Clicked [${refIn(args)}] ${element.role || 'clickable'} "${element.name}".`
+}
+
+async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLocation> {
+  const element = await askPage(tab, 'locate', refIn(args))
+  if (!element) throw missing(args, ` (it changed)${takeSnapshot}`)
+  const { name, role } = element
+  show({ target: name, role })
+  if (!element.covered) return element
+  throw covered(`[${refIn(args)}] "${name}" is covered by "${element.covered}" — close or deal with that first.`)
+}
+
+/** Where the element is once it may be clicked: the page goes on while a question stands. */
+async function allowedClick(call: BrowserCall, element: ElementLocation): Promise<ElementLocation> {
+  if (!needsSubmitConfirmation(element, false)) return element
+  if (await confirmBrowserSubmit(call, element, false)) return findToClick(call)
+  throw declined(`the user did not allow clicking "${element.name}". Don't do it another way; ask what they want.`)
+}
+
+export const type: Action = async call => {
+  const { tab, args, signal } = call
+  const text = asText(args.text)
+  const field = await focusField(call, text)
+  // A line break in a box of one line would submit its form unasked.
+  if (text) await tab.insertText(field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+  await sleep(150, null, { signal })
+  const typed = `Typed ${JSON.stringify(ellipsize(text, 200))} into [${refIn(args)}] "${field.name}"`
+  if (args.submit !== true) return `${typed}.`
+  if (!(await confirmBrowserSubmit(call, field, true))) {
+    throw declined(`typed, but the user did not allow submitting "${field.name || 'the form'}".`)
+  }
+  await tab.pressKey('Enter')
+  await tab.waitForPageLoad(signal)
+  return `${typed} and pressed Enter.`
+}
+
+/** Clicks into it as a person would: many fields wake up only then. */
+async function focusField(call: BrowserCall, text: string): Promise<ElementLocation> {
+  const { tab, args, signal, show } = call
+  const ref = refIn(args)
+  const field = await askPage(tab, 'locate', ref)
+  if (!field) throw missing(args, takeSnapshot)
+  show({ target: field.name })
+  refusePassword(field, ref)
+  show({ text: ellipsize(text, 60) })
+  if (field.covered) throw covered(`[${ref}] is covered by "${field.covered}" — deal with that first.`)
+  await tab.clickAt(takesText(field) ? field : await allowedClick(call, field))
+  await sleep(120, null, { signal })
+  if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
+  refusePassword(await askPage(tab, 'focused'), ref) // the page may have handed the keyboard on
+  return field
+}
+
+function refusePassword(field: ElementLocation | null, ref: number): void {
+  if (!field?.password) return
+  throw new ActionFailure(
+    `[${ref}] is a password box: never type passwords. Use ask_user so the user signs in themselves.`,
+    translate('密码要你自己输入'),
+  )
+}
+
+export const select: Action = async ({ tab, args, signal, show }) => {
+  const ref = refIn(args)
+  const value = asText(args.value)
+  const chosen = await askPage(tab, 'choose', ref, value)
+  if (!chosen.ok) throw new ActionFailure(`couldn't choose "${value}" in [${ref}]: ${chosen.why}.`, translate('选不了'))
+  show({ text: chosen.text })
+  await tab.waitForPageLoad(signal, 4000)
+  return `Chose "${chosen.text}" in [${ref}].`
+}
+
+export const press: Action = async call => {
+  const { tab, args, signal, show } = call
+  const given = asText(args.key)
+  const key = browserKeyOf(given)
+  if (!key) {
+    throw new ActionFailure(
+      `"${given}" is not a key I can press (Enter, Escape, Tab, ArrowDown, PageDown, …).`,
+      translate('不认识这个按键'),
+    )
+  }
+  show({ text: given })
+  if (!(await mayPress(call, key))) throw declined('the user did not allow submitting.')
+  await tab.pressKey(key)
+  await tab.waitForPageLoad(signal, 5000)
+  return `Pressed ${given}.`
+}
+
+/** Enter submits a form, and the space bar clicks a button. */
+async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
+  if (key !== 'Enter' && key !== 'Space') return true
+  const element = await askPage(call.tab, 'focused').catch(() => null)
+  if (!element || (key === 'Space' && takesText(element))) return true
+  return confirmBrowserSubmit(call, element, key === 'Enter')
+}

@@ -1,0 +1,71 @@
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { BrowserToolMeta } from '../../../shared/tool-cards'
+import { asText, ellipsize } from '../../../shared/values'
+import { log } from '../../shell'
+import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
+import { type BrowserAction, browserActions } from './definition'
+import { click, press, select, type } from './element-actions'
+import { askUser, open, screenshot, scroll, travel, wait } from './page-actions'
+import { browserPageResult } from './page-result'
+
+const actions: Record<BrowserAction, Action> = {
+  open,
+  snapshot: async () => 'The page now:',
+  click,
+  type,
+  select,
+  press,
+  scroll,
+  back: call => travel(call, 'back'),
+  forward: call => travel(call, 'forward'),
+  screenshot,
+  wait,
+  ask_user: askUser,
+}
+
+const networkFailure = /ERR_(NAME_NOT_RESOLVED|INTERNET|CONNECTION|TIMED_OUT|ADDRESS)/i
+
+/** Carries out one action, and answers with the page as it is then. */
+export async function runBrowserTool(
+  args: Record<string, unknown> | null,
+  context: BrowserToolContext,
+): Promise<ToolResult> {
+  const { tabs, convId, signal, card } = context
+  const meta: BrowserToolMeta = { kind: 'browser', action: asText(args?.action) }
+  const show = (facts: CardFacts) => card.show({ ...Object.assign(meta, facts) })
+  const failed = (text: string, error: string): ToolResult => ({
+    ok: false,
+    text,
+    meta: { ...meta, url: tabs.find(convId)?.state.url ?? '', error },
+  })
+  const action = browserActions.find(name => name === meta.action)
+  if (!args || !action) {
+    return failed(`Error: give an action, one of ${browserActions.join(', ')}.`, translate('参数格式有误'))
+  }
+  try {
+    const tab = await tabs.open(convId)
+    if (context.first) tabs.reveal(convId)
+    if (tab.held && action !== 'ask_user') {
+      show({ held: true })
+      const handedBack = await tab.waitWhileHeld(signal).finally(() => show({ held: false }))
+      if (!handedBack) return failed('The user still has the browser (or stopped the task).', translate('已停止'))
+    }
+    const call = { ...context, tab, args, show }
+    return await browserPageResult(call, await actions[action](call), meta)
+  } catch (error) {
+    const { message, summary, denied } = failureOf(error, action, signal)
+    return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }
+  }
+}
+
+function failureOf(error: unknown, action: string, signal: AbortSignal): ActionFailure {
+  if (error instanceof ActionFailure) return error
+  if (signal.aborted) return new ActionFailure('stopped', translate('已停止'))
+  const message = error instanceof Error ? error.message : String(error)
+  log('browser tool failed:', action, message)
+  return new ActionFailure(
+    message,
+    networkFailure.test(message) ? translate('打不开这个网页') : ellipsize(message, 120),
+  )
+}

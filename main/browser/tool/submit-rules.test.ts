@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { ElementLocation } from '../page/records'
+import { needsSubmitConfirmation } from './submit-rules'
+
+const form = { search: false, password: false, fields: 2 }
+const field = { role: 'textbox', tag: 'input' }
+
+test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'send' | null]>([
+  ['Top-up now', {}, 'click', 'pay'],
+  ['PayPal history', { role: 'link' }, 'click', null],
+  ['发布', {}, 'click', 'send'],
+  ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
+  ['Comments', { role: 'tab' }, 'click', null],
+  ['Next', { form }, 'click', 'send'],
+  ['Next', { form, type: 'button' }, 'click', null],
+  ['City', { ...field, form }, 'click', null],
+  ['City', { ...field, form: { ...form, search: true } }, 'enter', null],
+  ['City', { ...field, form: { ...form, fields: 1 } }, 'enter', null],
+  ['Code', { ...field, form: { ...form, fields: 1, password: true } }, 'enter', 'send'],
+])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
+  const element = { name, role: 'button', tag: 'button', type: '', form: null, ...facts } as ElementLocation
+  const submission = needsSubmitConfirmation(element, how === 'enter')
+  expect(submission && (submission.pay ? 'pay' : 'send')).toBe(asked)
+})

@@ -1,0 +1,36 @@
+import { anyOf } from '../../../shared/any-of'
+import { translate } from '../../../shared/texts/translate'
+import type { ElementLocation } from '../page/records'
+
+const payWords = anyOf(
+  /支付|付款|付钱|购买|下单|结算|提交订单|确认订单|充值|转账|汇款|打赏|捐赠/,
+  /\bpay\b|payment|purchase|\bbuy\b|check ?out|place order|order now|subscribe|top.?up|transfer|donate/,
+)
+
+const submitWords = anyOf(
+  /提交|发送|发布|发表|评论|回复|留言|确认|确定|保存|删除|移除|清空|注销|退出登录|关注|点赞|收藏|分享|转发/,
+  /预订|预约|报名|申请|注册|投递|上传|授权|同意|接受/,
+  /submit|send|post|publish|comment|reply|confirm|save|delete|remove|follow|like|share|book|reserve|apply/,
+  /sign ?up|register|upload|authori[sz]e|agree|accept/,
+)
+
+/** A longer name is a headline that happens to hold such a word. */
+const longestCommand = 40
+
+export interface Submission {
+  pay: boolean
+  /** What the user is asked about. */
+  what: string
+}
+
+/** Whether a click on the element, or Enter in it, sends or pays something. */
+export function needsSubmitConfirmation(element: ElementLocation, enter: boolean): Submission | null {
+  const { name, role, tag, type, form } = element
+  if (payWords.test(name)) return { pay: true, what: name }
+  const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')
+  if (submits && form && !form.search && (form.fields > 1 || form.password)) {
+    return { pay: false, what: name || translate('提交表单') }
+  }
+  const isCommand = role === 'button' || role === 'link' || role === '' || tag === 'input'
+  return isCommand && name.length <= longestCommand && submitWords.test(name) ? { pay: false, what: name } : null
+}

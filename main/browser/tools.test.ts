@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { FakePlatform } from '../../desktop/fake'
+import type { ToolRun, Turn } from '../chat'
+import type { Program } from '../shell'
+import { BrowserTabs } from './tabs/tabs'
+import { browserTools } from './tools'
+
+function start() {
+  const tabs = new BrowserTabs(new FakePlatform().hidden, { changed() {}, reveal() {} })
+  const offer = (question: string, more: object = {}) =>
+    browserTools({} as Program, tabs).offer({
+      question,
+      convId: 'a',
+      request: { convId: 'a' },
+      mayChange: true,
+      ...more,
+    } as Turn)
+  return { tabs, offer }
+}
+
+test('the browser is offered for errands on the web, and from then on in that conversation', async () => {
+  const { tabs, offer } = start()
+  for (const words of ['帮我在铁路官网查车次', '订酒店', 'Log in to my account', 'What is new on example.org?']) {
+    expect(offer(words), words).not.toBeNull()
+  }
+  for (const words of ['写一首诗', 'What does socket.connect do?', 'a catalog in French'])
+    expect(offer(words), words).toBeNull()
+  await tabs.open('a')
+  expect(offer('继续')).not.toBeNull()
+  expect([offer('click', { mayChange: false }), offer('click', { request: {} })]).toEqual([null, null])
+})
+
+test('while another agent has the tab, a call touches nothing', async () => {
+  const { tabs, offer } = start()
+  const offered = await offer('click', { claimResource: () => 'the sub-agent "Scout"' })
+  const result = await offered?.run({ args: { action: 'snapshot' } } as unknown as ToolRun)
+  expect(result?.text).toMatch(/^Error: the sub-agent "Scout" is using the conversation's browser tab/)
+  expect(tabs.find('a')).toBeUndefined()
+})

@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accessibilityFindings } from './program/accessibility'
+import { type RunningProgram, startProgram } from './program/program'
+import { startModelService } from './services/model'
+import { type PracticeWeb, startWeb } from './services/web'
+
+let service: Awaited<ReturnType<typeof startModelService>>
+let web: PracticeWeb
+let program: RunningProgram
+
+beforeAll(async () => {
+  ;[service, web] = await Promise.all([startModelService(), startWeb()])
+  program = await startProgram({ settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' } })
+})
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  web.stop()
+})
+
+const step = (action: string, args: object = {}) => `#call browser ${JSON.stringify({ action, ...args })}`
+const panel = () => program.page.locator('.browser-panel')
+const button = (name: string) => panel().getByRole('button', { name, exact: true })
+const shows = (title: string) => panel().getByText(title, { exact: true }).waitFor()
+
+async function send(...steps: string[]): Promise<void> {
+  await program.page.locator('.composer textarea').fill(steps.join(' #then '))
+  await program.page.keyboard.press('Enter')
+}
+
+/** What the model has last been told by a tool, once it has said its last words. */
+async function lastTold(ending: string): Promise<string> {
+  await program.page.getByText(ending, { exact: true }).waitFor()
+  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
+  return String(messages.findLast(({ role }) => role === 'tool')?.content)
+}
+
+/** The shop's dark blue head has reached the panel. */
+async function isDrawn(): Promise<void> {
+  const corner = () =>
+    panel()
+      .locator('canvas')
+      .evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')?.getImageData(9, 9, 1, 1).data[2])
+  await expect.poll(corner).toSatisfy((blue: number) => Math.abs(blue - 0x53) < 8)
+}
+
+test('the model searches, chooses and fills in before the eyes of the user, and stops at the payment', async () => {
+  await send(
+    step('open', { url: `${web.address}/shop` }),
+    step('type', { ref: 1, text: 'brass', submit: true }),
+    step('click', { ref: 1 }),
+    step('select', { ref: 1, value: 'large' }),
+    step('type', { ref: 2, text: '灯塔路 7 号' }),
+    step('click', { ref: 3 }),
+    '#say Ordered.',
+  )
+  await program.page.getByText('Click “Pay 48 €” on the page').waitFor({ timeout: 50_000 })
+  await shows('Brass desk lamp')
+  await isDrawn()
+  expect(web.requests.join()).not.toContain('/shop/paid')
+  expect(await accessibilityFindings(program.page)).toEqual([])
+  await program.page.locator('.approve .btn-primary').click()
+  expect(await lastTold('Ordered.')).toContain('It is on its way to 灯塔路 7 号.')
+  expect(web.requests.join()).toContain('/shop/paid?size=Large')
+})
+
+test('the user is asked to sign in, does so with an input method, and hands the page back', async () => {
+  const { page } = program
+  await send(
+    step('open', { url: `${web.address}/shop/account` }),
+    step('ask_user', { message: 'Please sign in' }),
+    '#say In.',
+  )
+  await shows('Please sign in')
+  await panel().locator('textarea').focus()
+  const inputMethod = await page.context().newCDPSession(page)
+  await inputMethod.send('Input.imeSetComposition', { text: 'li', selectionStart: 2, selectionEnd: 2 })
+  await inputMethod.send('Input.insertText', { text: '李' })
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('s3cret\n')
+  await shows('Welcome, 李')
+  expect(web.requests.join()).toContain('password=s3cret')
+  await button('Done, hand back').click()
+  expect(await lastTold('In.')).toMatch(/^The user handed the browser back\..*# Welcome, 李/s)
+})
+
+test('the model waits while the user has taken over, and goes on from where they have led it', async () => {
+  await send(step('wait', { text: 'Lamps for every room', seconds: 20 }), step('snapshot'), '#say Seen.')
+  await button('Take over').click()
+  const address = panel().getByRole('textbox', { name: 'Address' })
+  const go = async (path: string) => {
+    await address.click()
+    await program.page.keyboard.type(`${web.address.replace('http://', '')}${path}\n`)
+  }
+  await go('/shop')
+  await program.page.locator('.browser-step.held').waitFor()
+  await go('/shop/found')
+  await shows('Results')
+  await button('Hand back').click()
+  expect(await lastTold('Seen.')).toContain('# Results')
+  await button('Back').click()
+  await shows('Lamps for every room')
+})
+
+test('F6 leads out of the page, Escape out of the address and then out of the panel, which the next call brings back', async () => {
+  const { page } = program
+  await panel().locator('textarea').focus()
+  await page.keyboard.press('F6')
+  expect(await page.locator(':focus').inputValue()).toBe(`${web.address}/shop`)
+  await page.keyboard.press('Escape')
+  expect(await page.locator('.panel.open').count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await panel().waitFor({ state: 'detached' })
+  await send(step('snapshot'), '#say Again.')
+  await isDrawn()
+  await lastTold('Again.')
+})
+
+test('clearing its data closes the page', async () => {
+  await program.page.evaluate(() => window.zivel.invoke('browser:clear'))
+  await panel().getByText('When the model works on a website').waitFor()
+})
