@@ -11,6 +11,7 @@ import type { Program } from './shell'
 import * as skills from './skills'
 import * as slides from './slides'
 import * as speech from './speech'
+import * as studio from './studio'
 import * as updates from './updates'
 import * as web from './web'
 import * as workflows from './workflows'
@@ -35,6 +36,7 @@ export function setUpAreas(program: Program): void {
   const turnSkills = skills.setup(program, slides.offersSlides)
   const drawing = slides.setup(program)
   speech.setup(program)
+  const filming = studio.setup(program)
 
   /** In the order in which the model reads them. */
   const families = [
@@ -43,6 +45,7 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     memory.memoryTools(openMemory),
     skills.skillTools(turnSkills),
+    studio.studioTools(filming, slides.offersSlides),
     browser.browserTools(program, tabs),
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),

@@ -19,6 +19,7 @@ const testPackages = [
   { package: 'x11-utils', missing: () => !onPath('xprop') },
   { package: 'dbus', missing: () => !onPath('dbus-daemon') },
   { package: 'bzip2', missing: () => !onPath('bzip2') },
+  { package: 'ffmpeg', missing: () => !onPath('ffprobe') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
 ]
@@ -30,7 +31,6 @@ const benchPackages = [
   { package: 'espeak-ng', missing: () => !onPath('espeak-ng') },
   { package: 'imagemagick', missing: () => !onPath('import') },
   { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
-  { package: 'ffmpeg', missing: () => !onPath('ffmpeg') },
   { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },
   { package: 'mkdocs-doc', missing: () => !existsSync('/usr/share/doc/mkdocs-doc') },
   { package: 'git-doc', missing: () => !existsSync('/usr/share/doc/git-doc') },

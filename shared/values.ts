@@ -33,3 +33,13 @@ export function decodePercent(text: string): string {
     return text
   }
 }
+
+/** Where the limits cross, the lower one holds. */
+export function clamp(value: number, least: number, most: number): number {
+  return Math.max(least, Math.min(value, most))
+}
+
+/** The value, if it is exactly one of the choices. */
+export function oneOf<const Choice>(choices: readonly Choice[], value: unknown): Choice | undefined {
+  return choices.find(choice => choice === value)
+}

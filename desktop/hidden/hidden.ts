@@ -47,8 +47,9 @@ export class BrowserHiddenPages implements HiddenPages {
     void page.ended.then(() => this.forget(page))
     try {
       const browserContextId = await profiles.use(options.profile)
-      // Only pages with a window of their own get frames.
-      const target = { url: page.firstAddress, newWindow: true, browserContextId, ...options.size }
+      // Only pages with a window of their own get frames, and only if its bars leave room. The page keeps its own size.
+      const size = { width: options.size.width, height: Math.max(options.size.height, 240) }
+      const target = { url: page.firstAddress, newWindow: true, browserContextId, ...size }
       await browser.tools.root.send('Target.createTarget', target)
       await Promise.race([page.prepared, browser.tools.root.ended])
       if (browser.tools.root.hasEnded) throw new Error('The browser went before the page was there')

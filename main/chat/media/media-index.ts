@@ -1,4 +1,5 @@
 import type { MediaItem } from '../../../shared/generation'
+import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import type { MediaIndex } from '../../../shared/tool'
 
 const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }
@@ -49,7 +50,7 @@ export function mediaListText(items: readonly MediaItem[]): string {
   ].join('\n')
 }
 
-const kindWords: Record<MediaItem['kind'], string> = {
+export const kindWords: Record<MediaItem['kind'], string> = {
   video: 'video',
   audio: 'sound',
   image: 'picture',
@@ -76,15 +77,10 @@ function lineOf({ id, kind, name, of, duration, w, h, from, ref, pending, undone
     kindWords[kind],
     name && `"${name}"`,
     kind === 'subs' && of && `of ${of}`,
-    duration && clock(duration),
+    duration && formatMinutesSeconds(duration),
     w && h && `${w}×${h}`,
     kind !== 'subs' && of ? `${source} (from ${of})` : source,
     kind === 'image' && `ref ${ref}`,
   ]
   return `- ${facts.filter(Boolean).join(' · ')}${undone ? " — UNDONE by the user: don't use it" : ''}`
-}
-
-function clock(seconds: number): string {
-  const whole = Math.round(seconds)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }

@@ -23,8 +23,8 @@ export class AttachmentStore {
     mkdirSync(this.dir, { recursive: true, mode: 0o700 })
   }
 
-  /** Answers the stored name. Of the given one only the extension is kept. */
-  async saveAttachment(name: string, bytes: Uint8Array): Promise<string> {
+  /** Answers the stored name. Of the given one only the extension is kept. The bytes may come in pieces. */
+  async saveAttachment(name: string, bytes: Uint8Array | Uint8Array[]): Promise<string> {
     const stored = newName(extname(name).slice(1))
     await this.whole(stored, path => writeFile(path, bytes, { mode: 0o600 }))
     return stored

@@ -8,7 +8,7 @@ import {
   type WordsStyle,
 } from '../../../shared/slides/deck'
 import { slideSize } from '../../../shared/slides/elements'
-import { isRecord } from '../../../shared/values'
+import { isRecord, oneOf } from '../../../shared/values'
 import { checkedDrawing, drawingKindIn, normalizeChart, normalizeTable } from './content'
 import {
   alignOf,
@@ -22,7 +22,6 @@ import {
   integerIn,
   linesText,
   numberOf,
-  oneOf,
   pageCoordinate,
   present,
   textOf,

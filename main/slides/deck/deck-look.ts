@@ -1,8 +1,8 @@
 import type { TemplateRef } from '../../../shared/chat'
 import { type DeckSpec, type DeckStyle, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
-import { isRecord } from '../../../shared/values'
+import { isRecord, oneOf } from '../../../shared/values'
 import { findSentFile, sentFilesText } from '../sent-files'
-import { compact, type Fields, given, oneOf, present, textField, textOf } from './fields'
+import { compact, type Fields, given, present, textField, textOf } from './fields'
 import { hexColor } from './paint'
 import type { MediaCheck } from './place'
 

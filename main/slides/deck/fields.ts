@@ -140,11 +140,6 @@ export function dashStyle(value: unknown): Dash | undefined {
   return value === true ? 'dash' : dashWord(value)
 }
 
-/** The value if it is exactly one of the choices. */
-export function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown): Choice | undefined {
-  return choices.find(choice => choice === value)
-}
-
 /** Without the fields that say nothing, so that a stored deck holds only what it means. */
 export function compact<Record extends object>(record: Record): Record {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== '')) as Record

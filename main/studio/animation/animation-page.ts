@@ -1,0 +1,74 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { HiddenPage } from '../../../desktop'
+import type { StudioFrame } from '../../../shared/studio/jobs'
+import type { Studio } from '../setup'
+import type { Animation } from './animation'
+import { wrapAnimationPage } from './wrap-page'
+
+const loadWithin = 10_000
+/** A script that never returns must not keep the studio from all other work. */
+const answerWithin = 60_000
+
+/** Libraries from the web are allowed. Nothing is kept of it, and no permission granted. */
+const profile = { name: 'tavrin-anim', proxy: 'app' } as const
+
+export interface Playing {
+  /** How many frames. */
+  count: number
+  signal: AbortSignal
+  /** Of the page's own scripts. */
+  onError(message: string): void
+}
+
+/** The frames of an animation, each made when it is asked for. Its page lives as long as they are. */
+export async function* framesOf(
+  { hidden, previews }: Studio,
+  { html, width, height, fps, transparent }: Animation,
+  { count, signal, onError }: Playing,
+): AsyncGenerator<StudioFrame> {
+  // Always transparent: what the page leaves bare is black in a video, not a browser's white.
+  const look = { size: { width, height }, transparent: true }
+  const page = await hidden.open({ kind: 'animation', profile, ...look, popups: 'refuse', stayOn: true })
+  const key = randomUUID()
+  const takeBack = previews.add('anim', key, wrapAnimationPage(html, transparent))
+  const ended = new AbortController()
+  const end = (reason: unknown) => ended.abort(reason)
+  const stop = () => end(signal.reason)
+  const interrupted = new Promise<never>((_, reject) =>
+    ended.signal.addEventListener('abort', () => reject(ended.signal.reason)),
+  )
+  signal.addEventListener('abort', stop)
+  page.on('gone', ({ reason }) =>
+    end(new Error(reason === 'oom' ? 'out of memory' : `the animation's page stopped (${reason})`)),
+  )
+  page.on('console', ({ level, text }) => level === 'error' && onError(text))
+  try {
+    signal.throwIfAborted()
+    await Promise.race([load(page, `zivel-preview://anim/${key}`), interrupted])
+    for (let frame = 0; frame < count; frame++) {
+      yield await Promise.race([frameAt(page, (frame * 1000) / fps, look.size, transparent), interrupted])
+    }
+  } finally {
+    signal.removeEventListener('abort', stop)
+    takeBack()
+    page.destroy()
+  }
+}
+
+async function load(page: HiddenPage, address: string): Promise<void> {
+  await Promise.race([page.load(address), sleep(loadWithin, undefined, { ref: false })])
+  await page.run('window.__tavrinReady?.()', { gesture: true, timeoutMs: answerWithin })
+}
+
+async function frameAt(
+  page: HiddenPage,
+  ms: number,
+  size: { width: number; height: number },
+  transparent: boolean,
+): Promise<StudioFrame> {
+  await page.run(`window.__tavrinSeek?.(${ms})`, { timeoutMs: answerWithin })
+  const picture = await page.photograph({ area: { x: 0, y: 0, ...size }, scale: 1, jpeg: transparent ? undefined : 98 })
+  if (picture.length === 0) throw new Error("the animation's page could not be drawn")
+  return picture
+}

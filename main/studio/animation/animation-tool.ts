@@ -1,0 +1,69 @@
+import { sizeOfAll } from '../../../shared/studio/bytes'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { VideoToolMeta } from '../../../shared/tool-cards'
+import {
+  durationText,
+  lookContent,
+  looksWanted,
+  safeFileName,
+  storeFile,
+  type VideoContext,
+  videoToolError,
+} from '../tool-context'
+import { animationOf } from './animation'
+import { type AnimationRender, renderAnimation } from './render-animation'
+
+export async function renderAnimationTool(args: Record<string, unknown>, context: VideoContext): Promise<ToolResult> {
+  const animation = animationOf(args)
+  if (animation.html.trim().length < 20) {
+    return videoToolError('animate', translate('没有给出动画的网页'), 'Error: give the whole HTML document in "html".')
+  }
+  const card: VideoToolMeta = { kind: 'video', op: 'animate', transparent: animation.transparent || undefined }
+  context.meta({ ...card, progress: { stage: translate('载入网页'), done: 0, total: 1 } })
+  const made = await renderAnimation(context, animation, {
+    looks: looksWanted(context),
+    signal: context.signal,
+    progress: (done, total) => context.meta({ ...card, progress: { stage: translate('逐帧渲染'), done, total } }),
+  })
+
+  const { duration, width: w, height: h, ext, codecs } = made.preview
+  const files = await store(made, args.name, context)
+  const { id } = context.index.add({
+    kind: 'video',
+    ref: files.file ?? files.src,
+    name: files.name,
+    duration,
+    w,
+    h,
+    from: 'anim',
+  })
+  const format = made.alpha ? translate('MOV · PNG（透明背景）') : `${ext.toUpperCase()} · ${codecs}`
+  const note = made.errors.length > 0 ? translate('网页报了 {0} 个错误', made.errors.length) : undefined
+  return {
+    ok: true,
+    text: reportOf(id, made, animation.fps),
+    meta: { ...card, id, ...files, duration, w, h, format, note },
+    look: lookContent(made.looks, `[Tavrin: frames of ${id}, spread over it — check it looks finished and polished]`),
+  }
+}
+
+/** `src` is what the card plays. Name and size are those of the file that the user takes away. */
+async function store({ preview, alpha }: AnimationRender, wanted: unknown, context: VideoContext) {
+  const nameAs = (ext: string) => safeFileName(wanted, translate('动画'), ext)
+  const file = alpha && (await storeFile(context, nameAs('mov'), alpha))
+  const src = await storeFile(context, nameAs(preview.ext), preview.bytes)
+  return { src, file, name: nameAs(alpha ? 'mov' : preview.ext), bytes: sizeOfAll(alpha ?? [preview.bytes]) }
+}
+
+function reportOf(id: string, { preview, alpha, errors }: AnimationRender, fps: number): string {
+  const { ext, codecs, width, height, duration } = preview
+  const format = alpha ? 'MOV with PNG frames (transparent background)' : `${ext.toUpperCase()} (${codecs})`
+  return [
+    `Done: ${id} — ${format}, ${width}×${height}, ${fps} fps, ${durationText(duration)}.`,
+    `It is shown to the user${alpha ? ' (over a checkerboard, to show the transparency)' : ''}.`,
+    ...(errors.length > 0
+      ? [`The page reported errors (fix them if the animation looks wrong): ${errors.join(' | ')}`]
+      : []),
+  ].join(' ')
+}

@@ -1,0 +1,116 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { frameNumbers, framesOf, makeMedia, numberedFrames, probe } from '../../../tests/media/ffmpeg'
+import { colourName, type RunningStudio, startStudio, turnOn } from '../studio.fixture'
+
+let studio: RunningStudio
+
+beforeAll(async () => {
+  studio = await startStudio()
+})
+afterAll(() => studio.stop())
+
+const small = { width: 128, height: 72, duration: 0.5 }
+
+/** A page that shows a number as the frames of our test clips do. */
+const showing = (
+  script: string,
+) => `<body style="display:flex;height:100vh">${'<i style="flex:1"></i>'.repeat(8)}<script>
+  const show = n => document.querySelectorAll('i').forEach((i, bit) => { i.style.background = n >> bit & 1 ? '#fff' : '#000' })
+  ${script}</script></body>`
+
+test.each([
+  [
+    'animation frames',
+    'const tick = t => { show(Math.round(t / 40)); requestAnimationFrame(tick) }; requestAnimationFrame(tick)',
+  ],
+  [
+    'timers',
+    'let n = 0; setInterval(() => show(++n >> 2), 10); clearTimeout(setTimeout(() => document.body.remove(), 100))',
+  ],
+  [
+    'the date',
+    'const start = Date.now(); setInterval(() => show(Math.round((new Date() - start + performance.now()) / 80)), 40)',
+  ],
+])('%s follow the clock of the recording', async (_what, script) => {
+  const { bytes } = await turnOn(studio).call('render_animation', { ...small, fps: 25, html: showing(script) })
+  expect(await frameNumbers(bytes)).toEqual([...Array(13).keys()])
+})
+
+test('a video in the page plays to the frame', async () => {
+  const turn = turnOn(studio)
+  const { ref } = await turn.send('a.mp4', makeMedia('a.mp4', `${numberedFrames(1, 25)} -c:v libx264`))
+  const { bytes } = await turn.call('render_animation', {
+    ...small,
+    fps: 25,
+    html: `<video src="${ref}" autoplay muted></video>`,
+  })
+  expect(await frameNumbers(bytes)).toEqual([...Array(13).keys()])
+})
+
+test('every animation plays from its own start, also one that is shorter than the loading of the page', async () => {
+  const turn = turnOn(studio, { look: true })
+  const { ref } = await turn.send('a.png', makeMedia('a.png', '-f lavfi -i color=green:s=32x72 -frames:v 1'))
+  const html = `<style>
+      body { display: flex; height: 100vh } body > * { width: 25vw }
+      .on { animation: blink 90ms } @keyframes blink { from, to { background: red } }
+    </style>
+    <div class="on"></div><div id="late"></div><div id="chained"></div><img src="${ref}">
+    <script>
+      setTimeout(() => { late.className = 'on' }, 200)
+      const paint = (background, ms) => chained.animate([{ background }, { background }], ms).finished
+      paint('red', 90).then(() => paint('blue', 90))
+      // It is drawn once, and then takes its time.
+      const channel = new MessageChannel()
+      channel.port1.onmessage = () => { for (const end = new Event('').timeStamp + 400; new Event('').timeStamp < end; ); }
+      addEventListener('load', () => channel.port2.postMessage(0))
+    </script>`
+  const { bytes, text, look } = await turn.call('render_animation', { ...small, html, name: 'Intro' })
+  expect(text).toBe('Done: v1 — MP4 (H.264), 128×72, 30 fps, 0:01 (0.5 s). It is shown to the user.')
+  expect(look).toHaveLength(5)
+  const { at, count } = await framesOf(bytes)
+  const column = (x: number) =>
+    Array.from({ length: count }, (_, frame) => colourName(at(frame, x)).replace('black', '.')[0]).join('')
+  expect([0.12, 0.37, 0.62, 0.87].map(column)).toEqual([
+    'rrr............',
+    '......rrr......',
+    'rrrbbb.........',
+    'g'.repeat(15),
+  ])
+})
+
+test('a transparent animation keeps its transparency, and is previewed over a checkerboard', async () => {
+  const turn = turnOn(studio)
+  const html = '<div style="width:50vw;height:100vh;background:rgba(255,0,0,0.5)"></div>'
+  const { bytes, meta } = await turn.call('render_animation', { ...small, html, transparent: true })
+  expect(meta).toMatchObject({ name: '动画.mov', bytes: bytes.length, transparent: true })
+  const [{ at, count }, { format }, preview] = await Promise.all([
+    framesOf(bytes),
+    probe(bytes),
+    framesOf(turn.bytesOf(meta.src)),
+  ])
+  expect([count, format.duration, at(14, 0.2), at(14, 0.8)[3]]).toEqual([15, '0.500000', [255, 0, 0, 128], 0])
+  expect([0.53, 0.6].map(x => Math.round((preview.at(0, x, 0.05)[0] ?? 0) / 25))).toEqual([9, 10])
+  expect((await turn.call('edit_video', { src: 'v1' })).text).toMatch('v1 is a transparent animation')
+})
+
+test("the page's errors are told, and it goes nowhere else", async () => {
+  const html = `<body style="background:blue"><script>
+    let n = 0; setInterval(() => { throw new Error('fault ' + ++n) }, 20); setTimeout(() => { location = '/elsewhere' }, 100)
+  </script></body>`
+  const { bytes, text, meta } = await turnOn(studio).call('render_animation', { ...small, html })
+  expect([text.match(/fault \d+/g)?.at(-1), meta.note]).toEqual(['fault 8', '网页报了 8 个错误'])
+  expect(colourName((await framesOf(bytes)).at(14))).toBe('blue')
+})
+
+test('a page that never returns can be stopped, and the animation that waited behind it is made', async () => {
+  const turn = turnOn(studio)
+  const html = '<script>setTimeout(() => { for (;;); }, 50)</script>'
+  const stuck = turn.call(
+    'render_animation',
+    { ...small, html },
+    ({ progress }) => progress?.done === 2 && setImmediate(turn.stop),
+  )
+  const next = turnOn(studio).call('render_animation', { ...small, html: showing('show(5)') })
+  expect((await stuck).meta.error).toBe('已停止')
+  expect(await frameNumbers((await next).bytes)).toEqual(Array(15).fill(5))
+})

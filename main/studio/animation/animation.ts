@@ -1,0 +1,38 @@
+import { evenSize, scaleWithin } from '../../../shared/studio/jobs'
+import { clamp } from '../../../shared/values'
+import { numberArg } from '../tool-context'
+
+export interface Animation {
+  html: string
+  /** Seconds. */
+  duration: number
+  width: number
+  height: number
+  fps: number
+  transparent: boolean
+}
+
+const frameRates = [24, 25, 30, 50, 60]
+
+/** A transparent one keeps all its frames as PNGs, so it is held to less. */
+const limits = {
+  opaque: { area: 3840 * 2160, seconds: 60 },
+  transparent: { area: 1920 * 1080, seconds: 20 },
+}
+
+/** What a model asked for, within what can be recorded. */
+export function animationOf(args: Record<string, unknown>): Animation {
+  const transparent = args.transparent === true
+  const { area, seconds } = transparent ? limits.transparent : limits.opaque
+  const whole = (value: unknown, usual: number) => Math.round(numberArg(value) ?? usual)
+  const [width, height, fps] = [whole(args.width, 1920), whole(args.height, 1080), whole(args.fps, 30)]
+  const side = (length: number) => Math.max(64, evenSize(Math.round(length * scaleWithin(width, height, area))))
+  return {
+    html: typeof args.html === 'string' ? args.html : '',
+    duration: clamp(numberArg(args.duration) ?? 5, 0.5, seconds),
+    width: side(width),
+    height: side(height),
+    fps: frameRates.includes(fps) ? fps : 30,
+    transparent,
+  }
+}

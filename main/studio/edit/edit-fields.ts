@@ -1,0 +1,112 @@
+// The records of an edit from what a model wrote. What can't be read is absent, and so has its default.
+import {
+  clipFits,
+  type EditClip,
+  type EditMusic,
+  type EditOutput,
+  type EditOverlay,
+  type EditText,
+  framePositions,
+  outputFormats,
+  textAnimations,
+  textStyles,
+  videoQualities,
+  videoTransitions,
+} from '../../../shared/studio/edit-spec'
+import type { SubtitleCue } from '../../../shared/tool-cards'
+import { clamp, isRecord, oneOf } from '../../../shared/values'
+import { numberArg } from '../tool-context'
+
+export type Fields = Record<string, unknown>
+
+export function fieldsOf(value: unknown): Fields {
+  return isRecord(value) ? value : {}
+}
+
+export function listOf(value: unknown): Fields[] {
+  return Array.isArray(value) ? value.map(fieldsOf) : []
+}
+
+export function clipOf(given: Fields, src: string, kind: EditClip['kind']): EditClip {
+  return {
+    src,
+    kind,
+    ...numbers(given, 'start', 'end', 'duration', 'speed', 'volume', 'fade_in', 'fade_out'),
+    mute: given.mute === true || undefined,
+    zoom: given.zoom === true || undefined,
+    fit: oneOf(clipFits, given.fit),
+    crop: isRecord(given.crop) ? { x: 0, y: 0, w: 1, h: 1, ...numbers(given.crop, 'x', 'y', 'w', 'h') } : undefined,
+    transition: transitionOf(isRecord(given.transition) ? given.transition : { type: given.transition }),
+  }
+}
+
+function transitionOf(given: Fields): EditClip['transition'] {
+  const type = oneOf(videoTransitions, given.type)
+  return type && { type, duration: clamp(numberArg(given.duration) ?? 0.6, 0.1, 3) }
+}
+
+export function textsOf(value: unknown): EditText[] {
+  const worded = listOf(value).slice(0, 40).filter(hasText)
+  return worded.map(given => {
+    const { start = 0, end = start + 3, size } = numbers(given, 'start', 'end', 'size')
+    return {
+      text: given.text.slice(0, 400),
+      start: Math.max(0, start),
+      end: Math.max(start + 0.2, end),
+      size,
+      style: oneOf(textStyles, given.style),
+      position: oneOf(framePositions, given.position),
+      color: typeof given.color === 'string' && given.color.length < 40 ? given.color : undefined,
+      animate: oneOf(textAnimations, given.animate),
+      font: oneOf(['serif'], given.font),
+    }
+  })
+}
+
+export function overlayOf(given: Fields, src: string): EditOverlay {
+  const { start = 0, end = 1_000_000, ...look } = numbers(given, 'start', 'end', 'width', 'opacity')
+  return { src, start: Math.max(0, start), end, position: oneOf(framePositions, given.position), ...look }
+}
+
+export function musicOf(given: Fields, src: string): EditMusic {
+  const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
+  const times = numbers(given, 'volume', 'start', 'end', 'offset', 'fade_in', 'fade_out')
+  return { src, ...times, loop: flag(given.loop), duck: flag(given.duck) }
+}
+
+export function cuesOf(value: unknown[]): SubtitleCue[] {
+  return listOf(value)
+    .filter(hasText)
+    .map(given => {
+      const { start = 0, end = 0 } = numbers(given, 'start', 'end')
+      return { start: Math.max(0, start), end, text: given.text.slice(0, 300) }
+    })
+    .filter(({ start, end }) => end > start)
+    .slice(0, 2000)
+}
+
+export function outputOf(given: Fields): EditOutput {
+  const whole = (value: unknown) => Math.max(0, Math.round(numberArg(value) ?? 0)) || undefined
+  return {
+    format: oneOf(outputFormats, given.format) ?? 'mp4',
+    width: whole(given.width),
+    height: whole(given.height),
+    aspect: typeof given.aspect === 'string' ? given.aspect : undefined,
+    fps: whole(given.fps),
+    quality: oneOf(videoQualities, given.quality),
+  }
+}
+
+function hasText(given: Fields): given is Fields & { text: string } {
+  return typeof given.text === 'string' && given.text.trim() !== ''
+}
+
+/** Those of the named fields that are numbers. */
+function numbers<Name extends string>(given: Fields, ...names: Name[]): Partial<Record<Name, number>> {
+  const found: Partial<Record<Name, number>> = {}
+  for (const name of names) {
+    const value = numberArg(given[name])
+    if (value !== undefined) found[name] = value
+  }
+  return found
+}

@@ -1,0 +1,201 @@
+import { readdirSync, readlinkSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { writeSrt } from '../../../shared/media/srt'
+import {
+  frameNumbers,
+  framesOf,
+  makeMedia,
+  numberedFrames,
+  probe,
+  repack,
+  soundOf,
+  strengthOf,
+  tone,
+} from '../../../tests/media/ffmpeg'
+import { colourName, type RunningStudio, startStudio, turnOn } from '../studio.fixture'
+
+let studio: RunningStudio
+
+beforeAll(async () => {
+  studio = await startStudio()
+})
+afterAll(() => studio.stop())
+
+const numbered = (name: string, args: string, fps = 30) => makeMedia(name, `${numberedFrames(3, fps)} ${args}`)
+const plain = (name: string, colour: string, args = '-frames:v 1') =>
+  makeMedia(name, `-f lavfi -i color=${colour}:s=128x72:r=30:d=2 ${args}`)
+const counting = (from: number, count: number, step = 1) => Array.from({ length: count }, (_, i) => from + i * step)
+const withBFrames = '-c:v libx264 -bf 3 -g 25 -sc_threshold 0 -x264-params b-adapt=0'
+
+test.each<[string, () => Promise<Buffer>, number[]]>([
+  ['b-frames.mp4', () => numbered('a.mp4', withBFrames), counting(33, 30)],
+  [
+    'fragments.mp4',
+    () => numbered('a.mp4', '-c:v libx264 -bf 0 -g 10 -movflags frag_keyframe+empty_moov'),
+    counting(33, 30),
+  ],
+  ['sixty.mov', () => numbered('a.mov', withBFrames, 60), counting(66, 30, 2)],
+  ['vp9.webm', () => numbered('a.webm', '-c:v libvpx-vp9 -g 20'), counting(33, 30)],
+  ['vp8-live.webm', () => numbered('a.webm', '-c:v libvpx -live 1'), counting(33, 30)],
+  ['h264.mkv', () => numbered('a.mkv', withBFrames), counting(33, 30)],
+  // From the 48th frame on only every third is there.
+  [
+    'changing-rate.mp4',
+    () => numbered('a.mp4', '-vf select=lt(n\\,48)+not(mod(n\\,3)) -fps_mode vfr -c:v libx264'),
+    counting(33, 30).map(n => (n < 48 ? n : n - (n % 3))),
+  ],
+])('a second is cut out of %s to the frame', async (name, make, expected) => {
+  const turn = turnOn(studio)
+  await turn.send(name, make())
+  const { bytes, meta } = await turn.call('edit_video', { src: 'v1', start: 1.1, end: 2.1 })
+  expect(meta).toMatchObject({ id: 'v2', of: 'v1', w: 128, h: 72, format: 'MP4 · H.264' })
+  expect(await frameNumbers(bytes)).toEqual(expected)
+})
+
+const hd = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709'
+
+test.each([
+  ['H.264 that tells nothing', 'mp4', '-c:v libx264'],
+  ['large H.264 that tells nothing', 'mp4', '-c:v libx264 -vf scale=1280:720:out_color_matrix=bt709'],
+  ['H.264 of the full range', 'mp4', `-c:v libx264 -pix_fmt yuvj420p ${hd}`],
+  ['VP8', 'webm', '-c:v libvpx'],
+  ['VP9 in the colours of HD', 'webm', `-c:v libvpx-vp9 ${hd}`],
+  ['AV1 in the colours of HD', 'mp4', `-c:v libaom-av1 ${hd}`],
+])('the colours of %s outlast two edits', async (_what, format, args) => {
+  const turn = turnOn(studio)
+  await turn.send(`a.${format}`, plain(`a.${format}`, '0xe03020', `${args} -t 0.2`))
+  await turn.call('edit_video', { src: 'v1', output: { format, height: 720 } })
+  const { bytes } = await turn.call('edit_video', { src: 'v2', output: { format, height: 72 } })
+  const errors = (await framesOf(bytes)).at(0).map((value, i) => Math.abs(value - ([0xe0, 0x30, 0x20, 255][i] ?? 0)))
+  expect(Math.max(...errors)).toBeLessThan(10) // read the wrong way, red is off by 20
+})
+
+test('a video that was filmed upright stays so, and is cropped as it is seen', async () => {
+  const turn = turnOn(studio)
+  const sideways = await plain('a.mp4', 'red', '-vf drawbox=w=64:h=72:c=blue:t=fill -c:v libx264')
+  for (const degrees of [90, 180, 270]) {
+    const turned = await repack(sideways, 'a.mov', `-metadata:s:v rotate=${degrees}`)
+    const { id } = await turn.send('phone.mov', turned)
+    const { bytes, meta } = await turn.call('edit_video', { src: id, end: 0.1 })
+    const corners = ({ at }: Awaited<ReturnType<typeof framesOf>>) => [at(0, 0.2, 0.2), at(0, 0.8, 0.8)].map(colourName)
+    const upright = await framesOf(await repack(turned, 'upright.mp4', '-c:v libx264 -t 0.1'))
+    expect([meta.w, ...corners(await framesOf(bytes))]).toEqual([degrees === 180 ? 128 : 72, ...corners(upright)])
+    const cropped = await turn.call('edit_video', { src: id, end: 0.1, crop: { w: 0.4, h: 0.4 } })
+    expect(colourName((await framesOf(cropped.bytes)).at(0, 0.9, 0.9))).toBe(corners(upright)[0])
+  }
+})
+
+test.each(['mp4', 'webm'])('clips are joined, titled and set to music, as %s', async format => {
+  const turn = turnOn(studio, { look: true })
+  await turn.send('harbour.mp4', plain('a.mp4', 'red', `${tone(440, 2)} -c:v libx264`))
+  await turn.send('sky.png', plain('a.png', 'blue'))
+  await turn.send('logo.png', plain('a.png', 'green'))
+  await turn.send('tune.mp3', makeMedia('a.mp3', tone(1000, 1)))
+  const stages = new Set<unknown>()
+  const edit = {
+    clips: [
+      { src: 'v1', fade_in: 0.3, transition: { type: 'wipe-left', duration: 1 } },
+      { src: 'i1', duration: 4 },
+    ],
+    texts: [{ text: '█', start: 3, end: 4, size: 3, animate: 'none' }],
+    overlays: [{ src: 'i2', start: 2, end: 5 }],
+    music: 'a1',
+    output: { format, width: 320 },
+  }
+  const { bytes, meta, text, look } = await turn.call('edit_video', edit, ({ progress }) => stages.add(progress?.stage))
+  expect(text).toMatch(
+    /^Done: v2 — (MP4 · H\.264 \+ (AAC|Opus)|WEBM · VP9 \+ Opus), 320×180, 0:05 \(5\.0 s\), \d+ KB\. /,
+  )
+  expect(meta).toMatchObject({
+    name: `harbour-剪辑.${format}`,
+    before: turn.index.find('v1')?.ref,
+    bytes: bytes.length,
+  })
+  expect([...stages]).toEqual(expect.arrayContaining(['读取素材', '处理声音', '合成画面']))
+  expect(look?.map(({ type }) => type)).toEqual(['text', ...Array(4).fill('image_url')])
+
+  const [{ at, count }, sound, facts] = await Promise.all([framesOf(bytes), soundOf(bytes), probe(bytes)])
+  expect([count, Number(facts.format.duration)]).toEqual([150, expect.closeTo(5, 1)])
+  const seen = [at(0), at(20), at(45, 0.3), at(45, 0.7), at(89), at(90), at(119), at(120), at(90, 0.88, 0.14)]
+  expect(seen.map(colourName).join(' ')).toBe('black red red blue blue white white blue green')
+  // Both tones are an eighth of full scale. The music plays at half of that, and gives way to the clip.
+  const heard = (hertz: number, time: number) => 8 * strengthOf(sound, hertz, time)
+  expect([heard(440, 0.6), heard(440, 1.45), heard(440, 2.1)]).toEqual(
+    [1, 0.7, 0].map(level => expect.closeTo(level, 1)),
+  )
+  expect([heard(1000, 0.7), heard(1000, 3.5), heard(1000, 4.9)]).toEqual(
+    [0.15, 0.47, 0.02].map(level => expect.closeTo(level, 1)),
+  )
+})
+
+test('subtitles follow their video when it is cut and sped up, and the voice keeps its pitch', async () => {
+  const turn = turnOn(studio)
+  await turn.send('talk.mp4', plain('a.mp4', 'blue', `${tone(440, 2)} -c:v libx264`))
+  await turn.send('talk.srt', Buffer.from(writeSrt([{ start: 1, end: 1.4, text: '██' }])), { kind: 'subs', of: 'v1' })
+  const clips = [{ src: 'v1', start: 0.6, speed: 2 }]
+  const { bytes } = await turn.call('edit_video', { clips, subtitles: 's1', output: { width: 640 } })
+  const { at, count } = await framesOf(bytes)
+  expect(counting(0, count).filter(frame => colourName(at(frame, 0.5, 0.91)) !== 'blue')).toEqual(counting(6, 6))
+  expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(1, 1)
+})
+
+test('a GIF is a picture, and lasts as long as its clip', async () => {
+  const turn = turnOn(studio)
+  await turn.send('a.mp4', numbered('a.mp4', withBFrames))
+  const { bytes, meta } = await turn.call('edit_video', { src: 'v1', name: 'my: loop.mp4', output: { format: 'gif' } })
+  expect(meta).toMatchObject({ id: 'i1', name: 'my  loop.gif', format: 'GIF · 15 fps' })
+  expect(await frameNumbers(bytes)).toEqual(counting(0, 45, 2))
+  expect((await probe(bytes)).format.duration).toBe('3.000000')
+})
+
+test.each(['mp4', 'mkv'])('of an %s that was cut off, what is there is used', async ext => {
+  const turn = turnOn(studio)
+  const whole = await numbered(`a.${ext}`, '-c:v libx264 -bf 0 -g 1 -movflags faststart')
+  await turn.send(`broken.${ext}`, whole.subarray(0, 0.7 * whole.length))
+  const numbers = await frameNumbers((await turn.call('edit_video', { src: 'v1' })).bytes)
+  expect(numbers.length).toBeGreaterThan(30)
+  expect(numbers).toEqual(counting(0, Math.min(numbers.length, 80)))
+})
+
+test('what can not be edited is told in words that the user can act on', async () => {
+  const turn = turnOn(studio)
+  const errorOf = async (edit: Record<string, unknown>) => (await turn.call('edit_video', edit)).meta.error
+  await turn.send('silent.mp4', numbered('a.mp4', withBFrames))
+  await turn.send('noise.mp4', Buffer.from('This is no video at all.'))
+  await turn.send('hevc.mp4', numbered('a.mp4', `${tone(440, 3)} -c:v libx265 -x265-params log-level=none -tag:v hvc1`))
+  expect(await errorOf({ src: 'v2' })).toMatch('有个视频打不开')
+  expect(await errorOf({ src: 'v1', music: 'v1' })).toBe('no sound could be read from silent.mp4')
+  expect(await errorOf({ src: 'v1', start: 1, end: 1.1, speed: 4 })).toMatch('the edit is empty')
+  expect((await errorOf({ src: 'v3' })) ?? 'HEVC').toMatch('HEVC') // some graphics cards decode it
+
+  const { ref } = await turn.send('Zoom call.mp4', numbered('a.mp4', withBFrames))
+  const remove = () => rmSync(studio.attachments.attachmentPathOfRef(ref) ?? '', { force: true })
+  const { meta } = await turn.call('edit_video', { src: 'Zoom call.mp4' }, remove)
+  expect(meta.error).toMatch('找不到素材文件')
+})
+
+test.each([
+  ['a stop', 'mp4', '已停止'],
+  ['a stop', 'gif', '已停止'],
+  ['the death of the browser', 'mp4', 'the video studio stopped (crashed)'],
+])('after %s in the middle of an %s nothing is stored, and the next edit works', async (what, format, error) => {
+  const [turn, next] = [turnOn(studio), turnOn(studio)]
+  await Promise.all([turn, next].map(one => one.send('a.png', plain('a.png', 'red'))))
+  const stored = () => readdirSync(join(studio.root, 'attachments')).length
+  const before = stored()
+  const kill = () =>
+    process.kill(Number(readlinkSync(join(studio.root, 'web2/SingletonLock')).split('-').at(-1)), 'SIGKILL')
+  let interrupt = what === 'a stop' ? turn.stop : kill
+  const { meta } = await turn.call(
+    'edit_video',
+    { src: 'i1', duration: 600, output: { format, width: 640 } },
+    ({ progress }) => {
+      if (progress?.stage !== '合成画面') return
+      interrupt()
+      interrupt = () => {}
+    },
+  )
+  expect([meta.error, stored(), turn.index.items.length]).toEqual([error, before, 1])
+  expect((await next.call('edit_video', { src: 'i1', duration: 0.2 })).ok).toBe(true)
+})

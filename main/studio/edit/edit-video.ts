@@ -1,0 +1,130 @@
+import type { MediaItem } from '../../../shared/generation'
+import type { EditSpec } from '../../../shared/studio/edit-spec'
+import type { StudioResult } from '../../../shared/studio/jobs'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { VideoToolMeta } from '../../../shared/tool-cards'
+import {
+  durationText,
+  lookContent,
+  looksWanted,
+  safeFileName,
+  storeFile,
+  studioStageLabel,
+  type VideoContext,
+  videoToolError,
+  withoutExtension,
+} from '../tool-context'
+import { type Fields, fieldsOf, listOf, outputOf, textsOf } from './edit-fields'
+import { EditSources } from './edit-sources'
+
+const mostClips = 60
+
+export async function editVideo(args: Fields, context: VideoContext): Promise<ToolResult> {
+  const sources = new EditSources(context)
+  const spec = specOf(args, sources)
+  if ('ok' in spec) return spec
+
+  const source = context.index.find(spec.clips.find(({ kind }) => kind === 'video')?.src ?? '') ?? undefined
+  const card: VideoToolMeta = { kind: 'video', op: 'edit', before: source?.ref }
+  const progress = (stage: string, done: number, total: number) =>
+    context.meta({ ...card, progress: { stage: studioStageLabel(stage), done, total } })
+  progress('load', 0, 1)
+  const made = await context.window.runStudio(
+    { type: 'edit', spec, files: sources.files, looks: looksWanted(context) },
+    { paths: sources.paths, signal: context.signal, progress },
+  )
+  return answer(made, await keep(made, args.name, source, context), card)
+}
+
+/** The edit, or the answer that refuses it. */
+function specOf(args: Fields, sources: EditSources): EditSpec | ToolResult {
+  const given = Array.isArray(args.clips) || !args.src ? listOf(args.clips) : [args]
+  if (given.length === 0) {
+    return videoToolError(
+      'edit',
+      translate('没有给出要剪的片段'),
+      'Error: give at least one clip in "clips" (e.g. {"src": "v1"}).',
+    )
+  }
+  if (given.length > mostClips) {
+    return videoToolError('edit', translate('片段太多了'), `Error: at most ${mostClips} clips in one edit.`)
+  }
+  const { problems } = sources
+  const refusal = (advice = '') => videoToolError('edit', problems[0] ?? '', `Error: ${problems.join('; ')}.${advice}`)
+  const clips = given.flatMap(clip => sources.clip(clip) ?? [])
+  if (problems.length > 0) return refusal(' Use ids from the media list.')
+  const spec = {
+    clips,
+    texts: textsOf(args.texts),
+    overlays: listOf(args.overlays).flatMap(overlay => sources.overlay(overlay) ?? []),
+    music: sources.music(args.music),
+    ...sources.subtitles(args.subtitles, clips),
+    output: outputOf(fieldsOf(args.output)),
+  }
+  return problems.length > 0 ? refusal() : spec
+}
+
+async function keep(
+  { out }: StudioResult,
+  wanted: unknown,
+  source: MediaItem | undefined,
+  context: VideoContext,
+): Promise<MediaItem> {
+  const { bytes, ext, duration, width: w, height: h } = out
+  const usual = [withoutExtension(source?.name ?? ''), translate('剪辑')].filter(Boolean).join('-')
+  const name = safeFileName(wanted, usual, ext)
+  const ref = await storeFile(context, name, bytes)
+  return context.index.add({
+    kind: ext === 'gif' ? 'image' : 'video',
+    ref,
+    name,
+    duration,
+    w,
+    h,
+    from: 'edit',
+    of: source?.id,
+  })
+}
+
+function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card: VideoToolMeta): ToolResult {
+  const { bytes, ext, codecs, duration } = made.out
+  const format = `${ext.toUpperCase()} · ${codecs}`
+  const notes = notesOf(made)
+  const note = notes.map(({ user }) => user).join(' · ') || undefined
+  return {
+    ok: true,
+    text: [
+      `Done: ${id} — ${format}, ${w}×${h}, ${durationText(duration)}, ${formatFileSize(bytes.length)}.`,
+      'It is shown to the user with a player and a before/after comparison; they can undo it or save it.',
+      ...notes.map(({ model }) => `Note: ${model}`),
+      `For further changes to this result, edit ${id}.`,
+    ].join(' '),
+    meta: { ...card, id, src: ref, of, duration, w, h, bytes: bytes.length, format, name, note },
+    look: lookContent(made.looks, `[Tavrin: frames of ${id}, spread over it — check it looks right]`),
+  }
+}
+
+/** Where the result is not what was asked for. */
+function notesOf({ out, unopened = [] }: StudioResult): { user: string; model: string }[] {
+  const black = unopened.join(', ')
+  return [
+    out.note === 'h264-unavailable' && {
+      user: translate('这台电脑没有 H.264 编码器，做成了 WebM（VP9）'),
+      model: 'this computer has no H.264 encoder, so it is a WebM (VP9).',
+    },
+    out.note === 'webm-unavailable' && {
+      user: translate('这台电脑编码不了 WebM，做成了 MP4'),
+      model: 'this computer cannot encode WebM, so it is an MP4.',
+    },
+    black !== '' && {
+      user: translate('{0} 中途打不开，它的画面是黑的', black),
+      model: `${black} could not be opened during the edit, so the picture is black there.`,
+    },
+  ].filter(note => note !== false)
+}
+
+function formatFileSize(bytes: number): string {
+  if (bytes >= 2 ** 30) return `${(bytes / 2 ** 30).toFixed(1)} GB`
+  return bytes >= 2 ** 20 ? `${(bytes / 2 ** 20).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
+}

@@ -1,0 +1,2 @@
+export { setup } from './setup'
+export { studioTools } from './tools'

@@ -1,0 +1,88 @@
+import { basename, extname } from 'node:path'
+import type { ContentPart } from '../../shared/chat'
+import { attachmentUrl } from '../../shared/conversation'
+import type { MediaItem } from '../../shared/generation'
+import { lookUp } from '../../shared/look-up'
+import { formatMinutesSeconds } from '../../shared/media/media-time'
+import type { StudioFile } from '../../shared/studio/jobs'
+import { translate } from '../../shared/texts/translate'
+import type { MediaIndex, ToolResult } from '../../shared/tool'
+import type { VideoToolMeta } from '../../shared/tool-cards'
+import { picturePart } from '../chat'
+import { contentTypeOf } from '../shell'
+import type { Studio } from './setup'
+
+/** What the tools of this area have of a turn. */
+export interface VideoContext extends Studio {
+  index: MediaIndex
+  signal: AbortSignal
+  /** New card data while the call runs. */
+  meta(meta: VideoToolMeta): void
+  /** The model looks at what it has made. */
+  look: boolean
+}
+
+/** `error` tells the user, `text` the model. */
+export function videoToolError(op: VideoToolMeta['op'], error: string, text = `Error: ${error}`): ToolResult {
+  return { ok: false, text, meta: { kind: 'video', op, error } }
+}
+
+const stageLabels: Record<string, () => string> = {
+  load: () => translate('读取素材'),
+  audio: () => translate('处理声音'),
+  render: () => translate('合成画面'),
+  finish: () => translate('写入文件'),
+  listen: () => translate('找出说话的地方'),
+  hear: () => translate('识别说的话'),
+  encode: () => translate('编码视频'),
+}
+
+export function studioStageLabel(stage: string): string {
+  return lookUp(stageLabels, stage)?.() ?? stage
+}
+
+/** What the studio is told of an item whose file lies at `path`. */
+export function studioFileOf({ name }: MediaItem, path: string): StudioFile {
+  const type = contentTypeOf(extname(path).slice(1))
+  return { name: name || basename(path), type: /^(video|audio|image)\//.test(type) ? type : '' }
+}
+
+/** A name that a model gave, fit for every file system and with our extension in place of its own. */
+export function safeFileName(name: unknown, fallback: string, ext: string): string {
+  const plain = String(name ?? '').replace(/[\\/:*?"<>|\x00-\x1f]+/g, ' ')
+  return `${[...withoutExtension(plain).trim()].slice(0, 60).join('') || fallback}.${ext}`
+}
+
+export function withoutExtension(name: string): string {
+  return name.replace(/\.[a-z0-9]{2,4}$/i, '')
+}
+
+/** Answers the address. */
+export async function storeFile(
+  { attachments }: Studio,
+  name: string,
+  bytes: Uint8Array | Uint8Array[],
+): Promise<string> {
+  return attachmentUrl(await attachments.saveAttachment(name, bytes))
+}
+
+/** "1:15 (75.4 s)" */
+export function durationText(seconds: number): string {
+  return `${formatMinutesSeconds(seconds)} (${seconds.toFixed(1)} s)`
+}
+
+export function looksWanted({ look }: VideoContext): number {
+  return look ? 4 : 0
+}
+
+export function lookContent(looks: Uint8Array[], note: string): ContentPart[] | undefined {
+  return looks.length > 0
+    ? [{ type: 'text', text: note }, ...looks.map(jpeg => picturePart('image/jpeg', jpeg))]
+    : undefined
+}
+
+/** A number, or a text that is one. */
+export function numberArg(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
+}

@@ -1,0 +1,117 @@
+import { WakeUp } from '../../../shared/studio/wake-up'
+import { type DemuxedVideo, type Rotation, uprightSize } from '../containers/demuxed-video'
+import { colourSpaceOf } from './colour-space'
+import { supports } from './encoder-plan'
+import type { VideoSource } from './video-source'
+
+const mostChunksWaiting = 4
+const mostFramesWaiting = 8
+/**
+ * Files round their times, WebM to milliseconds. A frame that is due within this many microseconds counts as due: else
+ * every third one of a video at 30 frames a second would be missed, and the one before it shown twice.
+ */
+const rounding = 600
+
+/** Decodes forwards, a few frames ahead. Going back starts anew from a key frame. */
+export class FrameDecoder implements VideoSource {
+  readonly width: number
+  readonly height: number
+  readonly duration: number
+  readonly rotation: Rotation
+  private decoder: VideoDecoder
+  /** The next sample for the decoder. */
+  private next = 0
+  /** Decoded and not yet due, in their order. */
+  private queue: VideoFrame[] = []
+  private shown: VideoFrame | undefined
+  private flushed = false
+  private failure: Error | undefined
+  private readonly news = new WakeUp()
+
+  /** Nothing when the browser can't decode it. */
+  static async open(bytes: Uint8Array, video: DemuxedVideo): Promise<FrameDecoder | undefined> {
+    const { codec, width, height, description } = video
+    const size = width && height ? { codedWidth: width, codedHeight: height } : {}
+    const config = { codec, description, ...size, colorSpace: colourSpaceOf(bytes, video) }
+    return (await supports(VideoDecoder, config)) ? new FrameDecoder(bytes, video, config) : undefined
+  }
+
+  private constructor(
+    private readonly bytes: Uint8Array,
+    private readonly video: DemuxedVideo,
+    private readonly config: VideoDecoderConfig,
+  ) {
+    const upright = uprightSize(video)
+    this.width = upright.width
+    this.height = upright.height
+    this.rotation = video.rotation
+    this.duration = video.samples.reduce((end, { us, dur }) => Math.max(end, us + dur), 0) / 1e6
+    this.decoder = this.start(0)
+  }
+
+  async seek(time: number): Promise<void> {
+    this.close()
+    this.decoder = this.start(time)
+  }
+
+  async frameAt(time: number): Promise<VideoFrame | undefined> {
+    const due = time * 1e6 + rounding
+    for (;;) {
+      if (this.failure) throw this.failure
+      while (this.queue[0] && (this.queue[0].timestamp <= due || !this.shown)) {
+        this.shown?.close()
+        this.shown = this.queue.shift()
+      }
+      this.feed()
+      // Only a later frame proves that none between is still to come.
+      if (this.queue.length > 0 || this.flushed) return this.shown
+      if (this.next < this.video.samples.length) await this.news.next()
+      else await this.flush()
+    }
+  }
+
+  close(): void {
+    for (const frame of [this.shown, ...this.queue]) frame?.close()
+    this.shown = undefined
+    this.queue = []
+    if (this.decoder.state !== 'closed') this.decoder.close()
+  }
+
+  private start(time: number): VideoDecoder {
+    const { samples } = this.video
+    const before = samples.findLastIndex(({ sync, us }) => sync && us <= time * 1e6)
+    // A recording may begin in the middle of a stream, with frames that can't be decoded.
+    this.next = Math.max(0, before >= 0 ? before : samples.findIndex(({ sync }) => sync))
+    this.flushed = false
+    const decoder = new VideoDecoder({
+      output: frame => {
+        this.queue.push(frame)
+        this.queue.sort((a, b) => a.timestamp - b.timestamp)
+        this.news.wake()
+      },
+      error: error => {
+        this.failure = error
+        this.news.wake()
+      },
+    })
+    decoder.addEventListener('dequeue', this.news.wake)
+    decoder.configure(this.config)
+    return decoder
+  }
+
+  private feed(): void {
+    while (this.decoder.decodeQueueSize < mostChunksWaiting && this.queue.length < mostFramesWaiting) {
+      const sample = this.video.samples[this.next]
+      if (!sample) return
+      const { offset, size, us, dur, sync } = sample
+      const data = this.bytes.subarray(offset, offset + size)
+      this.decoder.decode(new EncodedVideoChunk({ type: sync ? 'key' : 'delta', timestamp: us, duration: dur, data }))
+      this.next++
+    }
+  }
+
+  private async flush(): Promise<void> {
+    await this.decoder.flush()
+    this.flushed = true
+  }
+}

@@ -1,0 +1,80 @@
+import type { Bytes } from '../../../shared/studio/bytes'
+import { clamp } from '../../../shared/values'
+import type { VideoSource } from './video-source'
+
+const openWithin = 20_000
+const seekWithin = 3000
+
+/** The browser's player, moved from frame to frame. It is slow, and reads files that we can't. */
+export class MediaElementSource implements VideoSource {
+  readonly width: number
+  readonly height: number
+  readonly duration: number
+  /** The player turns them itself. */
+  readonly rotation = 0
+  private held: { bitmap: ImageBitmap; time: number } | undefined
+  private missedSeeks = 0
+
+  static async open(bytes: Bytes, type: string): Promise<MediaElementSource> {
+    const player = Object.assign(document.createElement('video'), { muted: true, preload: 'auto' })
+    player.src = URL.createObjectURL(new Blob([bytes], { type: type || 'video/mp4' }))
+    const outcome = await firstOf(player, ['loadeddata', 'error'], openWithin)
+    // Of a file whose picture it can't decode, the player is content with the sound.
+    if (outcome === 'loadeddata' && player.videoWidth > 0) return new MediaElementSource(player)
+    const reason = outcome ? ` (${player.error?.message || 'unsupported'})` : ''
+    release(player)
+    throw new Error(`this video could not be opened${reason}`)
+  }
+
+  private constructor(private readonly player: HTMLVideoElement) {
+    this.width = player.videoWidth
+    this.height = player.videoHeight
+    this.duration = Number.isFinite(player.duration) ? player.duration : 0
+  }
+
+  async seek(time: number): Promise<void> {
+    this.forget()
+    await this.frameAt(time)
+  }
+
+  async frameAt(wanted: number): Promise<ImageBitmap> {
+    const time = clamp(wanted, 0, this.duration - 0.001)
+    if (this.held && Math.abs(this.held.time - time) < 1 / 120) return this.held.bitmap
+    if (Math.abs(this.player.currentTime - time) > 0.0005) await this.moveTo(time)
+    this.forget()
+    this.held = { bitmap: await createImageBitmap(this.player), time }
+    return this.held.bitmap
+  }
+
+  close(): void {
+    this.forget()
+    release(this.player)
+  }
+
+  private async moveTo(time: number): Promise<void> {
+    this.player.currentTime = time
+    this.missedSeeks = (await firstOf(this.player, ['seeked'], seekWithin)) ? 0 : this.missedSeeks + 1
+    if (this.missedSeeks >= 3) throw new Error('this video could not be read frame by frame')
+  }
+
+  private forget(): void {
+    this.held?.bitmap.close()
+    this.held = undefined
+  }
+}
+
+/** Which of the events came first. Nothing when none came in time. */
+function firstOf(player: HTMLVideoElement, events: string[], within: number): Promise<string | undefined> {
+  const listening = new AbortController()
+  return new Promise<string | undefined>(resolve => {
+    for (const event of events) player.addEventListener(event, () => resolve(event), { signal: listening.signal })
+    setTimeout(resolve, within)
+  }).finally(() => listening.abort())
+}
+
+/** Loading nothing frees its decoder. */
+function release(player: HTMLVideoElement): void {
+  URL.revokeObjectURL(player.src)
+  player.removeAttribute('src')
+  player.load()
+}

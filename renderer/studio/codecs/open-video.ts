@@ -1,0 +1,29 @@
+import { asciiOf, type Bytes } from '../../../shared/studio/bytes'
+import type { DemuxedVideo } from '../containers/demuxed-video'
+import { demuxMp4Video } from '../containers/read-mp4'
+import { demuxWebmVideo } from '../containers/read-webm'
+import { FrameDecoder } from './frame-decoder'
+import { MediaElementSource } from './media-element-source'
+import type { VideoSource } from './video-source'
+
+/** With a decoder of its own where we can read the file, which is exact and quick. Else with the browser's player. */
+export async function openVideoSource(bytes: Bytes, type: string): Promise<VideoSource> {
+  let video: DemuxedVideo | undefined
+  try {
+    video = demux(bytes, type)
+    const decoder = video && (await FrameDecoder.open(bytes, video))
+    if (decoder) return decoder
+  } catch (error) {
+    console.warn('decoding the file directly failed, using the player', error)
+  }
+  return MediaElementSource.open(bytes, type).catch((error: Error) => {
+    // By the codec, the user can be told what his computer lacks.
+    throw video ? new Error(`${error.message} (codec ${video.codec})`) : error
+  })
+}
+
+function demux(bytes: Bytes, type: string): DemuxedVideo | undefined {
+  const start = asciiOf(bytes.subarray(0, 8))
+  if (start.startsWith('\x1a\x45\xdf\xa3')) return demuxWebmVideo(bytes)
+  return start.endsWith('ftyp') || /mp4|quicktime|m4v/i.test(type) ? demuxMp4Video(bytes) : undefined
+}

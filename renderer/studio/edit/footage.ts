@@ -1,0 +1,78 @@
+import type { Bytes } from '../../../shared/studio/bytes'
+import type { EditClip, EditOverlay } from '../../../shared/studio/edit-spec'
+import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
+import { openVideoSource } from '../codecs/open-video'
+import type { LoadedOverlay } from '../picture/compositor'
+import type { ClipVisual, LoadedClip } from '../picture/timeline'
+import type { RunningJob } from '../running-job'
+
+interface Source extends StudioFile {
+  bytes: Bytes
+}
+
+/** The files of an edit. Each is read and looked into once, however often it is used. */
+export class Footage {
+  private readonly sources = new Map<string, Source>()
+  private readonly visuals = new Map<string, ClipVisual>()
+
+  constructor(private readonly run: RunningJob) {}
+
+  async read({ spec: { clips, overlays, music }, files }: EditJob): Promise<void> {
+    const keys = new Set([...clips, ...overlays, ...(music ? [music] : [])].map(({ src }) => src))
+    for (const key of keys) {
+      this.run.checkCancel()
+      this.run.progress('load', this.sources.size, keys.size)
+      const { name = key, type = '' } = files[key] ?? {}
+      const bytes = await this.run.read(key)
+      if (!bytes) throw new Error(`file not found: ${name}`)
+      this.sources.set(key, { name, type, bytes })
+    }
+  }
+
+  source(key: string): Source {
+    const source = this.sources.get(key)
+    if (!source) throw new Error(`file not found: ${key}`)
+    return source
+  }
+
+  async loadClips(clips: EditClip[]): Promise<LoadedClip[]> {
+    const loaded: LoadedClip[] = []
+    for (const clip of clips) {
+      this.run.checkCancel()
+      loaded.push({ clip, visual: await this.visualOf(clip.src, clip.kind) })
+    }
+    return loaded
+  }
+
+  /** Without those that can't be decoded. */
+  async loadOverlays(overlays: EditOverlay[]): Promise<LoadedOverlay[]> {
+    const loaded: LoadedOverlay[] = []
+    for (const overlay of overlays) {
+      const visual = await this.visualOf(overlay.src, 'image').catch(() => undefined)
+      if (visual?.kind === 'image') loaded.push({ ...overlay, bitmap: visual.bitmap })
+    }
+    return loaded
+  }
+
+  close(): void {
+    for (const visual of this.visuals.values()) if (visual.kind === 'image') visual.bitmap.close()
+  }
+
+  private async visualOf(key: string, kind: EditClip['kind']): Promise<ClipVisual> {
+    const visual = this.visuals.get(key) ?? (await (kind === 'image' ? decodePicture : probeVideo)(this.source(key)))
+    this.visuals.set(key, visual)
+    return visual
+  }
+}
+
+async function decodePicture({ bytes, type }: Source): Promise<ClipVisual> {
+  const bitmap = await createImageBitmap(new Blob([bytes], { type: type || 'image/png' }))
+  return { kind: 'image', bitmap, width: bitmap.width, height: bitmap.height }
+}
+
+async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {
+  const open = () => openVideoSource(bytes, type)
+  const source = await open()
+  source.close()
+  return { kind: 'video', open, width: source.width, height: source.height, duration: source.duration }
+}

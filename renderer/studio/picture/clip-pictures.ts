@@ -1,0 +1,58 @@
+import type { VideoSource } from '../codecs/video-source'
+import type { ClipPicture } from './clip-painter'
+import type { PlacedClip } from './timeline'
+
+/** A clip is opened this many seconds before it begins. */
+const openAhead = 0.5
+
+/** The pictures of an edit's clips, as time goes on. Only the clips around that time hold a decoder. */
+export class ClipPictures {
+  /** The keys of the sources that failed to open. Their clips have no pictures. */
+  readonly unopened = new Set<string>()
+  /** Null for a clip that has had its turn. */
+  private readonly sources = new Map<PlacedClip, VideoSource | null>()
+
+  constructor(private readonly clips: PlacedClip[]) {}
+
+  async ready(time: number): Promise<void> {
+    for (const placed of this.clips) {
+      const over = time >= placed.at + placed.dur
+      if (over && placed !== this.clips.at(-1)) {
+        this.sources.get(placed)?.close()
+        this.sources.set(placed, null)
+      } else if (time >= placed.at - openAhead && !this.sources.has(placed)) await this.open(placed)
+    }
+  }
+
+  async frameOf(placed: PlacedClip, time: number): Promise<ClipPicture | undefined> {
+    const { visual, at, from, speed } = placed
+    if (visual.kind === 'image')
+      return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0 }
+    const source = this.sources.get(placed)
+    const image = await source?.frameAt(Math.min(from + Math.max(0, time - at) * speed, source.duration - 0.001))
+    if (!source || !image) return undefined
+    const [width, height] =
+      image instanceof VideoFrame ? [image.displayWidth, image.displayHeight] : [image.width, image.height]
+    return { image, width, height, rotation: source.rotation }
+  }
+
+  close(): void {
+    for (const source of this.sources.values()) source?.close()
+  }
+
+  private async open(placed: PlacedClip): Promise<void> {
+    const { clip, visual, from } = placed
+    if (visual.kind !== 'video') return
+    let source: VideoSource | undefined
+    try {
+      source = await visual.open()
+      if (from > 0.01) await source.seek(from)
+      this.sources.set(placed, source)
+    } catch (error) {
+      console.warn('a clip could not be opened', error)
+      source?.close()
+      this.sources.set(placed, null)
+      this.unopened.add(clip.src)
+    }
+  }
+}

@@ -1,0 +1,79 @@
+import type { EditOverlay, EditText } from '../../../shared/studio/edit-spec'
+import type { SubtitleCue } from '../../../shared/tool-cards'
+import { clamp } from '../../../shared/values'
+import { drawSubtitle } from '../words/subtitle'
+import { drawTextOverlay } from '../words/text-overlay'
+import { anchorBox, type Context, fillBox, isolated, wholeOf } from './canvas'
+import { ClipPainter } from './clip-painter'
+import type { ClipPictures } from './clip-pictures'
+import { progressOf } from './easing'
+import type { PlacedClip } from './timeline'
+import { type Layer, transitionLayers } from './transitions'
+
+/** All that is to be seen in an edit, with the times of the finished video. */
+export interface Scene {
+  placed: PlacedClip[]
+  pictures: ClipPictures
+  overlays: LoadedOverlay[]
+  texts: EditText[]
+  cues: SubtitleCue[]
+}
+
+export interface LoadedOverlay extends EditOverlay {
+  bitmap: ImageBitmap
+}
+
+/** Draws the frames of an edit, one after the other. */
+export class Compositor {
+  private readonly painter: ClipPainter
+
+  constructor(
+    private readonly context: Context,
+    private readonly scene: Scene,
+  ) {
+    this.painter = new ClipPainter(context)
+  }
+
+  async draw(time: number): Promise<void> {
+    const { context, scene } = this
+    const showing = ({ start, end }: { start: number; end: number }) => start <= time && time < end
+    await this.clips(time)
+    for (const overlay of scene.overlays.filter(showing)) isolated(context, () => drawOverlay(context, overlay, time))
+    for (const text of scene.texts.filter(showing)) isolated(context, () => drawTextOverlay(context, text, time))
+    const cue = scene.cues.find(showing)
+    if (cue) isolated(context, () => drawSubtitle(context, cue.text))
+  }
+
+  private async clips(time: number): Promise<void> {
+    const { context, painter } = this
+    const { placed, pictures } = this.scene
+    await pictures.ready(time)
+    const active = placed.filter(({ at, dur }) => at <= time && time < at + dur)
+    const pair = active.length > 0 ? active.slice(0, 2) : placed.slice(-1)
+    const frames = await Promise.all(pair.map(clip => pictures.frameOf(clip, time)))
+    const frame = wholeOf(context.canvas)
+    fillBox(context, frame, '#000')
+    for (const [what, look] of this.layersOf(pair[1], time)) {
+      const [clip, picture] = what === 'old' ? [pair[0], frames[0]] : [pair[1], frames[1]]
+      if (what === 'white') fillBox(context, frame, `rgba(255,255,255,${look?.alpha?.toFixed(4)})`)
+      else if (clip && picture) painter.draw(clip, picture, time, look)
+    }
+  }
+
+  private layersOf(coming: PlacedClip | undefined, time: number): Layer[] {
+    if (!coming) return [['old']]
+    const { type = 'crossfade', d = 0 } = coming.tin ?? {}
+    return transitionLayers(type, progressOf(time - coming.at, d), this.context.canvas)
+  }
+}
+
+function drawOverlay(context: Context, overlay: LoadedOverlay, time: number): void {
+  const { bitmap, start, end, position = 'top-right', opacity = 1 } = overlay
+  const frame = context.canvas
+  const width = frame.width * clamp(overlay.width ?? 0.18, 0.02, 1)
+  const size = { width, height: (width * bitmap.height) / bitmap.width }
+  const { x, y, height } = anchorBox(position, frame, size, 0.05 * Math.min(frame.width, frame.height))
+  const fade = Math.min(0.3, (end - start) / 4)
+  context.globalAlpha = clamp(opacity, 0, 1) * progressOf(Math.min(time - start, end - time), fade)
+  context.drawImage(bitmap, x, y, width, height)
+}

@@ -1,0 +1,127 @@
+import type { EditText, FramePosition, TextStyle } from '../../../shared/studio/edit-spec'
+import { clamp } from '../../../shared/values'
+import { anchorBox, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
+import { sansFontStack, serifFontStack } from './fonts'
+import { type TextMotion, textMotion } from './text-motion'
+import { wrapTextLines } from './wrap-lines'
+
+interface Style {
+  /** In a 1080p frame. */
+  size: number
+  weight: number
+  position: FramePosition
+  /** From line to line, in font sizes. Default 1.3. */
+  leading?: number
+  /** How much of the frame's width a line may take. Default 0.84. */
+  measure?: number
+  /** From the frame's edge, as a part of its height. Default: 0.07 of its shorter side. */
+  margin?: number
+  /** Default white. */
+  colour?: string
+  /** What it stands on, in font sizes. Without one it has a shadow. */
+  plate?: { padX: number; padY: number; radius: number; fill: string }
+}
+
+const pill = Number.POSITIVE_INFINITY
+
+const styles: Record<TextStyle, Style> = {
+  title: { size: 92, weight: 700, position: 'center', leading: 1.18 },
+  subtitle: { size: 52, weight: 500, position: 'center' },
+  caption: {
+    size: 38,
+    weight: 500,
+    position: 'bottom',
+    margin: 0.08,
+    plate: { padX: 0.75, padY: 0.45, radius: 0.35, fill: 'rgba(12,12,14,0.62)' },
+  },
+  'lower-third': { size: 46, weight: 600, position: 'bottom-left' },
+  label: {
+    size: 30,
+    weight: 600,
+    position: 'top-left',
+    measure: 0.5,
+    colour: '#111111',
+    plate: { padX: 0.7, padY: 0.38, radius: pill, fill: 'rgba(255,255,255,0.94)' },
+  },
+}
+
+/** A text as it is drawn now. Lengths are pixels. */
+interface Lettering extends TextMotion {
+  style: Style
+  /** What one pixel of a 1080p frame is to it. */
+  unit: number
+  size: number
+  family: string
+  position: FramePosition
+  margin: number
+}
+
+export function drawTextOverlay(context: Context, text: EditText, time: number): void {
+  const { width, height } = context.canvas
+  const style = styles[text.style ?? 'title']
+  const unit = (Math.min(width, height) / 1080) * clamp(text.size ?? 1, 0.4, 3)
+  const lettering: Lettering = {
+    ...textMotion(text, time),
+    style,
+    unit,
+    size: style.size * unit,
+    family: text.font === 'serif' ? serifFontStack : sansFontStack,
+    position: text.position ?? style.position,
+    margin: style.margin ? style.margin * height : 0.07 * Math.min(width, height),
+  }
+  context.font = `${style.weight} ${lettering.size}px ${lettering.family}`
+  context.fillStyle = style.colour ?? '#ffffff'
+  if (text.color) context.fillStyle = text.color // what is no colour leaves the one before
+  context.globalAlpha = lettering.opacity
+  context.translate(0, lettering.shift * unit)
+  if (text.style === 'lower-third') drawLowerThird(context, lettering)
+  else drawLines(context, lettering)
+}
+
+function drawLines(context: Context, { text, style, size, position, margin, scale }: Lettering): void {
+  const { leading = 1.3, measure = 0.84, plate } = style
+  const lines = wrapTextLines(context, text, measure * context.canvas.width)
+  const [step, padX, padY] = [leading * size, (plate?.padX ?? 0) * size, (plate?.padY ?? 0) * size]
+  const width = Math.max(1, ...lines.map(line => context.measureText(line).width)) + 2 * padX
+  const height = step * Math.max(1, lines.length) + 2 * padY - 0.6 * (step - size)
+  const box = anchorBox(position, context.canvas, { width, height }, margin)
+  scaleAbout(context, box, scale)
+  if (plate) {
+    isolated(context, () => {
+      context.fillStyle = plate.fill
+      context.beginPath()
+      context.roundRect(box.x, box.y, width, height, Math.min(plate.radius * size, width / 2, height / 2))
+      context.fill()
+    })
+  } else
+    Object.assign(context, { shadowColor: 'rgba(0,0,0,0.45)', shadowBlur: 0.35 * size, shadowOffsetY: 0.04 * size })
+  const align = position.endsWith('left') ? 'left' : position.endsWith('right') ? 'right' : 'center'
+  const x = box.x + { left: padX, center: width / 2, right: width - padX }[align]
+  context.textAlign = align
+  for (const [i, line] of lines.entries()) context.fillText(line, x, box.y + padY + 0.92 * size + i * step)
+}
+
+/** A name, and below it a role, on a band that opens from the left. */
+function drawLowerThird(context: Context, { text, unit, size, family, position, margin, arrived }: Lettering): void {
+  const [name = '', ...rest] = text.split(/\r?\n/)
+  const role = rest.join(' ').trim()
+  const [padding, bar, roleSize] = [22 * unit, 6 * unit, 0.66 * size]
+  const [nameFont, roleFont, colour] = [context.font, `400 ${roleSize}px ${family}`, context.fillStyle]
+  const widthOf = (line: string, font: string) => Object.assign(context, { font }).measureText(line).width
+  const width = Math.max(widthOf(role, roleFont), widthOf(name, nameFont)) + 2 * padding + bar
+  const height = 1.25 * size + (role ? 1.45 * roleSize : 0) + 1.2 * padding
+  const box = anchorBox(position, context.canvas, { width, height }, margin)
+  isolated(context, () => {
+    clipTo(context, { ...box, width: width * arrived + 1 })
+    const shade = context.createLinearGradient(box.x, 0, box.x + width, 0)
+    shade.addColorStop(0, 'rgba(10,10,12,0.72)')
+    shade.addColorStop(1, 'rgba(10,10,12,0.38)')
+    fillBox(context, box, shade)
+    fillBox(context, { ...box, width: bar }, colour)
+  })
+  const [x, top] = [box.x + bar + padding, box.y + 0.6 * padding]
+  context.fillText(name, x, top + size)
+  context.font = roleFont
+  context.globalAlpha *= 0.82
+  context.fillText(role, x, top + 1.25 * size + 1.1 * roleSize)
+}
