@@ -31,6 +31,7 @@ function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
   const first: Partial<Settings> = {
     ...models,
     memory: { ...settingsDefaults.memory, auto: false }, // the model has nothing to say about the user
+    power: { ...settingsDefaults.power, custom: { save: { agents: 3 }, full: {} } }, // saving tokens allows none
     workspace: { ...settingsDefaults.workspace, folders: [files] },
   }
   if (!existsSync(files)) cpSync(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
