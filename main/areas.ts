@@ -3,6 +3,7 @@ import * as agents from './agents'
 import * as browser from './browser'
 import * as capture from './capture'
 import * as chat from './chat'
+import * as generation from './generation'
 import * as local from './local'
 import * as mcp from './mcp'
 import * as memory from './memory'
@@ -34,6 +35,7 @@ export function setUpAreas(program: Program): void {
   const servers = mcp.setup(program)
   updates.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
+  const makers = generation.setup(program)
   const drawing = slides.setup(program)
   speech.setup(program)
   const filming = studio.setup(program)
@@ -44,6 +46,7 @@ export function setUpAreas(program: Program): void {
     workspace.workspaceTools(program, registry),
     chat.planTools,
     memory.memoryTools(openMemory),
+    generation.generationTools(makers),
     skills.skillTools(turnSkills),
     studio.studioTools(filming, slides.offersSlides),
     browser.browserTools(program, tabs),
@@ -62,6 +65,7 @@ export function setUpAreas(program: Program): void {
     tasks: schedules.tasks,
     notes,
     local: models,
+    generation: generation.directGeneration(makers),
     keepPage: pages.keepPage,
   })
 }

@@ -34,11 +34,15 @@ export interface GenInputs {
   audios?: string[]
 }
 
+export type GenStage = 'queued' | 'making' | 'downloading'
+
 /** One picture or video of a generation, as its tile shows it. */
 export interface GenJob {
   status: 'running' | 'done' | 'error'
   /** What the job does now, in the user's words. */
   label?: string
+  /** The same for the program, whatever the language; comes and goes with the label. */
+  stage?: GenStage
   /** 0 to 100. */
   pct?: number
   /** The service's own number for the job; the user can quote it to the service's support. */
@@ -171,6 +175,11 @@ export interface MediaItem {
 /** The name of a job across windows and restarts. */
 export function genJobKey(genId: string, index: number): string {
   return `${genId}#${index}`
+}
+
+/** A job that waits for a place at its service. */
+export function queuedGenJob(): GenJob {
+  return { status: 'running', stage: 'queued', label: translate('排队中') }
 }
 
 export function doneGenJob({ src, w, h }: { src: string; w?: number; h?: number }): GenJob {

@@ -11,7 +11,7 @@ const program = join(import.meta.dirname, '../dist/main/start.js')
 /** The built program with a model that needs no key. Its chats are kept apart from the user's own, for the next demo. */
 export async function main(args: string[]): Promise<void> {
   const root = join(facts.appData, 'Tavrin Demo')
-  const service = await startModelService({ answer: demoAnswer, pause: 18 })
+  const service = await startModelService({ answer: demoAnswer, pause: 18, withMedia: true })
   prepare(root, service.settings)
 
   process.on('SIGINT', () => {}) // Ctrl+C reaches the program too, and its end is ours

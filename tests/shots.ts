@@ -45,7 +45,7 @@ export async function main(args: string[]): Promise<void> {
   mkdirSync(folder, { recursive: true })
   for (const language of looks.languages) {
     await setLanguage(language)
-    const service = await startModelService({ answer: demoAnswer })
+    const service = await startModelService({ answer: demoAnswer, withMedia: true })
     const settings: Partial<Settings> = {
       ...service.settings,
       language,

@@ -7,9 +7,8 @@ import type {
   TurnEvent,
 } from '../../shared/chat'
 import type { GenParams } from '../../shared/generation'
-import type { GenerationApi, VideoApiTemplate } from '../../shared/providers'
+import type { MediaRoute } from '../../shared/media/media-route'
 import type { Settings } from '../../shared/settings'
-import type { AnswerMedia } from '../models'
 import type { MediaFacts } from '../shell'
 
 /** What the chat engine asks of the generation of pictures and videos, when the chosen model makes those itself. */
@@ -30,12 +29,6 @@ export interface Generation {
   addMediaUsage(usage: RequestUsage, made: MediaFacts[], model: string): RequestUsage
 }
 
-export interface MediaRoute {
-  kind: 'image' | 'video'
-  api: GenerationApi
-  template?: VideoApiTemplate
-}
-
 export interface GenerationJob {
   request: ChatRequest
   route: MediaRoute
@@ -48,7 +41,6 @@ export interface GenerationJob {
   /** The answer that background jobs go on filling. Absent: the turn waits for them. */
   background?: ReplyTarget
   signal: AbortSignal
-  sink: AnswerMedia
   emit(event: TurnEvent): void
 }
 

@@ -37,8 +37,14 @@ export class DownloadRefused extends Error {
 
 export class DownloadStalled extends Error {}
 
-/** Too large, or of an unwanted type. */
-export class DownloadUnwanted extends Error {}
+export class DownloadUnwanted extends Error {
+  constructor(
+    readonly why: 'type' | 'size',
+    message: string,
+  ) {
+    super(message)
+  }
+}
 
 /**
  * Brings an address into a file, piece by piece, and goes on from where it was after a break. Answers the file's
@@ -115,8 +121,8 @@ class Transfer {
     const { path, largest = Number.POSITIVE_INFINITY, unwantedTypes, onProgress } = this.download
     const type = response.headers.get('content-type')?.trim() ?? ''
     const total = totalOf(response.headers, from)
-    if (unwantedTypes?.test(type)) throw new DownloadUnwanted(type)
-    if (total > largest) throw new DownloadUnwanted(`${total} bytes`)
+    if (unwantedTypes?.test(type)) throw new DownloadUnwanted('type', type)
+    if (total > largest) throw new DownloadUnwanted('size', `${total} bytes`)
 
     let received = from
     const file = await open(path, from ? 'a' : 'w', 0o600)
@@ -124,7 +130,7 @@ class Transfer {
       for await (const piece of response.body ?? []) {
         onPiece()
         received += piece.length
-        if (received > largest) throw new DownloadUnwanted(`more than ${largest} bytes`)
+        if (received > largest) throw new DownloadUnwanted('size', `more than ${largest} bytes`)
         await file.appendFile(piece)
         onProgress?.(received, total)
       }

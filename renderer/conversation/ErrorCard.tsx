@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { MessageVariant } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { TaskIdChip } from '../content/TaskIdChip'
 import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
 import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../kit/icons'
@@ -17,6 +18,7 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
       {kind === 'vision' ? <HideImageIcon /> : <ErrorIcon />}
       <b>{translate(errorTitles[kind])}</b>
       <p>{message}</p>
+      {v.errorTaskId && <TaskIdChip id={v.errorTaskId} />}
       <div className="error-acts">
         {(actions[kind] ?? ['retry']).map(name => {
           const { label, icon, ghost, run } = buttons[name]

@@ -4,7 +4,9 @@ import { translate } from '../../shared/texts/translate'
 import { AgentNotes } from '../agents'
 import { Markdown } from '../content/markdown/Markdown'
 import type { AnswerView } from '../content/steps/tool-card'
+import { MediaGenCard, VideoAskCard } from '../generation'
 import { RetryIcon } from '../kit/icons'
+import { retryGenJob } from '../state'
 import { SteerNote } from './SteerNote'
 import { ThinkingBlock } from './ThinkingBlock'
 import { drawTool } from './tool-cards'
@@ -30,6 +32,10 @@ const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart,
     />
   ),
   tool: (part, _i, answer) => drawTool(part, answer),
+  gen: (part, _i, { message, streaming }) => (
+    <MediaGenCard part={part} msgId={message.id} onRetry={!streaming || part.bg ? retryGenJob : undefined} />
+  ),
+  ask: (part, _i, { isLast }) => <VideoAskCard key={part.id} part={part} live={isLast} />,
   steer: part => <SteerNote part={part} />,
   note: part => <AgentNotes part={part} />,
   resume: () => (

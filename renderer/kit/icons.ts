@@ -120,6 +120,7 @@ export { PencilSimpleIcon as EditIcon } from '@phosphor-icons/react/dist/csr/Pen
 // Suggestions on the start page.
 export { PenNibIcon as WritingIcon } from '@phosphor-icons/react/dist/csr/PenNib'
 export { PlayIcon } from '@phosphor-icons/react/dist/csr/Play'
+export { PlugIcon as ApiIcon } from '@phosphor-icons/react/dist/csr/Plug' // how a model is called
 export { PlugsConnectedIcon as ServicesIcon } from '@phosphor-icons/react/dist/csr/PlugsConnected'
 // Doing something.
 export { PlusIcon as AddIcon } from '@phosphor-icons/react/dist/csr/Plus'

@@ -58,7 +58,12 @@ export const settingsTabs: readonly SettingsTab[] = [
     Page: onFirstUse(() => import('./chat/ChatSettingsPage'), 'ChatSettingsPage'),
   },
   { id: 'memory', label: '记忆', icon: MemoryIcon, Page: MemorySettingsPane },
-  { id: 'media', label: '图片与视频', icon: ImageIcon, Page: MissingPage },
+  {
+    id: 'media',
+    label: '图片与视频',
+    icon: ImageIcon,
+    Page: onFirstUse(() => import('./media/MediaSettingsPane'), 'MediaSettingsPane'),
+  },
   {
     id: 'search',
     label: '联网搜索',

@@ -2,7 +2,7 @@ import type { BackgroundGenEvent, GenRetryRequest } from '../generation'
 import { ask, tell } from './row'
 
 export const generationRequests = {
-  genBgList: ask<[], BackgroundGenEvent[]>('gen:bg:list', []),
+  genBgList: ask<[], BackgroundGenEvent[]>('gen:bg:list'),
   /** The result is in its conversation, or dropped: then its file goes too. */
   genBgAck: ask<[key: string, dropped?: boolean], boolean>('gen:bg:ack'),
   genBgStop: ask<[key: string], boolean>('gen:bg:stop'),

@@ -10,3 +10,10 @@ export function mediaKindLabel(kind: MediaKind): string {
   if (kind === 'video') return translate('视频')
   return kind === 'audio' ? translate('音频') : translate('图片')
 }
+
+export const mediaLinkPattern = /!\[[^\]]*\]\(([^)\s]+)[^)]*\)/g
+
+/** The addresses of the media that a text shows. */
+export function markdownMediaSources(text: string): string[] {
+  return [...text.matchAll(mediaLinkPattern)].map(([, address = '']) => address)
+}

@@ -31,7 +31,9 @@ function specOf(
 }
 
 const usual = ['480p', '720p', '1080p']
-const unknownLimits = specOf(usual, allRatios, { options: ['5', '10', '15'], range: [1, 60], loose: true })
+
+/** Of a service that nothing is known about. */
+export const unknownLimits = specOf(usual, allRatios, { options: ['5', '10', '15'], range: [1, 60], loose: true })
 
 const videoSpecs: Record<Exclude<GenerationApi, 'chat' | 'custom'>, VideoSpec> = {
   ark: specOf(usual, allRatios, { options: ['5', '10'], range: [2, 15] }, true),
@@ -55,9 +57,9 @@ export function videoApiOf(
   return /\/\/api\.openai\.com(?=[:/]|$)/.test(address) || listsDurations ? 'openai' : 'auto'
 }
 
-/** What can be chosen for a video model; undefined when it is asked in words only. */
-export function videoSpecFor({ provider, model }: ModelChoice): VideoSpec | undefined {
-  const spec = specForApi(videoApiOf(provider, model), model.template)
+/** What can be chosen for a model; undefined when it is asked in words only. */
+export function videoSpecFor({ provider, model }: ModelChoice, kind = 'video'): VideoSpec | undefined {
+  const spec = specForApi(videoApiOf(provider, model), model.template, kind)
   return spec && narrowed(spec, capsWithDurations(model))
 }
 

@@ -18,6 +18,8 @@ const topics: Record<string, Record<Language, { word: string; title: string }>> 
   },
   list: { zh: { word: '清单', title: '湖边露营带什么' }, en: { word: 'list', title: 'Packing for the lake' } },
   story: { zh: { word: '故事', title: '守灯人的账本' }, en: { word: 'story', title: 'The lighthouse ledgers' } },
+  picture: { zh: { word: '图片', title: '黄昏的群山' }, en: { word: 'picture', title: 'Hills at dusk' } },
+  video: { zh: { word: '视频', title: '流动的晚霞' }, en: { word: 'video', title: 'Drifting evening light' } },
   files: { zh: { word: '文件', title: '整理旅行计划' }, en: { word: 'files', title: 'Sorting out the trip' } },
   agents: {
     zh: { word: '子智能体', title: '怎么去湖边' },

@@ -7,6 +7,7 @@ import { Answer, type Said, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
 import { habits } from './habits'
+import { PracticeMedia, practiceMediaModels } from './media'
 import { messagesWire } from './messages'
 import { answerModelList, practiceModels } from './model-lists'
 import { type PracticeProxy, startProxy } from './proxy'
@@ -21,6 +22,8 @@ export interface ModelService {
   proxy: PracticeProxy
   /** Settings with the service under its invented name as the only one. */
   settings: Pick<Settings, 'providers' | 'defaultModel' | 'proxy'>
+  /** Its side that makes pictures and videos. */
+  media: PracticeMedia
   /** All requests so far, oldest first. */
   requests: ModelRequest[]
   stop(): void
@@ -46,6 +49,8 @@ export interface ModelServiceOptions {
   answer?(asked: string, request: ChatBody): string
   /** Milliseconds before each piece of an answer. Default 0. */
   pause?: number
+  /** `settings` has its picture and video models too, so that chats are offered their tools. */
+  withMedia?: boolean
 }
 
 /** What a check of the model asks. It passes every one. */
@@ -67,15 +72,18 @@ const host = 'models.practice.test'
 export async function startModelService({
   answer = () => '#say Hello! 你好！',
   pause = 0,
+  withMedia = false,
 }: ModelServiceOptions = {}): Promise<ModelService> {
   const requests: ModelRequest[] = []
   const tries = new Map<string, number>()
+  const media = new PracticeMedia()
 
   const server = createServer(async (incoming, reply) => {
     const path = new URL(incoming.url ?? '', 'http://localhost').pathname
     if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))
       return send(reply, failures.auth.status, failures.auth.body)
     if (await answerModelList(path, incoming.headers, reply)) return
+    if (await media.answer(incoming, reply)) return
     const wireFor = wires[path]
     if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
 
@@ -99,8 +107,9 @@ export async function startModelService({
     baseURL: `http://127.0.0.1:${port}/v1`,
     remoteURL,
     proxy,
+    media,
     settings: {
-      providers: [providerAt(remoteURL)],
+      providers: [providerAt(remoteURL, withMedia)],
       defaultModel: { providerId: 'practice0001', model: 'practice-large' },
       proxy: { mode: 'custom', url: proxy.url },
     },
@@ -113,7 +122,7 @@ export async function startModelService({
   }
 }
 
-function providerAt(baseURL: string): ProviderEntry {
+function providerAt(baseURL: string, withMedia: boolean): ProviderEntry {
   return {
     id: 'practice0001',
     name: 'Practice',
@@ -121,7 +130,10 @@ function providerAt(baseURL: string): ProviderEntry {
     baseURL,
     apiKey: 'practice-key',
     enabled: true,
-    models: practiceModels.map(id => ({ id, enabled: true, vision: true })),
+    models: [
+      ...practiceModels.map(id => ({ id, enabled: true, vision: true })),
+      ...(withMedia ? practiceMediaModels : []),
+    ],
   }
 }
 

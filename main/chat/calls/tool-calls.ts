@@ -2,7 +2,7 @@ import type { AssistantMessage, ToolMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
 import { parseToolArguments } from '../../models'
-import { approveMediaBatch } from '../media/media-batch'
+import { approveMediaBatch, makesMedia } from '../media/media-batch'
 import { replaceSlidePictures, showPictures } from '../media/shown-pictures'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move } from '../state/turn-course'
@@ -16,7 +16,8 @@ import { featureOfStep } from './usage-feature'
 export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const { toolCalls } = result
   turn.messages = [...turn.messages, callingMessage(turn, result)]
-  saveProgress(turn, turn.step + 1)
+  // After a crash the model must know what it has already paid for.
+  saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.claim = null
   turn.failedOffers.clear()
   bookCalls(turn, toolCalls)

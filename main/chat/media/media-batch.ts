@@ -5,11 +5,15 @@ import { offersTool } from '../calls/tool-offers'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Most that one call makes. */
-const perCall = { save: { videos: 2, pictures: 4 }, full: { videos: 8, pictures: 16 } }
+export const mostMediaPerCall = { save: { videos: 2, pictures: 4 }, full: { videos: 8, pictures: 16 } }
 /** More than this at once, and the user is asked. */
 const unasked = { videos: 4, pictures: 8 }
 
 const makers = { generate_video: 'videos', generate_image: 'pictures' } as const
+
+export function makesMedia({ name }: ToolCall): boolean {
+  return Object.hasOwn(makers, name)
+}
 
 /** Every picture and video costs money, so a great many at once need the user's word. */
 export async function approveMediaBatch(turn: RunningTurn, calls: ToolCall[]): Promise<boolean> {
@@ -33,8 +37,8 @@ export async function approveMediaBatch(turn: RunningTurn, calls: ToolCall[]): P
 }
 
 /** The answer to a call that the user did not want. Other calls of the batch go on: null. */
-export function declineMedia({ name }: ToolCall): ToolResult | null {
-  if (!Object.hasOwn(makers, name)) return null
+export function declineMedia(call: ToolCall): ToolResult | null {
+  if (!makesMedia(call)) return null
   return {
     ok: false,
     denied: true,
@@ -44,7 +48,7 @@ export function declineMedia({ name }: ToolCall): ToolResult | null {
 }
 
 function countMedia(turn: RunningTurn, calls: ToolCall[]): { videos: number; pictures: number } {
-  const most = perCall[turn.request.power?.mode ?? 'save']
+  const most = mostMediaPerCall[turn.request.power?.mode ?? 'save']
   const sum = { videos: 0, pictures: 0 }
   for (const { name, arguments: text } of calls) {
     if (!Object.hasOwn(makers, name) || !offersTool(turn, name)) continue

@@ -1,11 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat'
+import type { MediaRoute } from '../../../shared/media/media-route'
 import { HttpError } from '../../models/errors/http-error'
 import { startChat, textIn } from '../engine.fixture'
-import type { Generation, GenerationJob, MediaRoute } from '../generation'
+import type { Generation, GenerationJob } from '../generation'
+
+type Way = Pick<MediaRoute, 'kind' | 'api' | 'template'>
 
 /** A generation area that notes its jobs. `make` may throw, or answer that nothing came. */
-function generationOf(route: MediaRoute, make: (way: string) => boolean = () => true) {
+function generationOf(route: Way, make: (way: string) => boolean = () => true) {
   const ways: string[] = []
   const jobs: GenerationJob[] = []
   const maker = (way: string) => async (job: GenerationJob) => {
@@ -14,7 +17,7 @@ function generationOf(route: MediaRoute, make: (way: string) => boolean = () => 
     return make(way)
   }
   const generation: Generation = {
-    resolveGenRoute: () => route,
+    resolveGenRoute: () => route as MediaRoute,
     startDirectVideoGeneration: maker('video'),
     generateViaTemplate: maker('template'),
     pictureViaImagesApi: maker('picture'),
@@ -26,14 +29,14 @@ function generationOf(route: MediaRoute, make: (way: string) => boolean = () => 
   return { generation, ways, jobs }
 }
 
-const image = (api: MediaRoute['api'], template?: MediaRoute['template']): MediaRoute => ({
+const image = (api: MediaRoute['api'], template?: MediaRoute['template']): Way => ({
   kind: 'image',
   api,
   ...(template && { template }),
 })
 const edit = { edit: { image: 'zivel-file://att/a.png', prompt: 'bluer' } }
 
-test.each<[string, string, MediaRoute, Partial<ChatRequest>, string[]]>([
+test.each<[string, string, Way, Partial<ChatRequest>, string[]]>([
   ['a picture service with its own interface', 'seedream-4', image('ark', { url: '/x' }), {}, ['template']],
   ['a video service with its own interface', 'sora-2', { kind: 'video', api: 'openai' }, {}, ['video']],
   ['a plain picture interface', 'flux-1', image('openai'), {}, ['picture']],

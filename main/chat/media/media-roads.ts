@@ -1,12 +1,13 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
-import type { GenInputs, GenParams } from '../../../shared/generation'
+import type { GenParams } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
 import { translate } from '../../../shared/texts/translate'
 import { classifyChatError, isEndpointMissing, lastUserText, technicalReason } from '../../models'
 import { log } from '../../shell'
-import type { Generation, GenerationJob, MediaFile, MediaRoute, ReferenceMedia } from '../generation'
+import type { Generation, GenerationJob, ReferenceMedia } from '../generation'
 import type { RunningTurn } from '../state/running-turn'
 import type { TurnEnd } from '../state/turn-course'
-import { readAttachment } from './attachments'
+import { dropMediaMentions, hasReferenceMedia, readReferenceMedia, withinReferenceLimits } from './references'
 
 /** Models that make pictures or videos are often asked in other ways than by a chat request. */
 
@@ -100,6 +101,7 @@ async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | nul
 }
 
 function isMissing({ generation }: Road, error: unknown): boolean {
+  if (error instanceof Error && 'taskId' in error) return false // it has taken the job
   return isEndpointMissing(error) || generation.isRouteMissing(error)
 }
 
@@ -115,51 +117,25 @@ function nothingMade({ kind }: MediaRoute): TurnEnd {
 }
 
 async function jobOf(turn: RunningTurn, route: MediaRoute): Promise<GenerationJob> {
-  const { request, signal, settings, answerMedia, messages } = turn
+  const { request, signal, settings, messages } = turn
   const { gen, target } = request
   return {
     request,
     route,
     messages,
-    prompt: gen?.prompt.trim() || plainMentions(lastUserText(messages)),
+    prompt: dropMediaMentions(gen?.prompt.trim() || lastUserText(messages)),
     params: gen?.params ?? {},
     count: Math.min(4, Math.max(1, Math.round(gen?.count ?? 1) || 1)),
     references: await referencesOf(turn),
     ...(settings.media.background && target && { background: target }),
     signal,
-    sink: answerMedia,
     emit: event => turn.emit(event),
   }
 }
 
-/** The user's mentions of media, such as "@图片1", without the sign that only the composer needs. */
-function plainMentions(text: string): string {
-  return text.replace(/@(?=(图片|视频|音频)\d)/g, '')
-}
-
-const mostReferences = { images: 4, videos: 3, audios: 3 }
-
 /** What the request names; otherwise what the user's last words bring along. */
-async function referencesOf(turn: RunningTurn): Promise<ReferenceMedia> {
-  const { gen } = turn.request
-  const named: ReferenceMedia = {
-    images: await readAll(turn, gen, 'images'),
-    videos: await readAll(turn, gen, 'videos'),
-    audios: await readAll(turn, gen, 'audios'),
-  }
-  if (named.images.length + named.videos.length + named.audios.length > 0 || !turn.engine.generation) return named
-  const found = await turn.engine.generation.collectReferenceMedia(turn.request, turn.messages)
-  return {
-    images: found.images.slice(0, mostReferences.images),
-    videos: found.videos.slice(0, mostReferences.videos),
-    audios: found.audios.slice(0, mostReferences.audios),
-  }
-}
-
-async function readAll(turn: RunningTurn, inputs: GenInputs | undefined, kind: keyof GenInputs): Promise<MediaFile[]> {
-  const { attachments } = turn.engine.program
-  const files = (inputs?.[kind] ?? [])
-    .slice(0, mostReferences[kind])
-    .map(address => readAttachment(address, attachments))
-  return (await Promise.all(files.map(file => file.catch(() => null)))).filter(file => file !== null)
+async function referencesOf({ request, messages, engine }: RunningTurn): Promise<ReferenceMedia> {
+  const named = await readReferenceMedia(request.gen, engine.program.attachments)
+  if (hasReferenceMedia(named) || !engine.generation) return named
+  return withinReferenceLimits(await engine.generation.collectReferenceMedia(request, messages))
 }

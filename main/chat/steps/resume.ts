@@ -1,10 +1,10 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
-import { fillMissingToolResults, log } from '../../shell'
+import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
-export function saveProgress(turn: RunningTurn, step: number): void {
+export function saveProgress(turn: RunningTurn, step: number, now = false): void {
   const { request, sub, messages, taskStart, engine } = turn
   if (sub) {
     sub.save?.(messages)
@@ -12,7 +12,7 @@ export function saveProgress(turn: RunningTurn, step: number): void {
   }
   const { requestId, convId, target, model, ask = '' } = request
   if (!convId || !target || turn.isMedia) return
-  engine.program.checkpoints.save({
+  const checkpoint: TurnCheckpoint = {
     v: 1,
     requestId,
     convId,
@@ -24,7 +24,8 @@ export function saveProgress(turn: RunningTurn, step: number): void {
     ask,
     updatedAt: Date.now(),
     ...(turn.resumed && { resumed: turn.resumed }),
-  })
+  }
+  engine.program.checkpoints.save(checkpoint, now)
 }
 
 /** Takes up the task that an earlier request left behind. */
@@ -48,6 +49,9 @@ export function resumeTask(turn: RunningTurn): void {
 }
 
 function cutOffText({ engine, convId }: RunningTurn, callId: string, tool: string): string {
+  if (tool === 'generate_video') {
+    return "This call was cut off when Tavrin closed. What the video service had taken by then goes on in its card, where the user can also make again what was lost. Don't call generate_video again for it."
+  }
   if (tool !== 'agent') {
     return 'This call was cut off when Tavrin closed: it may or may not have taken effect. Check before you repeat it.'
   }

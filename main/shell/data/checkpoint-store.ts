@@ -68,9 +68,9 @@ export class CheckpointStore {
     mkdirSync(this.dir, { recursive: true, mode: 0o700 })
   }
 
-  /** Written within 1.5 s. */
-  save(checkpoint: TurnCheckpoint): void {
-    if (!this.closed && !this.isDeleted(checkpoint.convId)) this.writer.save(checkpoint.requestId, checkpoint)
+  /** Written within 1.5 s, or `now`. */
+  save(checkpoint: TurnCheckpoint, now = false): void {
+    if (!this.closed && !this.isDeleted(checkpoint.convId)) this.writer.save(checkpoint.requestId, checkpoint, now)
   }
 
   /** The turn has ended, or nobody wants to go on with it. */

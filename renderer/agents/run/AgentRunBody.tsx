@@ -5,6 +5,7 @@ import { formatCount, translate } from '../../../shared/texts/translate'
 import { ApprovalOwnerContext } from '../../content/approvals/ApprovalCard'
 import { groupToolSteps, type StepItem } from '../../content/steps/group-tool-steps'
 import { WebReadStep } from '../../content/web/WebReadStep'
+import { MediaGenCard } from '../../generation'
 import { classNames } from '../../kit/class-names'
 import { InfoIcon } from '../../kit/icons'
 import { useStore } from '../../state'
@@ -105,6 +106,7 @@ const runPartViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePa
   text: ({ text }) => text.trim() && <p className="agent-said">{text.trim()}</p>,
   steer: ({ text, from }) => <AgentMessageNote text={text} from={from} />,
   note: part => <AgentNotes part={part} />,
+  gen: part => <MediaGenCard part={part} />,
 }
 
 function drawPart(part: MessagePart, drawing: Drawing): ReactNode {

@@ -1,8 +1,8 @@
-import { type KeyboardEvent, type MouseEvent, memo, useMemo, useState } from 'react'
+import { type MouseEvent, memo, useMemo, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { copiedMs, copyText } from '../copy-text'
-import { handleMediaClick } from '../media/media-click'
+import { handleMediaClick, pressByKey } from '../media/media-click'
 import { NearSlot } from '../NearSlot'
 import { BlockReader } from './block-reader'
 import { MarkdownPart, partLength } from './MarkdownPart'
@@ -80,14 +80,6 @@ function onClick(event: MouseEvent) {
   if (!(target instanceof Element)) return
   if (handleMediaClick(target)) event.preventDefault()
   else copyNestedCode(target)
-}
-
-/** Pictures and file cards stand in running text, where no real button can hold them. */
-function pressByKey(event: KeyboardEvent) {
-  const { target, key } = event
-  if ((key !== 'Enter' && key !== ' ') || !(target instanceof HTMLElement) || target.role !== 'button') return
-  event.preventDefault()
-  target.click()
 }
 
 /** The copy button of a code block that stands inside a list or a quotation. */

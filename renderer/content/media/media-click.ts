@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { openImageEditor, openImageViewer, showToast } from '../../state'
 import { attachPicture } from './attach-picture'
@@ -12,6 +13,14 @@ export function handleMediaClick(target: Element): boolean {
   if (!action) return false
   void action(src)
   return true
+}
+
+/** Pictures and file cards stand in running text, where no real button can hold them. */
+export function pressByKey(event: KeyboardEvent) {
+  const { target, key } = event
+  if ((key !== 'Enter' && key !== ' ') || !(target instanceof HTMLElement) || target.role !== 'button') return
+  event.preventDefault()
+  target.click()
 }
 
 /** The first one that fits the place of the click is meant: a card's own button goes before the card. */

@@ -3,27 +3,34 @@ import type { ModelEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Collapse } from '../../kit/Collapse'
 import { IconButton } from '../../kit/IconButton'
-import { CloseIcon, ImageIcon } from '../../kit/icons'
+import { ApiIcon, CloseIcon, ImageIcon } from '../../kit/icons'
 import { Switch } from '../../kit/Switch'
-import { useLinger } from '../../kit/use-linger'
+import { useLingerValue } from '../../kit/use-linger'
+import { ModelApiEditor } from './api/ModelApiEditor'
 import { ContextWindowChip } from './ContextWindowChip'
 import { ContextWindowEditor } from './ContextWindowEditor'
 import { patchModel, patchProvider } from './edit-providers'
 import { isChatModel } from './model-list'
+
+/** What is known of a model can be changed below its row, one thing at a time. */
+export interface OpenPanel {
+  modelId: string
+  panel: 'context' | 'api'
+}
 
 interface ModelRowProps {
   providerId: string
   /** Its service runs on this computer. */
   local: boolean
   model: ModelEntry
-  /** What is known of it can be changed below the row. */
-  open: boolean
-  onOpen(modelId: string | null): void
+  open: OpenPanel['panel'] | null
+  onOpen(open: OpenPanel | null): void
 }
 
 export const ModelRow = memo(function ModelRow({ providerId, local, model, open, onOpen }: ModelRowProps) {
-  const { id, enabled, vision } = model
-  const drawn = useLinger(open, 420)
+  const { id, enabled, vision, api = 'auto' } = model
+  const drawn = useLingerValue(open, 420)
+  const toggle = (panel: OpenPanel['panel']) => onOpen(open === panel ? null : { modelId: id, panel })
   const patch = (changes: Partial<ModelEntry>) => patchModel(providerId, id, changes)
   return (
     <div className="provider-model">
@@ -33,8 +40,17 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
           {id}
         </code>
         {isChatModel(model) && (
-          <ContextWindowChip model={model} local={local} open={open} onClick={() => onOpen(open ? null : id)} />
+          <ContextWindowChip model={model} local={local} open={open === 'context'} onClick={() => toggle('context')} />
         )}
+        <IconButton
+          size="sm"
+          active={open === 'api' || api !== 'auto'}
+          aria-expanded={open === 'api'}
+          tip={translate('接口：怎么调用这个模型')}
+          onClick={() => toggle('api')}
+        >
+          <ApiIcon />
+        </IconButton>
         <IconButton
           size="sm"
           active={vision}
@@ -54,7 +70,10 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
           <CloseIcon />
         </IconButton>
       </div>
-      <Collapse open={open}>{drawn && <ContextWindowEditor model={model} local={local} onChange={patch} />}</Collapse>
+      <Collapse open={open !== null}>
+        {drawn === 'context' && <ContextWindowEditor model={model} local={local} onChange={patch} />}
+        {drawn === 'api' && <ModelApiEditor providerId={providerId} model={model} onChange={patch} />}
+      </Collapse>
     </div>
   )
 })

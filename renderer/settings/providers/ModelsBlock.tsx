@@ -9,7 +9,7 @@ import { RetryIcon } from '../../kit/icons'
 import { TextInput } from '../../kit/TextInput'
 import { showToast } from '../../state'
 import { patchProvider } from './edit-providers'
-import { ModelRow } from './ModelRow'
+import { ModelRow, type OpenPanel } from './ModelRow'
 import './ModelsBlock.css'
 
 /** From here on a list is too long to look through. */
@@ -28,7 +28,7 @@ interface ModelsBlockProps {
 export function ModelsBlock({ provider, fetching, onFetch }: ModelsBlockProps) {
   const { id, baseURL, preset, models } = provider
   const [filter, setFilter] = useState('')
-  const [openModel, setOpenModel] = useState<string | null>(null)
+  const [open, setOpen] = useState<OpenPanel | null>(null)
   const ranked = useRanking(models)
   const wanted = filter.trim().toLowerCase()
   const shown = ranked.filter(model => model.id.toLowerCase().includes(wanted))
@@ -68,8 +68,8 @@ export function ModelsBlock({ provider, fetching, onFetch }: ModelsBlockProps) {
                   providerId={id}
                   local={isLocalEndpoint(baseURL, preset)}
                   model={model}
-                  open={model.id === openModel}
-                  onOpen={setOpenModel}
+                  open={model.id === open?.modelId ? open.panel : null}
+                  onOpen={setOpen}
                 />
               ))}
             </NearSlot>

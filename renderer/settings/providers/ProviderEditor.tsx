@@ -11,6 +11,7 @@ import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
 import { askConfirm, ipcClient, isLocalProvider } from '../../state'
 import { ApiFormatField } from './ApiFormatField'
+import { ParallelJobsField } from './api/ParallelJobsField'
 import { patchProvider, removeProvider } from './edit-providers'
 import { ModelsBlock } from './ModelsBlock'
 import { ProviderAvatar } from './ProviderAvatar'
@@ -38,6 +39,7 @@ export function ProviderEditor({ provider }: { provider: ProviderEntry }) {
       <KeyField provider={provider} onDone={fetchFirst} />
       <ProviderChecks provider={provider} />
       <ModelsBlock provider={provider} fetching={fetching} onFetch={fetchModels} />
+      <ParallelJobsField provider={provider} />
       <Button variant="danger" size="sm" onClick={() => askToRemove(provider)}>
         <DeleteIcon />
         {translate('删除此服务')}

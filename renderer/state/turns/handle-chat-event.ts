@@ -42,7 +42,9 @@ function takeIn(event: ChatEvent): void {
     return
   }
   const ends = isTerminalEvent(event)
-  updateVariant(target, variant => applyChatEvent(variant, event), ends || event.type === 'steer' ? 'now' : 'later')
+  // A job that is paid for must find its card after a crash.
+  const isPrecious = event.type === 'steer' || event.type === 'gen_start' || (event.type === 'gen_job' && event.job.src)
+  updateVariant(target, variant => applyChatEvent(variant, event), ends || isPrecious ? 'now' : 'later')
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)

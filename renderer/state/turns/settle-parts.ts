@@ -32,11 +32,13 @@ export function stopStreamingVariant(variant: MessageVariant, now: number): Mess
   }
 }
 
+/** Jobs that the main process goes on with stay as they are, also those that the answer was waiting for. */
 export function stopRunningGenJobs(part: GenPart, now: number): GenPart {
-  const jobs = mapChanged(part.jobs, (job, index) => {
-    const goesOn = part.bg && backgroundJobs.has(genJobKey(part.id, index))
-    return job.status === 'running' && !goesOn ? { ...job, ...stoppedGenJob(now) } : job
-  })
+  const goesOn = (index: number) => backgroundJobs.has(genJobKey(part.id, index))
+  const jobs = mapChanged(part.jobs, (job, index) =>
+    job.status === 'running' && !goesOn(index) ? { ...job, ...stoppedGenJob(now) } : job,
+  )
+  if (!part.bg && jobs.some((_, index) => goesOn(index))) return { ...part, jobs, bg: true }
   return jobs === part.jobs ? part : { ...part, jobs }
 }
 

@@ -1,0 +1,98 @@
+import { setTimeout } from 'node:timers/promises'
+import { onTestFinished, vi } from 'vitest'
+import type { ChatEvent, ChatRequest, ContentPart } from '../../shared/chat'
+import { attachmentUrl } from '../../shared/conversation'
+import type { BackgroundGenEvent, GenJob } from '../../shared/generation'
+import type { ModelEntry, ProviderEntry } from '../../shared/providers'
+import type { MediaGenSettings } from '../../shared/settings'
+import { practiceMediaModels } from '../../tests/services/media'
+import { startChat } from '../chat/engine.fixture'
+import { directGeneration, generationTools, setup } from '.'
+
+interface Options {
+  models?: Partial<ModelEntry>[]
+  provider?: Partial<ProviderEntry>
+  media?: Partial<MediaGenSettings>
+  /** The script of a model that is asked in plain words. */
+  answer?(asked: string): string
+}
+
+export const patience = { timeout: 20_000, interval: 10 }
+
+/** The chat engine with picture and video models at the practice service. Its waits take a hundredth of their time. */
+export async function startGenerating({ models = practiceMediaModels, provider, media, answer }: Options = {}) {
+  const pauses: number[] = []
+  const pause = (ms: number, signal: AbortSignal) => {
+    pauses.push(ms)
+    return setTimeout(ms / 100, undefined, { signal })
+  }
+  const chat = await startChat({
+    answer,
+    setUp(program) {
+      const makers = setup(program, pause)
+      return { families: [generationTools(makers)], generation: directGeneration(makers) }
+    },
+  })
+  const { service, program, page } = chat
+  const { current } = program.settings
+  const entries = models.map(model => ({ id: 'practice-video', enabled: true, vision: true, ...model }))
+  const providers = service.settings.providers.map(one => ({ ...one, models: entries, ...provider }))
+  program.settings.replace({
+    ...current,
+    providers,
+    media: { ...current.media, ask: false, background: false, ...media },
+  })
+  onTestFinished(() => program.conversations.deleteConversation('conversation')) // ends what still runs
+
+  const listed = async () => (await page.invoke('gen:bg:list')) as BackgroundGenEvent[]
+  return {
+    ...chat,
+    pauses,
+    listed,
+    jobs: service.media.jobs,
+    /** One call of a tool, with media attached to the user's message. */
+    async call(tool: string, args: object, request: Partial<ChatRequest> = {}, attached: ContentPart[] = []) {
+      const text = `#call ${tool} ${JSON.stringify(args)}`
+      const events = await chat.ask(text, {
+        messages: [{ role: 'user', content: [{ type: 'text', text }, ...attached] }],
+        ...request,
+      })
+      const result = service.requests.at(-1)?.body.messages.findLast(({ role }) => role === 'tool')
+      return {
+        events,
+        slots: slotsIn(events),
+        text: String(result?.content),
+        meta: events.findLast(event => event.type === 'tool_end')?.meta,
+      }
+    },
+    /** The background jobs, once so many have ended. */
+    ended: (count = 1) =>
+      vi.waitUntil(async () => {
+        const ended = (await listed()).filter(event => event.ended)
+        return ended.length === count && ended
+      }, patience),
+    stored: async (name: string, bytes: Uint8Array) =>
+      attachmentUrl(await program.attachments.saveAttachment(name, bytes)),
+    pathOf: (src = '') => program.attachments.attachmentPathOfRef(src) ?? '',
+  }
+}
+
+/** As the page folds them. */
+export function slotsIn(events: ChatEvent[]): Partial<GenJob>[] {
+  const slots: Partial<GenJob>[] = []
+  for (const event of events) if (event.type === 'gen_job') slots[event.index] = { ...slots[event.index], ...event.job }
+  return slots
+}
+
+export const picturePart = (url: string): ContentPart => ({ type: 'image_url', image_url: { url } })
+
+export const lookingPower = {
+  mode: 'full',
+  window: 100_000,
+  foldAt: 0.8,
+  steps: 9,
+  workSteps: 9,
+  budget: 0,
+  see: true,
+  check: 1,
+} as const

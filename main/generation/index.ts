@@ -1,0 +1,3 @@
+export { directGeneration } from './direct-generation'
+export { setup } from './setup'
+export { generationTools } from './tools'

@@ -1,0 +1,32 @@
+import type { TurnEvent } from '../../../shared/chat'
+import type { GenStartEvent } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { randomId } from '../../../shared/random-id'
+import { referenceCounts } from '../references'
+import type { GenInput, Makers } from '../services'
+
+interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' | 'bg'> {
+  route: MediaRoute
+  input: GenInput
+}
+
+/** Puts a generation's card into the answer. Answers the generation's id. */
+export function announceGeneration(makers: Makers, emit: (event: TurnEvent) => void, generation: Generation): string {
+  const { route, input, bg, ...rest } = generation
+  // Some services give all their calls the same id.
+  const id = `gen_${rest.callId ?? randomId(4)}_${Date.now().toString(36)}`
+  makers.recent.remember(id, input)
+  emit({
+    type: 'gen_start',
+    id,
+    ...(route.kind === 'image' && { kind: route.kind }),
+    providerId: route.provider.id,
+    model: route.model.id,
+    prompt: input.prompt,
+    params: { ...input.params },
+    refs: referenceCounts(input),
+    ...(bg && { bg }),
+    ...rest,
+  })
+  return id
+}

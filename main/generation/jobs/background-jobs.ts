@@ -1,0 +1,203 @@
+import { rmSync } from 'node:fs'
+import type { RequestUsage } from '../../../shared/chat'
+import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/generation'
+import { shape } from '../../../shared/shape'
+import { errorMessage } from '../../models'
+import { log, readJsonFile, writeFileAtomic } from '../../shell'
+import { type GenTicket, ticketShape } from './ticket'
+
+/** One slot of a generation, as jobs.json holds it. */
+interface StoredJob {
+  key: string
+  target: GenTarget
+  job: GenJob
+  /** Once the service has taken the job. */
+  ticket?: GenTicket
+  usage?: RequestUsage
+  ended?: number
+}
+
+interface Entry extends StoredJob {
+  stop: AbortController
+  /** A page has put the result into its conversation. */
+  taken?: boolean
+  /** Its answer waits for it and tells of it. It is only written down, in case the program ends first. */
+  inTurn?: boolean
+}
+
+/** What the code that follows a job holds. Once the job has ended, or was dropped or replaced, it changes nothing. */
+export interface BackgroundSlot {
+  /** Aborted when nobody wants the result any more. Whoever follows the job then ends it. */
+  signal: AbortSignal
+  update(change: Partial<GenJob>): void
+  handed(ticket: GenTicket): void
+  /** Its answer has stopped: from now on pages hear of it from here. */
+  leaveTurn(): void
+  end(job: GenJob, usage?: RequestUsage): void
+}
+
+interface Outlets {
+  announce(event: BackgroundGenEvent): void
+  /** Deletes a result that will never be shown. */
+  discard(src: string): void
+}
+
+const { text, number, list, record, or } = shape
+const fileShape = list(
+  record<StoredJob>(
+    {
+      key: text,
+      target: record({ convId: text, msgId: text, variantId: text, genId: text, index: number }),
+      job: or(record({}, { src: text }), {}),
+    },
+    { ticket: ticketShape, usage: record(), ended: number },
+  ),
+)
+
+/** A page that is loaded just then still learns of a job that another one has taken. */
+const takenForMs = 5 * 60_000
+
+/** Jobs that go on whatever becomes of their answer, the window or the program, until a page has taken their results. */
+export class BackgroundGenJobs {
+  private readonly entries = new Map<string, Entry>()
+  private saving: NodeJS.Timeout | undefined
+
+  constructor(
+    private readonly file: string,
+    private readonly outlets: Outlets,
+  ) {}
+
+  /** Reads what an earlier run has left, and has all followed that had not ended. */
+  start(follow: (ticket: GenTicket, slot: BackgroundSlot) => Promise<void>): void {
+    const kept = (fileShape(readJsonFile(this.file)) ?? []).filter(stored => stored.ended || stored.ticket)
+    for (const { key, target, job, ticket, usage, ended } of kept) {
+      const entry: Entry = { key, target, job, ticket, usage, ended, stop: new AbortController() }
+      this.entries.set(key, entry)
+      if (ended || !ticket) continue
+      job.status = 'running'
+      const slot = this.slotOf(entry)
+      follow(ticket, slot).catch(error =>
+        slot.end({ status: 'error', error: errorMessage(error), endedAt: Date.now() }),
+      )
+    }
+    const ended = kept.filter(stored => stored.ended).length
+    if (kept.length > 0) log('bg jobs:', kept.length - ended, 'followed again,', ended, 'ended, waiting for the window')
+  }
+
+  /** A running job, in place of an earlier one of the same slot. */
+  add(target: GenTarget, job: Partial<GenJob>, { stop = new AbortController(), inTurn = false } = {}): BackgroundSlot {
+    const key = genJobKey(target.genId, target.index)
+    const former = this.entries.get(key)
+    if (former) this.drop(former)
+    const entry: Entry = { key, target, job: { status: 'running', ...job }, stop, inTurn }
+    this.entries.set(key, entry)
+    this.announce(entry)
+    return this.slotOf(entry)
+  }
+
+  list(): BackgroundGenEvent[] {
+    return [...this.entries.values()].filter(entry => !entry.inTurn).map(eventOf)
+  }
+
+  /** Those that quitting would lose: their service has not taken them yet. */
+  pending(): number {
+    return [...this.entries.values()].filter(({ ended, ticket, inTurn }) => !ended && !ticket && !inTurn).length
+  }
+
+  /** Only ends the waiting: the service is not told. False when no such job runs. */
+  stop(key: string): boolean {
+    const entry = this.entries.get(key)
+    if (!entry || entry.ended) return false
+    entry.stop.abort()
+    return true
+  }
+
+  /** `dropped`: the page had no place for the result. */
+  ack(key: string, dropped = false): void {
+    const entry = this.entries.get(key)
+    if (!entry?.ended || entry.taken) return
+    if (dropped) {
+      this.drop(entry)
+      return
+    }
+    entry.taken = true
+    this.save()
+    setTimeout(() => this.isCurrent(entry) && this.entries.delete(key), takenForMs).unref()
+  }
+
+  dropConv(convId: string): void {
+    for (const entry of this.entries.values()) if (entry.target.convId === convId) this.drop(entry)
+  }
+
+  flush(): void {
+    clearTimeout(this.saving)
+    this.saving = undefined
+    const stored = [...this.entries.values()]
+      .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
+      .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
+    try {
+      if (stored.length > 0) writeFileAtomic(this.file, JSON.stringify(stored))
+      else rmSync(this.file, { force: true })
+    } catch (error) {
+      log('bg jobs: could not write them down', errorMessage(error))
+    }
+  }
+
+  private slotOf(entry: Entry): BackgroundSlot {
+    const isRunning = () => this.isCurrent(entry) && !entry.ended
+    const update = (change: Partial<GenJob>) => {
+      if (!isRunning()) return
+      entry.job = { ...entry.job, ...change }
+      this.announce(entry)
+    }
+    return {
+      signal: entry.stop.signal,
+      update,
+      handed: ticket => {
+        if (!isRunning()) return
+        entry.ticket = ticket
+        if (ticket.id) update({ taskId: ticket.id })
+        this.flush() // at once: it is paid for
+      },
+      leaveTurn: () => {
+        entry.inTurn = false
+        update({})
+      },
+      end: (job, usage) => {
+        if (isRunning()) this.end(entry, job, usage)
+        else if (job.src && !entry.inTurn) this.outlets.discard(job.src)
+      },
+    }
+  }
+
+  private end(entry: Entry, last: GenJob, usage: RequestUsage | undefined): void {
+    const { label, stage, ...rest } = entry.job
+    Object.assign(entry, { job: { ...rest, ...last }, usage, ended: Date.now() })
+    if (entry.inTurn) this.entries.delete(entry.key)
+    this.save()
+    this.announce(entry)
+  }
+
+  private drop(entry: Entry): void {
+    this.entries.delete(entry.key)
+    entry.stop.abort()
+    if (entry.job.src && !entry.taken) this.outlets.discard(entry.job.src)
+    this.save()
+  }
+
+  private isCurrent(entry: Entry): boolean {
+    return this.entries.get(entry.key) === entry
+  }
+
+  private announce(entry: Entry): void {
+    if (!entry.inTurn) this.outlets.announce(eventOf(entry))
+  }
+
+  private save(): void {
+    this.saving ??= setTimeout(() => this.flush(), 200)
+  }
+}
+
+function eventOf({ key, target, job, ended, taken, usage }: Entry): BackgroundGenEvent {
+  return { key, target, job, ...(ended && { ended: true }), ...(taken && { taken }), ...(usage && { usage }) }
+}

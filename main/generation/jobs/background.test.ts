@@ -1,0 +1,134 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { GenRetryRequest } from '../../../shared/generation'
+import { practicePicture } from '../../../tests/services/media-files'
+import { patience, picturePart, startGenerating } from '../generation.fixture'
+import { BackgroundGenJobs } from './background-jobs'
+
+type Making = Awaited<ReturnType<typeof startGenerating>>
+
+const fileOf = ({ program }: Making) => join(program.dataDir, 'jobs.json')
+const call = (args: object) => `#call generate_video ${JSON.stringify(args)}`
+
+test('in the background the turn goes on at once; a result is kept until a page has taken it', async () => {
+  const making = await startGenerating({ media: { background: true }, provider: { maxJobs: 1 } })
+  const { text, meta } = await making.call('generate_video', { prompt: '!held', count: 2 })
+  expect(text).toMatch(/^Started: the video model is making 2 videos .* 1 of them wait for a free place/)
+  expect(meta).toMatchObject({ bg: true, count: 2 })
+  expect(await making.listed()).toMatchObject([{ job: { taskId: 'task-1' } }, { job: { stage: 'queued' } }])
+  expect(making.program.work.count('running')).toBe(1) // quitting would lose the second
+  const written = readFileSync(fileOf(making), 'utf8')
+  expect(JSON.parse(written)).toMatchObject([{ ticket: { id: 'task-1', via: 'videos' } }])
+  expect(written).not.toContain('practice-key')
+
+  await vi.waitUntil(() => {
+    making.service.media.finishHeld()
+    return making.jobs[1]?.ended
+  }, patience)
+  const [first, second] = await making.ended(2)
+  expect(first).toMatchObject({ job: { status: 'done' }, usage: { videos: 1 } })
+  expect(first?.job).not.toHaveProperty('label')
+  await making.page.invoke('gen:bg:ack', first?.key)
+  await making.page.invoke('gen:bg:ack', first?.key, true) // too late to drop it
+  await making.page.invoke('gen:bg:ack', second?.key, true)
+  expect([first, second].map(event => existsSync(making.pathOf(event?.job.src)))).toEqual([true, false])
+  await vi.waitUntil(() => !existsSync(fileOf(making)), patience)
+})
+
+test.each([
+  ['is being made', '!held', (making: Making) => making.jobs[0]?.polls],
+  ['is being handed in', '!mute', (making: Making) => making.jobs[0]],
+])('stopping the answer gives up a job that waits, but not one that %s', async (_, prompt, isReached) => {
+  const making = await startGenerating({ provider: { maxJobs: 1 } })
+  const requestId = await making.send(call({ prompt, count: 2 }))
+  await vi.waitUntil(() => isReached(making), patience)
+  expect(await making.listed()).toEqual([])
+  await making.page.invoke('chat:abort', requestId)
+  expect((await making.until(requestId)).at(-1)?.type).toBe('aborted')
+  making.service.media.finishHeld()
+  expect(await making.ended()).toMatchObject([
+    { target: { msgId: 'message', index: 0 }, job: { status: 'done', taskId: 'task-1' } },
+  ])
+  expect(making.jobs).toHaveLength(1)
+})
+
+test('a job can be stopped, and deleting its conversation leaves no job and no file', async () => {
+  const making = await startGenerating({ media: { background: true } })
+  await making.call('generate_video', { prompt: '!held', count: 2 })
+  await making.call('generate_video', { prompt: 'A lake' })
+  const [first] = await making.listed()
+  expect(await making.page.invoke('gen:bg:stop', first?.key)).toBe(true)
+  expect(await making.ended(2)).toMatchObject([
+    { job: { status: 'error', stopped: true } },
+    { job: { status: 'done' } },
+  ])
+  expect(await making.page.invoke('gen:bg:stop', first?.key)).toBe(false)
+
+  making.program.conversations.deleteConversation('conversation')
+  expect(await making.listed()).toEqual([])
+  expect(readdirSync(join(making.program.dataDir, 'attachments'))).toEqual([])
+  await vi.waitUntil(() => !existsSync(fileOf(making)), patience)
+})
+
+test('a slot is made again from the same inputs, with the service as it is set now', async () => {
+  const making = await startGenerating({ provider: { apiKey: 'wrong' } })
+  const picture = await making.stored('a.png', await practicePicture(1))
+  const { events, slots } = await making.call('generate_image', { prompt: 'Bluer' }, {}, [picturePart(picture)])
+  expect(slots).toMatchObject([{ status: 'error', error: expect.stringContaining('API Key') }])
+  const { settings } = making.program
+  settings.replace({
+    ...settings.current,
+    providers: settings.current.providers.map(one => ({ ...one, apiKey: 'mended' })),
+  })
+
+  const genId = events.find(event => event.type === 'gen_start')?.id ?? ''
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', index: 0 }
+  const retry: GenRetryRequest = {
+    ...place,
+    genId,
+    kind: 'image',
+    model: 'practice-image',
+    prompt: 'Bluer',
+    params: {},
+  }
+  await making.page.invoke('gen:retry', retry)
+  await making.ended()
+  // Of an earlier run nothing is known but what the page tells.
+  const earlier = {
+    genId: 'earlier',
+    kind: 'video',
+    model: 'practice-video',
+    images: [picture, 'zivel-file://att/gone.png'],
+  }
+  await making.page.invoke('gen:retry', { ...retry, ...earlier })
+  expect(await making.ended(2)).toMatchObject(Array(2).fill({ job: { status: 'done', since: expect.any(Number) } }))
+  expect(making.jobs.map(({ body }) => body.image ?? body.input_reference)).toEqual([
+    'image-1.png image/png',
+    'reference.png image/png',
+  ])
+  await expect(making.page.invoke('gen:retry', { ...retry, model: 'removed' })).rejects.toThrow('找不到做它的模型了')
+})
+
+test('of a stored file, what can be used is followed or offered', async () => {
+  const file = fileOf(await startGenerating())
+  const target = { convId: 'c', msgId: 'm', variantId: 'v', genId: 'g', index: 0 }
+  const ticket = { baseURL: 'http://service.test', model: 'm', via: 'videos', id: 'task' }
+  const read = (text: string) => {
+    const followed: string[] = []
+    writeFileSync(file, text)
+    const jobs = new BackgroundGenJobs(file, { announce() {}, discard() {} })
+    jobs.start(async ({ id }) => void followed.push(id))
+    return { followed, listed: jobs.list().map(({ key, job }) => `${key} ${job.status}`) }
+  }
+  const stored = [
+    null,
+    { key: 'running', target, ticket },
+    { key: 'ended', target, ticket, job: { status: 'done' }, ended: 1 },
+    { key: 'never taken', target, job: { status: 'running' } },
+    { key: 'broken ticket', target, ticket: { id: 5 } },
+    { key: 'nowhere', ticket },
+  ]
+  expect(read(JSON.stringify(stored))).toEqual({ followed: ['task'], listed: ['running running', 'ended done'] })
+  for (const text of ['[{"key":', '{}']) expect(read(text)).toEqual({ followed: [], listed: [] })
+})

@@ -1,0 +1,39 @@
+import type { GenParams } from '../../../shared/generation'
+import type { VideoApiTemplate } from '../../../shared/providers'
+import { shape } from '../../../shared/shape'
+
+/** All that is needed to follow a job at its service, also in a later run. Holds no key. */
+export interface GenTicket {
+  providerId: string
+  /** The service is found by it when it was entered anew. */
+  baseURL: string
+  model: string
+  prompt: string
+  params: GenParams
+  convId?: string
+  via: 'videos' | 'template'
+  /** The service's task. Empty when it answered with the result at once. */
+  id: string
+  /** The result's address in that case. */
+  url?: string
+  /** When it was submitted. */
+  at: number
+  /** The one it was submitted with, whatever the model has by now. */
+  template?: VideoApiTemplate
+}
+
+const { text, number, record, table, or } = shape
+
+export const ticketShape = record<GenTicket>(
+  {
+    baseURL: text,
+    model: text,
+    via: text,
+    id: text,
+    providerId: or(text, ''),
+    prompt: or(text, ''),
+    params: or(table(text), {}),
+    at: or(number, 0),
+  },
+  { convId: text, url: text, template: record({ url: text }) },
+)

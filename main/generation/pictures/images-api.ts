@@ -1,0 +1,87 @@
+import type { RequestUsage } from '../../../shared/chat'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { asText } from '../../../shared/values'
+import type { MediaFile } from '../../chat'
+import { HttpError, type MultipartFile, normalizeUsage } from '../../models'
+import { log } from '../../shell'
+import { pickPath } from '../service/answers'
+import { callService, postForm, postJson } from '../service/call-service'
+import { fetchResult } from '../service/fetch-result'
+import type { GenInput, Making } from '../services'
+
+/** What one request for a picture has brought. */
+export interface PictureAttempt {
+  srcs: string[]
+  /** Null: the service counted nothing. */
+  usage: RequestUsage | null
+  /** What a model that was asked by chat wrote besides. */
+  said?: string
+}
+
+/** Asks in the shape that the model knows, or else in words. */
+export async function callImagesApi(
+  making: Making,
+  route: MediaRoute,
+  { prompt, params, images }: GenInput,
+): Promise<PictureAttempt> {
+  const files = pictureFiles(images)
+  const shape = pictureSizeForRatio(route, params.ratio)
+  try {
+    if (shape) return await requestPictures(making, route, { prompt, ...shape }, files)
+  } catch (error) {
+    if (!isShapeRefused(error)) throw error
+    log('images API refused the shape', shape, '— asking in words instead')
+  }
+  return requestPictures(making, route, { prompt: promptWithRatio(prompt, params.ratio) }, files)
+}
+
+/** With files it is an edit of them. */
+export async function requestPictures(
+  making: Making,
+  { provider, model }: MediaRoute,
+  fields: Record<string, string>,
+  files: MultipartFile[],
+): Promise<PictureAttempt> {
+  const answer =
+    files.length > 0
+      ? await callService(making, provider, '/images/edits', postForm({ model: model.id, ...fields, n: '1' }, files))
+      : await callService(making, provider, '/images/generations', postJson({ model: model.id, ...fields, n: 1 }))
+  const srcs: string[] = []
+  for (const item of [pickPath(answer, 'data')].flat()) {
+    const data = asText(pickPath(item, 'b64_json'))
+    const address = data ? `data:application/octet-stream;base64,${data}` : asText(pickPath(item, 'url'))
+    const src = await fetchResult(making, provider, 'image', address)
+    if (src) srcs.push(src)
+  }
+  return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')) }
+}
+
+export function pictureFiles(pictures: MediaFile[]): MultipartFile[] {
+  const name = pictures.length > 1 ? 'image[]' : 'image'
+  return pictures
+    .slice(0, 16)
+    .map(({ bytes, mime, ext }, i) => ({ name, filename: `image-${i + 1}.${ext}`, mime, bytes }))
+}
+
+export function promptWithRatio(prompt: string, ratio: string | undefined): string {
+  return ratio ? `${prompt}\n\n（画面比例 ${ratio}）` : prompt
+}
+
+/** Models that know three sizes only, by their long side. */
+const longSides: [model: RegExp, pixels: number][] = [
+  [/dall-?e-?3/i, 1792],
+  [/^gpt-image-1/i, 1536],
+]
+
+function pictureSizeForRatio({ model }: MediaRoute, ratio: string | undefined): Record<string, string> | null {
+  if (!ratio) return null
+  const long = longSides.find(([name]) => name.test(model.id))?.[1]
+  if (!long) return model.caps?.ratios?.length ? { aspect_ratio: ratio } : null
+  const [w = 1, h = 1] = ratio.split(':').map(Number)
+  return { size: `${w > h ? long : 1024}x${w < h ? long : 1024}` }
+}
+
+function isShapeRefused(error: unknown): boolean {
+  const words = /size|aspect|ratio|unknown|unrecogni[sz]ed|not allowed|not support|invalid/i
+  return error instanceof HttpError && [400, 422].includes(error.status) && words.test(error.body)
+}

@@ -1,0 +1,99 @@
+import type { RequestUsage } from '../../../shared/chat'
+import { type GenJob, queuedGenJob } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { estimatePictureTokens, estimateTokens } from '../../../shared/models/token-estimate'
+import { translate } from '../../../shared/texts/translate'
+import { HttpError, isEndpointMissing } from '../../models'
+import { log } from '../../shell'
+import { startMaking } from '../jobs/making'
+import { runWithProviderSlot } from '../jobs/provider-slot'
+import { bookMade } from '../media-usage'
+import { MediaApiError } from '../service/errors'
+import { underWay } from '../service/polling'
+import type { GenInput, Made, Makers, Making } from '../services'
+import { generateOnce } from '../templates/template-job'
+import { callImagesApi, type PictureAttempt } from './images-api'
+import { pictureViaChat } from './picture-via-chat'
+
+export interface PictureOrder {
+  route: MediaRoute
+  input: GenInput
+  convId: string | undefined
+  signal: AbortSignal
+}
+
+/** Makes one picture when its service has a place for it. `tell` hears when it has to wait, and when that is over. */
+export function makePicture(
+  makers: Makers,
+  order: PictureOrder,
+  tell: (change: Partial<GenJob>) => void,
+): Promise<Made> {
+  const making = startMaking(makers, order.signal)
+  let hasWaited = false
+  const onWait = () => {
+    hasWaited = true
+    tell(queuedGenJob())
+  }
+  return runWithProviderSlot(making, order.route.provider, onWait, () => {
+    if (hasWaited) tell({ status: 'running', ...underWay('image', false) })
+    return makeOnePicture(making, order)
+  })
+}
+
+/** What a request for a picture costs where the service doesn't say. */
+export function estimatePictureRequest(model: string, prompt: string, pictures: number): RequestUsage {
+  return {
+    input: estimateTokens(prompt) + pictures * estimatePictureTokens(model, 1024, 1024),
+    output: 0,
+    estimated: true,
+  }
+}
+
+async function makeOnePicture(making: Making, { route, input, convId }: PictureOrder): Promise<Made> {
+  const startedAt = Date.now()
+  const { srcs, usage, said = '' } = await wayOf(route)(making, route, input)
+  making.signal.throwIfAborted()
+  const [src] = srcs
+  if (!src) {
+    const message = said
+      ? translate('图片模型没有画出图片，它说：{0}', said.slice(0, 160))
+      : translate('图片模型没有返回图片')
+    throw new MediaApiError(0, said.slice(0, 2000), message)
+  }
+  const tokens = usage ?? estimatePictureRequest(route.model.id, input.prompt, input.images.length)
+  return { src, ...bookMade(making, { route, convId, startedAt, tokens }) }
+}
+
+type Way = (making: Making, route: MediaRoute, input: GenInput) => Promise<PictureAttempt>
+
+function wayOf({ template, api, model }: MediaRoute): Way {
+  if (template) return byTemplate
+  if (api === 'openai' || /gpt-image|dall-?e/i.test(model.id)) return imagesApiFirst
+  return api === 'chat' ? pictureViaChat : chatFirst
+}
+
+const byTemplate: Way = async (...asked) => ({ srcs: [await generateOnce(...asked)], usage: null })
+
+const imagesApiFirst: Way = (making, route, input) =>
+  callImagesApi(making, route, input).catch(error => {
+    if (!isEndpointMissing(error)) throw error
+    log('images API not available for', route.model.id, '— asking through chat')
+    return pictureViaChat(making, route, input)
+  })
+
+const chatFirst: Way = async (making, route, input) => {
+  let attempt: PictureAttempt
+  try {
+    attempt = await pictureViaChat(making, route, input)
+  } catch (error) {
+    if (!(error instanceof HttpError) || [401, 403].includes(error.status)) throw error
+    log('chat route refused', route.model.id, `(${error.status}) — trying the Images API`)
+    // Where there is no such interface, the first refusal is the real reason.
+    return callImagesApi(making, route, input).catch(second =>
+      Promise.reject(isEndpointMissing(second) ? error : second),
+    )
+  }
+  if (attempt.srcs.length > 0) return attempt
+  const second = await callImagesApi(making, route, input).catch(() => null) // what the model said explains more
+  return second?.srcs.length ? second : attempt
+}

@@ -1,0 +1,63 @@
+import type { ChatRequest, ContentPart, ProviderMessage } from '../../../shared/chat'
+import { markdownMediaSources, mediaLinkPattern } from '../../../shared/media/media-markdown'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { picturePart } from '../../chat'
+import {
+  isStreamOptionsRefused,
+  newStepResult,
+  normalizeBaseUrl,
+  noStreamOptionsHosts,
+  streamChatCompletion,
+} from '../../models'
+import type { GenInput, Making } from '../services'
+import { type PictureAttempt, promptWithRatio } from './images-api'
+
+/** Asks a model that draws in its chat answers. */
+export async function pictureViaChat(making: Making, route: MediaRoute, input: GenInput): Promise<PictureAttempt> {
+  try {
+    return await ask(making, route, input)
+  } catch (error) {
+    if (!isStreamOptionsRefused(error)) throw error
+    noStreamOptionsHosts.add(normalizeBaseUrl(route.provider.baseURL))
+    return ask(making, route, input)
+  }
+}
+
+async function ask(
+  { makers, signal, sink }: Making,
+  route: MediaRoute,
+  { prompt, params, images }: GenInput,
+): Promise<PictureAttempt> {
+  const text = promptWithRatio(prompt, params.ratio)
+  const parts: ContentPart[] = [{ type: 'text', text }, ...images.map(({ mime, bytes }) => picturePart(mime, bytes))]
+  const messages: ProviderMessage[] = [{ role: 'user', content: images.length > 0 ? parts : text }]
+  const result = newStepResult()
+  let answer = ''
+  await streamChatCompletion({
+    request: requestOf(route, messages),
+    messages,
+    tools: [],
+    signal,
+    result,
+    sink,
+    citations: new Map(),
+    fetch: makers.platform.net.fetch,
+    emit(event) {
+      if (event.type === 'text') answer += event.delta
+    },
+    onConnected() {},
+    onOutput() {},
+  })
+  return {
+    srcs: markdownMediaSources(answer),
+    usage: result.usage ?? null,
+    said: answer.replace(mediaLinkPattern, '').trim(),
+  }
+}
+
+/** Without the chat's limit on the length of answers: a picture counts as thousands of tokens. */
+function requestOf({ provider, model }: MediaRoute, messages: ProviderMessage[]): ChatRequest {
+  const { id: providerId, baseURL, apiKey, preset } = provider
+  const plain = { temperature: null, maxTokens: null, tools: false, folders: [], memory: false }
+  return { requestId: 'picture', messages, model: model.id, providerId, baseURL, apiKey, preset, ...plain }
+}

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import type { ChatRequest } from '../../../shared/chat'
+import type { MediaItem } from '../../../shared/generation'
+import type { ModelEntry } from '../../../shared/providers'
+import type { MediaGenSettings } from '../../../shared/settings'
+import { practicePicture } from '../../../tests/services/media-files'
+import { textIn } from '../../chat/engine.fixture'
+import { lookingPower, picturePart, startGenerating } from '../generation.fixture'
+
+const drawn = `#say Here. ![](data:image/png;base64,${(await practicePicture(1)).toString('base64')})`
+const inWords = 'A lake\n\n（画面比例 16:9）'
+const template = { url: 'images/generations', body: '{"prompt": "{{prompt}}", "size": "{{size}}"}', result: 'missing' }
+
+test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
+  [
+    'by size',
+    { id: 'dall-e-3' },
+    '',
+    [{ prompt: 'A lake', size: '1792x1024', n: 1 }],
+    /^Done: the picture \(16:9\).* i1 in the media list/,
+  ],
+  ['by ratio', { api: 'openai', caps: { ratios: ['16:9'] } }, '', [{ aspect_ratio: '16:9' }], 'Done'],
+  ['in words', { api: 'openai' }, '', [{ prompt: inWords }], 'Done'],
+  ['by chat', {}, drawn, [], 'Done'],
+  ['by the Images API when the chat is refused', {}, '#error endpoint', [{ prompt: inWords }], 'Done'],
+  ['by the Images API when the chat only talks', {}, '#say I can not draw.', [{}], 'Done'],
+  [
+    'by chat alone when the user says so',
+    { api: 'chat' },
+    '#say I can not draw.',
+    [],
+    'Error: 图片模型没有画出图片，它说：I can not draw.',
+  ],
+  ['once only with a wrong key', {}, '#error auth', [], 'Error: API Key 无效'],
+  [
+    'by a template that does not find its result',
+    { api: 'custom', template },
+    '',
+    [{ size: '1280x720' }],
+    '没有返回任务 ID',
+  ],
+])('a picture is asked for %s', async (_, model, script, bodies, result) => {
+  const making = await startGenerating({ models: [{ id: 'flux-1', ...model }], answer: () => script })
+  const { text } = await making.call('generate_image', { prompt: 'A lake', ratio: '16:9' })
+  expect(making.jobs.map(job => job.body)).toMatchObject(bodies)
+  expect(text).toMatch(result)
+})
+
+test('several are made at once; one that fails leaves the others, and each is booked', async () => {
+  const making = await startGenerating()
+  const { text, meta, slots, events } = await making.call('generate_image', {
+    prompt: '!second',
+    ratio: '9:16',
+    count: 10,
+  })
+  expect(text).toMatch(/^Done: 3 pictures \(9:16\) .* — i\d, i\d, i\d in .* 1 of 4 failed: .*审核/)
+  expect(meta).toMatchObject({ count: 4, made: 3 })
+  expect(slots.filter(slot => slot.status === 'done')).toMatchObject(Array(3).fill({ w: 203, h: 360 }))
+  const booked = events.flatMap(event => (event.type === 'usage' && event.usage.images ? event.usage : []))
+  expect(booked.map(({ output, estimated }) => output > 64 && estimated)).toEqual([true, true, true])
+})
+
+test.each<[string, object, string | undefined]>([
+  ['all that are attached', {}, 'image-1.png image/png, image-2.jpg image/png'],
+  ['those picked by number', { pictures: [9, 2] }, 'image-1.jpg image/png'],
+  ['none', { use_image: false }, undefined],
+  [
+    'those of the media list, when they are ready',
+    { use_image: false, refs: ['v1', 'i2', '@i1'] },
+    'image-1.webp image/png',
+  ],
+])('reference pictures: %s', async (_, args, expected) => {
+  const making = await startGenerating()
+  const store = async (name: string) => making.stored(name, await practicePicture(1))
+  const ref = await store('listed.webp')
+  const media: MediaItem[] = [
+    { id: 'v1', kind: 'video', ref, from: 'gen' },
+    { id: 'i1', kind: 'image', ref, from: 'gen' },
+    { id: 'i2', kind: 'image', ref, from: 'gen', pending: true },
+  ]
+  const attached = [await store('a.png'), await store('b.jpg')].map(picturePart)
+  await making.call('generate_image', { prompt: 'Bluer', ...args }, { media }, attached)
+  expect(making.jobs[0]?.body['image[]'] ?? making.jobs[0]?.body.image).toBe(expected)
+  expect(making.jobs[0]?.path).toBe(expected ? '/v1/images/edits' : '/v1/images/generations')
+})
+
+test('the model looks at its picture and may redo it as often as the power mode says', async () => {
+  const making = await startGenerating()
+  const script = ['a', 'b', 'c'].map((prompt, i) => `#call generate_image ${JSON.stringify({ prompt, redo: i > 0 })}`)
+  await making.ask(script.join(' #then '), { power: lookingPower })
+  const messages = making.service.requests.at(-1)?.body.messages ?? []
+  expect(messages.filter(({ role }) => role === 'tool').map(({ content }) => content)).toEqual([
+    expect.stringContaining('(redos left for this request: 1)'),
+    expect.stringContaining('No redos are left for this request'),
+    expect.stringMatching(/^Not made: no redos are left/),
+  ])
+  expect(JSON.stringify(messages).match(/The picture generate_image just made:"},{"type":"image_url"/g)).toHaveLength(2)
+  expect(making.jobs).toHaveLength(2)
+})
+
+test('a picture model as the chat model edits a marked picture', async () => {
+  const making = await startGenerating({ models: [{ id: 'gpt-image-1' }] })
+  const image = await making.stored('a.png', await practicePicture(1))
+  const edit = { image, mask: image, prompt: 'Bluer' }
+  const events = await making.ask('', { model: 'gpt-image-1', providerId: 'practice0001', edit })
+  expect(making.jobs).toMatchObject([
+    { body: { prompt: 'Bluer', image: 'image.png image/png', mask: 'mask.png image/png' } },
+  ])
+  expect(textIn(events)).toMatch(/^\s*!\[图片\]\(zivel-file:\/\/att\/\w+\.png\)\s*$/)
+})
+
+test.each<[string, Partial<MediaGenSettings>, boolean, string[]]>([
+  ['an online model gets both', {}, false, ['generate_video', 'generate_image']],
+  ['a model on this computer gets none', {}, true, []],
+  ['unless the user allows it', { local: true, video: 'off' }, true, ['generate_image']],
+  ['a named model that has gone is not replaced', { image: 'practice0001|gone' }, false, ['generate_video']],
+])('tools: %s', async (_, media, isLocal, expected) => {
+  const making = await startGenerating({ media })
+  const request: Partial<ChatRequest> = isLocal ? { baseURL: making.service.baseURL } : {}
+  const { text } = await making.call('generate_image', { prompt: 'A lake' }, request)
+  const tools = (making.service.requests[0]?.body.tools ?? []) as { function: { name: string } }[]
+  expect(tools.map(tool => tool.function.name)).toEqual(expected)
+  expect(text).toMatch(expected.includes('generate_image') ? /^Done/ : 'Error: no image model is set up.')
+})

@@ -1,0 +1,93 @@
+import type { ContentPart, ProviderMessage } from '../../shared/chat'
+import type { GenInputs, MediaCounts } from '../../shared/generation'
+import {
+  hasReferenceMedia,
+  type MediaFile,
+  mostReferences,
+  type ReferenceMedia,
+  readReferenceMedia,
+  type Turn,
+  withinReferenceLimits,
+} from '../chat'
+import { type AttachmentStore, extensionOfType } from '../shell'
+
+/** Which media of a conversation a generation starts from. */
+
+const none: ReferenceMedia = { images: [], videos: [], audios: [] }
+/** The model may pick any of the pictures by its number. */
+const anyPictures = { ...mostReferences, images: Number.POSITIVE_INFINITY }
+
+/** Those of the newest user message that has any, among the last `within`. */
+export async function collectReferenceMedia(
+  { request, messages }: Pick<Turn, 'request' | 'messages'>,
+  attachments: AttachmentStore,
+  within: number,
+): Promise<ReferenceMedia> {
+  let found = none
+  for (const message of newestOfUser(request.messages, within)) {
+    found = await readReferenceMedia(addressesIn(ownParts(message)), attachments, anyPictures)
+    if (hasReferenceMedia(found)) break
+  }
+  return found.images.length > 0 ? found : { ...found, images: recentUserPictures(messages, within) }
+}
+
+/** Pictures that stand in a message as data: those of the newest one of the user's that has any. */
+export function recentUserPictures(messages: readonly ProviderMessage[], within: number): MediaFile[] {
+  const typed = messages.filter(message => !('_tavrin' in message && message._tavrin))
+  const pictures = newestOfUser(typed, within).map(message => addressesIn(ownParts(message)).images.flatMap(pictureIn))
+  return pictures.find(list => list.length > 0) ?? []
+}
+
+/** What the arguments of a call choose: pictures of the media list go before the attached ones. */
+export async function chooseReferenceMedia(
+  turn: Turn,
+  attachments: AttachmentStore,
+  { use_image, pictures, refs }: Record<string, unknown>,
+): Promise<ReferenceMedia> {
+  const found = use_image === false ? none : await collectReferenceMedia(turn, attachments, 3)
+  const items = listOf(refs)
+    .slice(0, mostReferences.images)
+    .flatMap(id => turn.media.find(String(id)) ?? [])
+  const usable = items.filter(({ kind, pending, undone }) => kind === 'image' && !pending && !undone)
+  const listed = await readReferenceMedia({ images: usable.map(({ ref }) => ref) }, attachments)
+  const picked = listOf(pictures).flatMap(number => found.images[Number(number) - 1] ?? [])
+  const images = [listed.images, picked].find(list => list.length > 0) ?? found.images
+  return withinReferenceLimits({ ...found, images })
+}
+
+export function referenceCounts({ images, videos, audios }: ReferenceMedia): MediaCounts {
+  const counts = Object.entries({ images: images.length, videos: videos.length, audios: audios.length })
+  return Object.fromEntries(counts.filter(([, count]) => count > 0))
+}
+
+export function dataUrlOf({ mime, bytes }: MediaFile): string {
+  return `data:${mime};base64,${Buffer.from(bytes).toString('base64')}`
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+function newestOfUser(messages: readonly ProviderMessage[], count: number): ProviderMessage[] {
+  return messages
+    .filter(({ role }) => role === 'user')
+    .slice(-count)
+    .reverse()
+}
+
+function ownParts({ content }: ProviderMessage): ContentPart[] {
+  return Array.isArray(content) ? content.filter(part => !part._tavrin) : []
+}
+
+function addressesIn(parts: ContentPart[]): Required<GenInputs> {
+  return {
+    images: parts.flatMap(part => (part.type === 'image_url' ? part.image_url.url : [])),
+    videos: parts.flatMap(part => (part.type === 'video_url' ? part.video_url.url : [])),
+    audios: parts.flatMap(part => (part.type === 'input_audio' ? part.input_audio.data : [])),
+  }
+}
+
+function pictureIn(address: string): MediaFile[] {
+  const [head, type = ''] = /^data:([^;,]*);base64,/.exec(address) ?? []
+  if (!head) return []
+  const mime = type.startsWith('image/') ? type : 'image/png'
+  return [{ bytes: Buffer.from(address.slice(head.length), 'base64'), mime, ext: extensionOfType(mime) ?? 'png' }]
+}

@@ -1,0 +1,37 @@
+import type { RequestOptions } from '../../../desktop'
+import type { ProviderEntry } from '../../../shared/providers'
+import { applyReplyBalance, isAccountRelay } from '../../account'
+import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
+import type { Making } from '../services'
+import { parseGenAnswer, pickPath } from './answers'
+
+export type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey'>
+
+/** Asks a service at a path below its base address and answers its JSON. Throws `HttpError` for what it refuses. */
+export async function callService(
+  { makers, signal }: Pick<Making, 'makers' | 'signal'>,
+  service: Service,
+  path: string,
+  request: RequestOptions = {},
+): Promise<unknown> {
+  const headers = { ...request.headers, ...authHeaders(service) }
+  const response = await makers.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
+  if (!response.ok) throw await refusalOf(response, service.baseURL)
+  const answer = parseGenAnswer(response.status, await response.text())
+  if (isAccountRelay(service.baseURL)) applyReplyBalance(pickPath(answer, 'tavrin'))
+  return answer
+}
+
+export function postJson(fields: object): RequestOptions {
+  return { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(fields) }
+}
+
+export function postForm(fields: Record<string, string>, files: MultipartFile[]): RequestOptions {
+  const { body, type } = buildMultipart(fields, files)
+  return { method: 'POST', headers: { 'Content-Type': type }, body }
+}
+
+/** Empty for what is no address. */
+export function originOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).origin : ''
+}

@@ -1,0 +1,67 @@
+import { formatMoney } from '../../../shared/account'
+import type { ChatErrorInfo } from '../../../shared/chat'
+import type { GenJob } from '../../../shared/generation'
+import { translate } from '../../../shared/texts/translate'
+import type { ReferenceMedia } from '../../chat'
+import { classifyChatError, HttpError } from '../../models'
+import { log } from '../../shell'
+
+/** A generation has failed. With a message of its own, that is meant for the user. */
+export class MediaApiError extends Error {
+  /** Millionths of a yuan that the account's relay has given back. */
+  refunded = 0
+
+  constructor(
+    /** 0: none. */
+    readonly status: number,
+    readonly body: string,
+    message = `HTTP ${status}`,
+  ) {
+    super(message)
+  }
+}
+
+/** The service has answered well, but not with what was hoped for. */
+export function failureIn(answer: unknown, message: string, status = 400): MediaApiError {
+  return new MediaApiError(status, JSON.stringify(answer ?? '').slice(0, 2000), message)
+}
+
+/** Marks the failure of a job that the service had taken: the user can quote the id, and nobody submits it again. */
+export function attachTaskId(error: unknown, id: string): unknown {
+  const isStop = error instanceof Error && error.name === 'AbortError'
+  return id && error instanceof Error && !isStop && !taskIdOf(error) ? Object.assign(error, { taskId: id }) : error
+}
+
+export function taskIdOf(error: unknown): string | undefined {
+  return error instanceof Error && 'taskId' in error ? String(error.taskId) : undefined
+}
+
+/** In the user's language; with a hint when reference videos or sounds are the likely cause. */
+export function explainGenError(error: unknown, model: string, references?: ReferenceMedia): ChatErrorInfo {
+  const taskId = taskIdOf(error)
+  const failure = { ...explained(error, model), ...(taskId && { taskId }) }
+  const clips = references && clipsLabel(references.videos.length > 0, references.audios.length > 0)
+  if (!clips || /不支持|没法接收|(can|doesn).t take/i.test(failure.message)) return failure
+  const message = translate('{0}（这次带了{1}：如果这个模型不支持{1}，就会这样报错，去掉再试）', failure.message, clips)
+  return { ...failure, message }
+}
+
+export function clipsLabel(videos: boolean, sounds: boolean): string {
+  return [videos && translate('参考视频'), sounds && translate('参考音频')].filter(Boolean).join(translate('和'))
+}
+
+/** The tile of a job that has failed. `what` begins its line in the log. */
+export function failedGenJob(what: string, model: string, { message, detail, taskId }: ChatErrorInfo): GenJob {
+  log(what, model, message, ...(taskId ? ['task', taskId] : []), detail.slice(0, 300))
+  return { status: 'error', error: message, ...(taskId && { taskId }), endedAt: Date.now() }
+}
+
+function explained(error: unknown, model: string): ChatErrorInfo {
+  if (!(error instanceof MediaApiError)) return classifyChatError(error, { model })
+  const { status, body, message, refunded } = error
+  if (/^(HTTP \d+)?$/.test(message)) return classifyChatError(new HttpError(status, body), { model })
+  const isFiltered = /sensitive|审核|moderation|risk|policy|违规|inappropriate/i.test(`${message} ${body}`)
+  const said = isFiltered ? translate('这次生成被服务商的内容安全审核拦下了，换个说法再试试。') : message
+  const refund = refunded > 0 ? translate('（{0} 已退回 Tavrin 余额）', formatMoney(refunded)) : ''
+  return { kind: isFiltered ? 'filter' : 'other', message: said + refund, detail: body.slice(0, 1200) }
+}

@@ -1,0 +1,45 @@
+import type { RequestUsage } from '../../shared/chat'
+import type { GenParams, GenStage } from '../../shared/generation'
+import type { ReferenceMedia } from '../chat'
+import type { MediaSink, Program } from '../shell'
+import type { BackgroundGenJobs } from './jobs/background-jobs'
+import type { JobSlots } from './jobs/job-slots'
+import type { RecentInputs } from './jobs/recent-inputs'
+
+/** What all generations work with. */
+export interface Makers extends Pick<Program, 'platform' | 'settings' | 'attachments' | 'usage'> {
+  slots: JobSlots
+  background: BackgroundGenJobs
+  recent: RecentInputs
+  /** Every wait between two requests. Rejects when the signal is aborted. */
+  pause(ms: number, signal: AbortSignal): Promise<void>
+}
+
+/** What a generation is to make; the same for all its slots. */
+export interface GenInput extends ReferenceMedia {
+  prompt: string
+  params: GenParams
+}
+
+/** One picture or video in the making. */
+export interface Making {
+  makers: Makers
+  signal: AbortSignal
+  /** Its own, so that it knows of nothing else. */
+  sink: MediaSink
+  progress(report: Progress): void
+}
+
+export interface Progress {
+  stage: GenStage
+  label: string
+  pct?: number
+}
+
+export interface Made {
+  /** An attachment's address; the service's own when the file could not be brought here. */
+  src: string
+  w?: number
+  h?: number
+  usage: RequestUsage
+}

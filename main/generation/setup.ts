@@ -1,0 +1,50 @@
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { generationNews, generationRequests } from '../../shared/channels/generation'
+import { answerRequests, attachmentsIn, type Program, tellPages } from '../shell'
+import { BackgroundGenJobs } from './jobs/background-jobs'
+import { JobSlots } from './jobs/job-slots'
+import { RecentInputs } from './jobs/recent-inputs'
+import type { Makers } from './services'
+
+/** Goes on with the jobs that an earlier run has left at their services. */
+export function setup(
+  program: Program,
+  pause: Makers['pause'] = (ms, signal) => setTimeout(ms, undefined, { signal }),
+): Makers {
+  const { platform, settings, attachments, usage } = program
+  const background = new BackgroundGenJobs(join(program.dataDir, 'jobs.json'), {
+    announce: event => tellPages(platform.channels, generationNews.onGenBg, event),
+    discard(src) {
+      for (const name of attachmentsIn(src)) attachments.deleteAttachment(name)
+    },
+  })
+  const makers = {
+    platform,
+    settings,
+    attachments,
+    usage,
+    background,
+    pause,
+    slots: new JobSlots(),
+    recent: new RecentInputs(),
+  }
+  background.start(async (ticket, slot) => (await import('./videos/follow-ticket')).followTicket(makers, ticket, slot))
+
+  answerRequests(platform.channels, generationRequests, {
+    genBgList: () => background.list(),
+    genBgAck(_, key, dropped) {
+      background.ack(key, dropped)
+      return true
+    },
+    genBgStop: (_, key) => background.stop(key),
+    async genRetry(_, request) {
+      await (await import('./remake')).remakeGenSlot(makers, request)
+      return true
+    },
+  })
+  program.work.add({ running: () => background.pending() })
+  program.conversations.onDelete(id => background.dropConv(id))
+  platform.app.on('quitting', () => background.flush())
+  return makers
+}

@@ -1,0 +1,178 @@
+import { arkReferenceTemplate, builtinVideoTemplates } from '../../../shared/media/builtin-templates'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import type { VideoApiTemplate } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { asText, numberBetween } from '../../../shared/values'
+import { log } from '../../shell'
+import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
+import { attachTaskId, clipsLabel, failureIn, MediaApiError } from '../service/errors'
+import { downloadFailed, fetchResult } from '../service/fetch-result'
+import { downloading, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
+import type { GenInput, Making } from '../services'
+import { fillAddress, fillPlaceholders, renderTemplateBody, type Variables } from './render'
+import { genTemplateVars } from './variables'
+
+/** A generation at a service whose requests a template describes. */
+export interface TemplateJob {
+  route: MediaRoute
+  template: VideoApiTemplate
+  vars: Variables
+}
+
+/** The id of the service's task, or the result's address at once. The other is empty. */
+export interface Submitted {
+  id: string
+  url: string
+}
+
+export function prepareGeneration(route: MediaRoute, input: GenInput): TemplateJob {
+  if (!route.template) {
+    throw new MediaApiError(0, '', translate('这个模型的接口模板还没填写（设置 → 模型服务 → 模型旁的「接口」）'))
+  }
+  const { images, videos, audios } = input
+  const asReferences = images.length > 1 || videos.length > 0 || audios.length > 0
+  const template = asReferences && route.template === builtinVideoTemplates.ark ? arkReferenceTemplate : route.template
+  const lacks = (name: string) => !new RegExp(`\\{\\{\\s*${name}`).test(`${template.body} ${template.url}`)
+  const homeless = clipsLabel(videos.length > 0 && lacks('video'), audios.length > 0 && lacks('audio'))
+  if (homeless) {
+    const message = translate(
+      '「{0}」的接口不支持{1}（它的请求里没有放这些的位置），去掉再试。',
+      route.model.id,
+      homeless,
+    )
+    throw new MediaApiError(400, '', message)
+  }
+  return { route, template, vars: genTemplateVars(route, input) }
+}
+
+export async function submitGeneration(making: Making, job: TemplateJob): Promise<Submitted> {
+  const { template, vars, route } = job
+  const request = requestOf(template.url, template.method || 'POST', template.body, vars)
+  log('gen submit', forLog(request, route.provider.apiKey))
+  const answer = await requestGenJson(making, job, request)
+  const id = pickText(answer, template.id)
+  const url = id ? '' : resultIn(answer, job)
+  if (id || url) return { id, url }
+  throw failureIn(answer, pickText(answer, template.error) || translate('接口没有返回任务 ID，也没有返回结果'))
+}
+
+/** Follows a submitted job to its end. Answers the address of the stored result. */
+export async function finishGeneration(making: Making, job: TemplateJob, { id, url }: Submitted): Promise<string> {
+  const { kind, provider } = job.route
+  try {
+    const address = url || (await pollGeneration(making, job, id))
+    making.progress(downloading(kind))
+    const src = await fetchResult(making, provider, kind, address)
+    if (!src) throw downloadFailed()
+    return src
+  } catch (error) {
+    throw attachTaskId(error, id)
+  }
+}
+
+/** All steps in one, for what nobody takes over half-way. */
+export async function generateOnce(making: Making, route: MediaRoute, input: GenInput): Promise<string> {
+  const job = prepareGeneration(route, input)
+  const task = await submitGeneration(making, job)
+  if (task.id) making.progress(submitted())
+  return finishGeneration(making, job, task)
+}
+
+async function pollGeneration(making: Making, job: TemplateJob, id: string): Promise<string> {
+  const { template, vars } = job
+  const request = requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, { ...vars, id })
+  const misses = new PollMisses()
+  for (;;) {
+    await making.makers.pause(1000 * numberBetween(template.interval, 4, 1, 30), making.signal)
+    const answer = await requestGenJson(making, job, request, pollTimeoutMs).catch(error => {
+      making.signal.throwIfAborted()
+      misses.failed(error)
+    })
+    if (answer === undefined) continue
+    misses.answered()
+    const url = outcomeIn(answer, job)
+    if (url) return url
+    const isQueued = /queue|pending|submitted|waiting|created/i.test(pickText(answer, template.status))
+    const pct = pickPercentage(answer, 'progress|data.progress|output.progress|task.progress')
+    making.progress(underWay(job.route.kind, isQueued, pct))
+  }
+}
+
+/** The result's address; empty while the job goes on. */
+function outcomeIn(answer: unknown, job: TemplateJob): string {
+  const { template } = job
+  const state = pickText(answer, template.status).trim()
+  const isAmong = (states: unknown) =>
+    state !== '' &&
+    String(states ?? '')
+      .split(',')
+      .some(one => one.trim().toLowerCase() === state.toLowerCase())
+  if (isAmong(template.failed))
+    throw failureIn(answer, translate('生成失败：{0}', pickText(answer, template.error) || state))
+  const isDone = template.status ? isAmong(template.done) : pickPath(answer, template.result) !== undefined
+  if (!isDone) return ''
+  const url = resultIn(answer, job)
+  if (!url) throw failureIn(answer, translate('任务完成了，但没找到结果的地址（检查模板里的 result 路径）'))
+  return url
+}
+
+function resultIn(answer: unknown, { template, route }: TemplateJob): string {
+  // The path may end at a list of addresses, or at the record around one.
+  const [named] = [pickPath(answer, template.result)].flat()
+  return asText(named) || (findMediaUrl(named, route.kind) ?? findMediaUrl(answer, route.kind) ?? '')
+}
+
+interface TemplateRequest {
+  url: string
+  method: string
+  /** Undefined: none. */
+  body: unknown
+}
+
+function requestOf(address: string, method: string, body: string | undefined, vars: Variables): TemplateRequest {
+  const verb = asText(method).toUpperCase()
+  const text = typeof body === 'object' ? JSON.stringify(body) : body || '{}'
+  return {
+    url: fillAddress(address, vars),
+    method: verb,
+    body: verb === 'GET' ? undefined : renderTemplateBody(text, vars),
+  }
+}
+
+async function requestGenJson(
+  { makers, signal }: Making,
+  { template, vars }: TemplateJob,
+  { url, method, body }: TemplateRequest,
+  timeoutMs?: number,
+): Promise<unknown> {
+  const own = Object.entries(template.headers ?? {}).map(
+    ([name, value]) => [name.toLowerCase(), fillPlaceholders(asText(value), vars)] as const,
+  )
+  const hasKey = own.some(([name]) => /^authorization$|api[-_]?key/.test(name))
+  const headers = {
+    accept: 'application/json',
+    ...(body !== undefined && { 'content-type': 'application/json' }),
+    ...(vars.apiKey && !hasKey && { authorization: `Bearer ${vars.apiKey}` }),
+    ...Object.fromEntries(own),
+  }
+  const response = await makers.platform.net.fetch(url, {
+    method,
+    headers,
+    body: JSON.stringify(body),
+    signal,
+    timeoutMs,
+  })
+  const text = await response.text()
+  if (!response.ok) throw new MediaApiError(response.status, text)
+  return parseGenAnswer(response.status, text)
+}
+
+/** A template may put the key anywhere. */
+function forLog({ url, body }: TemplateRequest, key: string): string {
+  const mask = (text: string) => (key ? text.replaceAll(key, '…').replaceAll(encodeURIComponent(key), '…') : text)
+  const shown = (_: string, value: unknown) => {
+    if (typeof value !== 'string') return value
+    return value.startsWith('data:') ? `${value.slice(0, 40)}…` : mask(value)
+  }
+  return `${mask(url)} ${JSON.stringify(body, shown)?.slice(0, 600) ?? ''}`
+}

@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { sampleVideoTemplate } from '../../../shared/media/builtin-templates'
+import { openMainLog } from '../../shell/log'
+import { startGenerating } from '../generation.fixture'
+import { findMediaUrl, pickPath } from '../service/answers'
+import { explainGenError, MediaApiError } from '../service/errors'
+import { renderTemplateBody } from './render'
+
+const vars = { prompt: 'Say "{{n}}"', n: '5', yes: '1', list: '["a"]', empty: '' }
+
+test.each<[string, unknown]>([
+  [
+    '{"a": "{{n:number}}", "b": "{{ yes : bool }}", "c": "{{list:json}}", "d": "{{n}}"}',
+    { a: 5, b: true, c: ['a'], d: '5' },
+  ],
+  [
+    '{"a": {{n:number}}, "b": {{prompt}}, "c": "\\"{{n}}\\" s", "d":{"e":{{n}}}}',
+    { a: 5, b: 'Say "{{n}}"', c: '"5" s', d: { e: '5' } },
+  ],
+  ['{"a": "{{empty}}", "b": "{{prompt:number}}", "c": "{{prompt:json}}", "d": "{{toString}}", "e": null}', { e: null }],
+  ['[{"$if": "empty", "a": 1}, {"$if": "n", "a": 2}, "{{unknown}}", "-{{unknown}}"]', [{ a: 2 }, '-']],
+])('the body %s', (body, expected) => expect(renderTemplateBody(body, vars)).toStrictEqual(expected))
+
+test('results are found by their paths, or else by their looks', () => {
+  const answer = {
+    id: '',
+    data: [{ n: 0, page: 'https://a.test/p', cover: 'https://a.test/c.JPG?x', video: ['https://a.test/v'] }],
+  }
+  expect(['id|data[0].n', 'data.0.none|id', 'data.constructor', ''].map(path => pickPath(answer, path))).toEqual([
+    0,
+    undefined,
+    undefined,
+    undefined,
+  ])
+  expect([findMediaUrl(answer, 'image'), findMediaUrl(answer, 'video')]).toEqual([
+    'https://a.test/c.JPG?x',
+    'https://a.test/v',
+  ])
+})
+
+test('a template of the user’s own puts the key where it says, and nowhere into the log', async () => {
+  const apiKey = 'k/+ y'
+  const template = {
+    ...sampleVideoTemplate,
+    url: '/video/generations?key={{apiKey}}&q={{prompt}}',
+    headers: { 'X-Api-Key': '{{apiKey}}' },
+    body: '{"prompt": {{prompt}}, "token": "Key {{apiKey}}", "width": {{width:number}}}',
+    pollUrl: 'video/generations/{{id}}',
+  }
+  const making = await startGenerating({ models: [{ id: 'ep-1', api: 'custom', template }], provider: { apiKey } })
+  openMainLog(making.program.dataDir)
+  const { text } = await making.call('generate_video', { prompt: 'a&b #c', resolution: '480p' })
+  expect(text).toMatch(/^Done: the video \(480p, 16:9\)/)
+  expect(making.jobs).toMatchObject([
+    { headers: { 'x-api-key': apiKey }, body: { token: `Key ${apiKey}`, width: 848 } },
+  ])
+  expect(making.jobs[0]?.headers).not.toHaveProperty('authorization')
+  expect(readFileSync(join(making.program.dataDir, 'main.log'), 'utf8')).toContain(
+    '/v1/video/generations?key=…&q=a%26b%20%23c {"prompt":"a&b #c","token":"Key …","width":848}',
+  )
+})
+
+test('failures name a refund, and reference sounds as a likely cause', () => {
+  const moderated = Object.assign(new MediaApiError(400, '', 'Rejected by moderation'), {
+    refunded: 500_000,
+    taskId: 't',
+  })
+  expect(explainGenError(moderated, 'm')).toMatchObject({
+    kind: 'filter',
+    message: expect.stringMatching(/审核.*¥0\.50/),
+    taskId: 't',
+  })
+  expect(explainGenError(new MediaApiError(429, ''), 'm').kind).toBe('quota')
+  const sounds = { images: [], videos: [], audios: [{ bytes: new Uint8Array(), mime: '', ext: '' }] }
+  expect(explainGenError(new MediaApiError(400, ''), 'm', sounds).message).toContain('这次带了参考音频')
+  expect(explainGenError(new MediaApiError(400, '', '不支持'), 'm', sounds).message).toBe('不支持')
+})

@@ -1,0 +1,37 @@
+import { pickMediaModel } from '../../shared/media/media-route'
+import { translate } from '../../shared/texts/translate'
+import type { ToolResult } from '../../shared/tool'
+import type { ToolFamily } from '../chat'
+import type { Makers } from './services'
+
+/** Lets a chat model call on the user's picture and video models. */
+export function generationTools(makers: Makers): ToolFamily {
+  return {
+    owns: name => name === 'generate_video' || name === 'generate_image',
+    refuse,
+    async offer(turn) {
+      const { settings } = turn
+      // Every call costs money, and small models call too readily.
+      if (!turn.mayChange || (turn.isLocal && !settings.media.local)) return null
+      const video = pickMediaModel(settings, 'video', settings.media.video)
+      const image = pickMediaModel(settings, 'image', settings.media.image)
+      if (!video && !image) return null
+      const tools = [
+        ...(video ? [(await import('./tools/generate-video')).videoTool(makers, turn, video)] : []),
+        ...(image ? [(await import('./tools/generate-image')).imageTool(makers, turn, image)] : []),
+      ]
+      return {
+        tools: tools.map(tool => tool.declaration),
+        together: ['generate_video', 'generate_image'],
+        run: async call =>
+          tools.find(tool => tool.declaration.function.name === call.name)?.run(call) ?? refuse(call.name),
+      }
+    },
+  }
+}
+
+function refuse(name: string): ToolResult {
+  const [model, error] =
+    name === 'generate_video' ? ['video', translate('没有可用的视频模型')] : ['image', translate('没有可用的图片模型')]
+  return { ok: false, text: `Error: no ${model} model is set up.`, meta: { kind: 'other', error } }
+}

@@ -1,0 +1,81 @@
+import type { ChatErrorInfo } from '../../../shared/chat'
+import { doneGenJob, type GenJob } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import type { ToolResult } from '../../../shared/tool'
+import { asText } from '../../../shared/values'
+import { mostMediaPerCall, type Turn } from '../../chat'
+import { announceGeneration } from '../jobs/announce'
+import { makePicture } from '../pictures/make-picture'
+import { chooseReferenceMedia } from '../references'
+import { explainGenError, failedGenJob } from '../service/errors'
+import type { GenInput, Makers } from '../services'
+import { generateImageToolDef, pictureRatiosOf } from './declarations'
+import {
+  closingWords,
+  errorResult,
+  type GenerationCall,
+  type GenerationTool,
+  generationTool,
+  madeIds,
+  metaOf,
+  reserveMediaItems,
+  settleMediaItem,
+} from './generation-call'
+import { pictureLookParts, SelfCheck } from './self-check'
+
+export function imageTool(makers: Makers, turn: Turn, route: MediaRoute): GenerationTool {
+  const { power } = turn.request
+  const terms = {
+    route,
+    maxCount: mostMediaPerCall[power?.mode ?? 'save'].pictures,
+    check: SelfCheck.of('picture', power),
+  }
+  return generationTool(generateImageToolDef(terms), { ...terms, makers, turn }, runGenerateImage)
+}
+
+async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
+  const { makers, turn, route, count, check } = call
+  const input = await inputOf(call)
+  const genId = announceGeneration(makers, event => turn.emit(event), { route, input, count, callId: call.id })
+  const items = reserveMediaItems(call)
+
+  const outcomes = await Promise.all(
+    items.map(async (item, index): Promise<ChatErrorInfo | undefined> => {
+      const tell = (job: Partial<GenJob>) => turn.emit({ type: 'gen_job', id: genId, index, job })
+      try {
+        const made = await makePicture(makers, { route, input, convId: turn.request.convId, signal: turn.signal }, tell)
+        settleMediaItem(item, { ref: made.src, w: made.w, h: made.h })
+        turn.emit({ type: 'usage', usage: made.usage })
+        tell(doneGenJob(made))
+      } catch (error) {
+        const failure = explainGenError(error, route.model.id)
+        settleMediaItem(item, { failed: true })
+        if (!turn.signal.aborted) tell(failedGenJob('generate_image failed:', route.model.id, failure))
+        return failure
+      }
+    }),
+  )
+  turn.signal.throwIfAborted()
+
+  const meta = metaOf(call, input)
+  const failure = outcomes.find(Boolean)
+  const srcs = items.flatMap(({ ref }) => ref || [])
+  const made = srcs.length
+  if (failure && made === 0) return errorResult(meta, failure)
+  const look = check ? await pictureLookParts(makers, srcs) : []
+  const what = `${made === 1 ? 'the picture' : `${made} pictures`}${input.params.ratio ? ` (${input.params.ratio})` : ''}`
+  const shown = `Done: ${what} now shown to the user below — ${madeIds(items)} in the media list (usable in other tools by id).`
+  return {
+    ok: true,
+    text:
+      shown + closingWords(made, count, failure) + (check && look.length > 0 ? check.instruction(look.length - 1) : ''),
+    meta: { ...meta, ...(made < count && { made }) },
+    ...(look.length > 0 && { look }),
+  }
+}
+
+async function inputOf({ makers, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
+  const ratio = asText(args.ratio).trim()
+  const { images } = await chooseReferenceMedia(turn, makers.attachments, args)
+  return { prompt, params: pictureRatiosOf(route).includes(ratio) ? { ratio } : {}, images, videos: [], audios: [] }
+}

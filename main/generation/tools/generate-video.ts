@@ -1,0 +1,153 @@
+import type { ChatErrorInfo } from '../../../shared/chat'
+import type { GenParamKey, GenParams, GenStepMeta, MediaItem } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { coerceGenParam, unknownLimits } from '../../../shared/media/video-spec'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import { asText } from '../../../shared/values'
+import { mostMediaPerCall, type Turn } from '../../chat'
+import { announceGeneration } from '../jobs/announce'
+import { chooseReferenceMedia } from '../references'
+import { explainGenError } from '../service/errors'
+import type { GenInput, Makers } from '../services'
+import { runVideoJobs, type VideoOutcome } from '../videos/video-slots'
+import { generateVideoToolDef, paramNames } from './declarations'
+import {
+  closingWords,
+  errorResult,
+  type GenerationCall,
+  type GenerationTool,
+  generationTool,
+  madeIds,
+  metaOf,
+  reserveMediaItems,
+  settleMediaItem,
+} from './generation-call'
+import { SelfCheck, videoLookParts } from './self-check'
+
+export function videoTool(makers: Makers, turn: Turn, route: MediaRoute): GenerationTool {
+  const { power, target } = turn.request
+  const { media } = turn.settings
+  const background = media.background && target !== undefined
+  const check = background ? null : SelfCheck.of('video', power)
+  const terms = { route, maxCount: mostMediaPerCall[power?.mode ?? 'save'].videos, check }
+  const declaration = generateVideoToolDef(terms, media, background)
+  return generationTool(declaration, { ...terms, makers, turn }, call => runGenerateVideo(call, background))
+}
+
+/** A generation that has begun, and how far its slots have come when the turn hears of them. */
+interface Begun {
+  genId: string
+  meta: GenStepMeta
+  items: MediaItem[]
+  outcomes: VideoOutcome[]
+  /** Slots that have not failed. */
+  made: number
+  failure: ChatErrorInfo | undefined
+}
+
+async function runGenerateVideo(call: GenerationCall, background: boolean): Promise<ToolResult> {
+  const { makers, turn, route, count } = call
+  const { media } = turn.settings
+  const input = await inputOf(call)
+  const missing = (route.spec ?? unknownLimits).params.filter(({ key }) => !input.params[key])
+  if (media.ask && missing.length > 0)
+    return askFirst(
+      metaOf(call, input),
+      missing.map(({ key }) => key),
+    )
+  for (const param of missing) input.params[param.key] = media.defaults[param.key] || param.default
+  const meta = metaOf(call, input)
+  if (route.api === 'chat') {
+    const message = translate(
+      '这个视频模型设成了用对话接口调用，没法在对话里代为生成。直接选它作为模型来用，或者在「模型服务」里改它的接口。',
+    )
+    return errorResult(meta, { kind: 'other', message, detail: '' })
+  }
+
+  const emit: Turn['emit'] = event => turn.emit(event)
+  const genId = announceGeneration(makers, emit, { route, input, count, callId: call.id, bg: background })
+  const items = reserveMediaItems(call)
+  const { convId, target } = turn.request
+  const outcomes = await runVideoJobs(
+    makers,
+    { genId, route, input, convId, target, background, emit },
+    count,
+    turn.signal,
+  )
+  for (const [i, outcome] of outcomes.entries()) {
+    if (outcome.state === 'done') settleMediaItem(items[i], { ref: outcome.src })
+    if (outcome.state === 'failed') settleMediaItem(items[i], { failed: true })
+  }
+
+  const failed = outcomes.filter(outcome => outcome.state === 'failed')
+  const failure = failed[0] && explainGenError(failed[0].error, route.model.id, input)
+  const begun = { genId, meta, items, outcomes, made: count - failed.length, failure }
+  if (failure && begun.made === 0) return errorResult(meta, failure)
+  return background ? startedResult(begun) : doneResult(call, begun)
+}
+
+/** With the settings that the call names, and those that follow from its picture or from the model. */
+async function inputOf({ makers, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
+  const spec = route.spec ?? unknownLimits
+  const references = await chooseReferenceMedia(turn, makers.attachments, args)
+  const params: GenParams = {}
+  for (const param of spec.params) {
+    const value = coerceGenParam(param, asText(args[param.key]))
+    if (value) params[param.key] = value
+  }
+  if (references.images.length > 0 && spec.adaptive) params.ratio ??= 'adaptive'
+  return { prompt, params: { ...params, ...spec.fixed }, ...references }
+}
+
+function askFirst(meta: GenStepMeta, missing: GenParamKey[]): ToolResult {
+  const names = missing.map(key => paramNames[key]).join(', ')
+  return {
+    ok: true,
+    text: `Not made yet: the user hasn't chosen ${names}. Ask them in one short message, listing the options and the defaults, then call generate_video again with their answer — or with the defaults if they want you to choose.`,
+    meta: { ...meta, missing },
+  }
+}
+
+function startedResult(begun: Begun): ToolResult {
+  const { meta, outcomes, made, failure } = begun
+  const waiting = outcomes.filter(({ state }) => state === 'waiting').length
+  const who = waiting < made ? `${waiting} of them wait` : made === 1 ? 'It waits' : 'They wait'
+  const sentences = [
+    `Started: the video model is making ${subjectOf(begun)} in the background.`,
+    waiting > 0 && `${who} for a free place at the video service first (it makes only so many at once).`,
+    failure && `${outcomes.length - made} of ${outcomes.length} could not be started: ${failure.message}.`,
+    `${made === 1 ? 'It shows' : 'Each shows'} up in its card by itself when done (usually within a few minutes), and the user can keep chatting meanwhile. Tell the user that in one short sentence. Don't wait for it, don't call generate_video again for it, and don't paste links or Markdown.`,
+  ]
+  return { ok: true, text: sentences.filter(Boolean).join(' '), meta: { ...meta, bg: true } }
+}
+
+async function doneResult({ makers, turn, count, check }: GenerationCall, begun: Begun): Promise<ToolResult> {
+  const { meta, items, made, failure } = begun
+  const seen = check ? await lookAt(turn, begun) : []
+  const shown = `Done: ${subjectOf(begun)} now shown to the user below — ${madeIds(items)} in the media list.`
+  return {
+    ok: true,
+    text: shown + closingWords(made, count, failure) + (check && seen.length > 0 ? check.instruction(seen.length) : ''),
+    meta: { ...meta, ...(made < count && { made }) },
+    ...(seen.length > 0 && { look: await videoLookParts(makers, seen) }),
+  }
+}
+
+/** Has the window look at the made videos. What it finds stays with their slots. */
+async function lookAt(turn: Turn, { genId, items }: Begun) {
+  const found = items.map(async (item, index) => {
+    const facts = item.ref ? await turn.videoFacts(item.ref) : null
+    if (!facts) return []
+    Object.assign(item, { duration: facts.duration, w: facts.w, h: facts.h })
+    turn.emit({ type: 'gen_job', id: genId, index, job: { facts } })
+    return [facts]
+  })
+  return (await Promise.all(found)).flat()
+}
+
+/** "2 videos (720p, 16:9, 5 s)" */
+function subjectOf({ made, meta: { params } }: Begun): string {
+  const settings = [params.resolution, params.ratio, params.duration && `${params.duration} s`].filter(Boolean)
+  return `${made === 1 ? 'the video' : `${made} videos`} (${settings.join(', ')})`
+}

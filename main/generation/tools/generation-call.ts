@@ -1,0 +1,86 @@
+import type { ChatErrorInfo } from '../../../shared/chat'
+import type { GenStepMeta, MediaItem } from '../../../shared/generation'
+import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import { asText, numberBetween } from '../../../shared/values'
+import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
+import { lastUserText } from '../../models'
+import { referenceCounts } from '../references'
+import type { GenInput, Makers } from '../services'
+import type { ToolTerms } from './declarations'
+
+/** What the calls for pictures and for videos have in common. */
+
+export interface GenerationTool {
+  declaration: FunctionTool
+  run(call: ToolRun): Promise<ToolResult>
+}
+
+export interface GenerationCall extends ToolTerms {
+  makers: Makers
+  turn: Turn
+  id: string
+  args: Record<string, unknown>
+  prompt: string
+  count: number
+}
+
+export function generationTool(
+  declaration: FunctionTool,
+  setting: ToolTerms & Pick<GenerationCall, 'makers' | 'turn'>,
+  run: (call: GenerationCall) => Promise<ToolResult>,
+): GenerationTool {
+  return {
+    declaration,
+    async run({ id, args }) {
+      // Broken arguments must not cost money for something that the model never meant.
+      if (!args) throw new Error('the arguments are not valid JSON')
+      const refusal = args.redo === true ? setting.check?.takeRedo() : null
+      const prompt = dropMediaMentions(asText(args.prompt).trim() || lastUserText(setting.turn.messages))
+      return refusal ?? run({ ...setting, id, args, prompt, count: numberBetween(args.count, 1, 1, setting.maxCount) })
+    },
+  }
+}
+
+export function metaOf({ route, args, count }: GenerationCall, input: GenInput): GenStepMeta {
+  return {
+    kind: 'gen',
+    media: route.kind,
+    model: route.model.id,
+    prompt: input.prompt,
+    params: input.params,
+    ...referenceCounts(input),
+    ...(count > 1 && { count }),
+    ...(args.redo === true && { redo: true }),
+  }
+}
+
+/** Every slot has its id in the media list from the start, as the page numbers them in the same order. */
+export function reserveMediaItems({ turn, route, count }: GenerationCall): MediaItem[] {
+  return Array.from({ length: count }, () => turn.media.add({ kind: route.kind, ref: '', from: 'gen', pending: true }))
+}
+
+export function settleMediaItem(item: MediaItem | undefined, outcome: Partial<MediaItem>): void {
+  if (!item) return
+  delete item.pending
+  Object.assign(item, outcome)
+}
+
+export function errorResult(meta: GenStepMeta, { message, detail, taskId }: ChatErrorInfo): ToolResult {
+  const advice = meta.media === 'video' ? " — the user can quote it to the service's support" : ''
+  const notes = [taskId && `the service's task id: ${taskId}${advice}`, detail.slice(0, 300)].filter(Boolean)
+  return {
+    ok: false,
+    text: `Error: ${message}${notes.map(note => ` (${note})`).join('')}`,
+    meta: { ...meta, error: message, ...(taskId && { taskId }) },
+  }
+}
+
+/** How the result of a call ends that has made some or all. */
+export function closingWords(made: number, count: number, failure: ChatErrorInfo | undefined): string {
+  const failed = failure ? ` ${count - made} of ${count} failed: ${failure.message}.` : ''
+  return `${failed} Don't paste links or Markdown for ${made === 1 ? 'it' : 'them'}; at most add one short sentence.`
+}
+
+export function madeIds(items: MediaItem[]): string {
+  return items.flatMap(({ id, ref }) => (ref ? id : [])).join(', ')
+}

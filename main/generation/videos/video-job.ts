@@ -1,0 +1,103 @@
+import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../../shared/media/media-route'
+import { estimateTokens } from '../../../shared/models/token-estimate'
+import type { ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { isAccountRelay } from '../../account'
+import { findProvider, isEndpointMissing, normalizeUsage } from '../../models'
+import { log } from '../../shell'
+import type { GenTicket } from '../jobs/ticket'
+import { bookMade } from '../media-usage'
+import { pickPath } from '../service/answers'
+import { attachTaskId, MediaApiError } from '../service/errors'
+import type { GenInput, Made, Makers, Making } from '../services'
+import { finishGeneration, prepareGeneration, submitGeneration } from '../templates/template-job'
+import { genTemplateVars } from '../templates/variables'
+import { finishVideo, submitVideo } from './videos-api'
+
+/** A video job has two halves, as another run of the program may have to do the second. */
+
+export interface StartedVideo {
+  ticket: GenTicket
+  /** What a "/videos" service has said of it last. */
+  answer?: unknown
+}
+
+export async function startVideoJob(
+  making: Making,
+  route: MediaRoute,
+  input: GenInput,
+  convId: string | undefined,
+): Promise<StartedVideo> {
+  const { provider } = route
+  if (route.template || route.api === 'custom') {
+    const job = prepareGeneration(route, input)
+    const { id, url } = await submitGeneration(making, job)
+    return {
+      ticket: { ...ticketOf(route, input, convId), via: 'template', id, ...(url && { url }), template: job.template },
+    }
+  }
+  try {
+    const { id, answer } = await submitVideo(making, route, input)
+    return { ticket: { ...ticketOf(route, input, convId), via: 'videos', id }, answer }
+  } catch (error) {
+    if (!isEndpointMissing(error) || isAccountRelay(provider.baseURL)) throw error
+    log('/videos not available at', provider.baseURL, '— trying /video/generations')
+    return startVideoJob(making, videoRouteThrough('relay', route), input, convId)
+  }
+}
+
+export function ticketOf(
+  { provider, model }: MediaRoute,
+  { prompt, params }: Pick<GenInput, 'prompt' | 'params'>,
+  convId: string | undefined,
+) {
+  return { providerId: provider.id, baseURL: provider.baseURL, model: model.id, prompt, params, convId, at: Date.now() }
+}
+
+/** Follows a job to its end, stores the video and books it. */
+export async function finishVideoTicket(making: Making, { ticket, answer: first }: StartedVideo): Promise<Made> {
+  const route = routeOfTicket(making.makers, ticket)
+  try {
+    const { src, answer } =
+      ticket.via === 'videos'
+        ? await finishVideo(making, route.provider, ticket.id, first)
+        : { src: await finishByTemplate(making, route, ticket), answer: null }
+    const tokens = {
+      input: estimateTokens(ticket.prompt),
+      output: 0,
+      estimated: true,
+      ...normalizeUsage(pickPath(answer, 'usage')),
+    }
+    return { src, ...bookMade(making, { route, convId: ticket.convId, startedAt: ticket.at, tokens }) }
+  } catch (error) {
+    throw attachTaskId(error, ticket.id)
+  }
+}
+
+/** With the service as it is set now. One that the user has removed is asked without a key. */
+export function routeOfTicket({ settings }: Makers, { providerId, baseURL, model }: GenTicket): MediaRoute {
+  const removed: ProviderEntry = {
+    id: providerId,
+    name: '',
+    preset: 'custom',
+    baseURL,
+    apiKey: '',
+    enabled: false,
+    models: [],
+  }
+  const provider = findProvider(settings.current.providers, providerId, baseURL) ?? removed
+  const route = resolveGenRoute(settings.current, provider.id, model)
+  return route?.kind === 'video'
+    ? route
+    : { provider, model: { id: model, enabled: false, vision: false }, kind: 'video', api: 'custom' }
+}
+
+function finishByTemplate(
+  making: Making,
+  route: MediaRoute,
+  { template, prompt, params, id, url = '' }: GenTicket,
+): Promise<string> {
+  if (!template) throw new MediaApiError(0, '', translate('视频接口没有返回结果'))
+  const vars = genTemplateVars(route, { prompt, params, images: [], videos: [], audios: [] })
+  return finishGeneration(making, { route, template, vars }, { id, url })
+}

@@ -1,0 +1,162 @@
+import type { GenParams } from '../../../shared/generation'
+import type { MediaRoute } from '../../../shared/media/media-route'
+import { coerceGenParam } from '../../../shared/media/video-spec'
+import { translate } from '../../../shared/texts/translate'
+import { isAccountRelay } from '../../account'
+import type { MediaFile, ReferenceMedia } from '../../chat'
+import { joinApiUrl } from '../../models'
+import { isWebAddress, pickPath, pickPercentage, pickText } from '../service/answers'
+import { callService, originOf, postForm, postJson, type Service } from '../service/call-service'
+import { failureIn, MediaApiError } from '../service/errors'
+import { fetchResult, fetchVideoContent } from '../service/fetch-result'
+import { downloading, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
+import type { GenInput, Making } from '../services'
+import { soraSize } from '../templates/variables'
+
+/** The "/videos" interface, which many services have taken over, each with fields of its own. */
+
+const pollEveryMs = 4000
+
+/** Answers the task's id, and the service's words, which may already say that it is done. */
+export async function submitVideo(
+  making: Making,
+  route: MediaRoute,
+  input: GenInput,
+): Promise<{ id: string; answer: unknown }> {
+  const answer = await callService(making, route.provider, '/videos', await requestOf(making, route, input))
+  const id = pickText(answer, 'id|task_id|data.id')
+  if (!id) throw failureIn(answer, translate('视频接口没有返回结果'), 0)
+  return { id, answer }
+}
+
+/** Answers the stored video's address, and what the service said last. */
+export async function finishVideo(
+  making: Making,
+  service: Service,
+  id: string,
+  first: unknown,
+): Promise<{ src: string; answer: unknown }> {
+  const answer = await pollVideo(making, service, id, first)
+  making.progress(downloading('video'))
+  const url = pickText(answer, 'video_url|result_url|url|result.url|data.url|data.video_url')
+  const src =
+    (url && (await fetchResult(making, service, 'video', url))) ||
+    (await fetchVideoContent(making, service, joinApiUrl(service.baseURL, `${videoPath(id)}/content`)))
+  return { src, answer }
+}
+
+export function videoPath(id: string): string {
+  return `/videos/${encodeURIComponent(id)}`
+}
+
+async function pollVideo(making: Making, service: Service, id: string, first: unknown): Promise<unknown> {
+  const { makers, signal, progress } = making
+  const misses = new PollMisses()
+  let answer = first
+  while (!isDone(answer)) {
+    await makers.pause(pollEveryMs, signal)
+    try {
+      answer = await callService(making, service, videoPath(id), { timeoutMs: pollTimeoutMs })
+      misses.answered()
+      const isMaking = /progress|running|processing/i.test(pickText(answer, 'status'))
+      if (!hasEnded(answer)) progress(underWay('video', !isMaking, pickPercentage(answer, 'progress')))
+    } catch (error) {
+      signal.throwIfAborted()
+      const isSignedOut = statusOf(error) === 401 && isAccountRelay(service.baseURL)
+      if (isSignedOut) progress({ stage: 'making', label: translate('登录 Tavrin 账号后接着取回视频') })
+      else misses.failed(error)
+    }
+  }
+  return answer
+}
+
+const doneStates = /^(completed|succeeded|success|done)$/i
+const failedStates = /^(failed|error|cancell?ed|expired)$/i
+
+function hasEnded(answer: unknown): boolean {
+  return [doneStates, failedStates].some(states => states.test(pickText(answer, 'status')))
+}
+
+/** Throws when the job has failed. */
+function isDone(answer: unknown): boolean {
+  const status = pickText(answer, 'status')
+  if (!failedStates.test(status)) return doneStates.test(status)
+  const reason = pickText(answer, 'error.message|error|fail_reason') || translate('服务商没有说明原因')
+  throw Object.assign(failureIn(answer, translate('生成失败：{0}', reason)), {
+    refunded: Number(pickPath(answer, 'refunded')) || 0,
+  })
+}
+
+async function requestOf(making: Making, { provider, model }: MediaRoute, input: GenInput) {
+  const isSora = /sora/i.test(model.id)
+  const hasClips = input.videos.length + input.audios.length > 0
+  const uploaded = isSora ? null : await uploadReferences(making, provider, input)
+  if (hasClips && !uploaded) {
+    const message = isSora
+      ? translate('Sora 的视频接口不支持参考视频或音频，只能带一张参考图。')
+      : translate('「{0}」的视频接口没法接收参考视频或音频（只能带一张参考图），去掉视频、音频再试。', model.id)
+    throw new MediaApiError(400, '', message)
+  }
+  const fields = {
+    model: model.id,
+    prompt: input.prompt,
+    ...(isSora ? soraFields(input.params) : commonFields(input.params)),
+  }
+  const [picture] = input.images
+  if (picture && !uploaded) return postForm(fields, [referenceFile('input_reference', picture)])
+  const seconds = Number(input.params.duration)
+  return postJson({ ...fields, ...(!isSora && seconds > 0 && { seconds, duration: seconds }), ...uploaded })
+}
+
+function soraFields({ resolution, ratio, duration }: GenParams): Record<string, string> {
+  const lengths = { key: 'duration' as const, options: ['4', '8', '12'], default: '4' }
+  return {
+    ...((resolution || ratio) && { size: soraSize(resolution, ratio) }),
+    ...(duration && { seconds: coerceGenParam(lengths, duration) ?? lengths.default }),
+  }
+}
+
+function commonFields({ resolution, ratio, duration }: GenParams): Record<string, string> {
+  return {
+    ...(resolution && { resolution }),
+    ...(ratio && ratio !== 'adaptive' && { aspect_ratio: ratio }),
+    ...(duration && { seconds: duration, duration }),
+  }
+}
+
+/** Addresses by kind of medium. Null: there is nothing to upload, or the service takes no uploads. */
+async function uploadReferences(
+  making: Making,
+  service: Service,
+  media: ReferenceMedia,
+): Promise<Record<string, string[]> | null> {
+  if (isAccountRelay(service.baseURL)) return null
+  let uploaded: Record<string, string[]> | null = null
+  for (const kind of ['images', 'videos', 'audios'] as const) {
+    for (const file of media[kind]) {
+      const url = await uploadReference(making, service, file)
+      if (!url && !uploaded) return null
+      uploaded ??= {}
+      if (url) uploaded[kind] = [...(uploaded[kind] ?? []), url]
+    }
+  }
+  return uploaded
+}
+
+async function uploadReference(making: Making, service: Service, file: MediaFile): Promise<string | null> {
+  const host = { ...service, baseURL: originOf(service.baseURL) }
+  const answer = await callService(
+    making,
+    host,
+    '/api/upload/video',
+    postForm({}, [referenceFile('file', file)]),
+  ).catch(
+    () => making.signal.throwIfAborted(), // most services have no such address
+  )
+  const url = pickText(answer, 'url|data.url')
+  return isWebAddress(url) ? url : null
+}
+
+function referenceFile(name: string, { bytes, mime, ext }: MediaFile) {
+  return { name, filename: `reference.${ext || 'bin'}`, mime, bytes }
+}

@@ -1,0 +1,54 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { mediaHtml } from '../../content/media/media-html'
+
+interface MadeMediumProps {
+  src: string
+  label: string
+  /** It can show something, or never will. */
+  onReady(): void
+  onSize?(w: number, h: number): void
+}
+
+/** A video that knows its size may still take a moment for its first frame. */
+const firstFrameMs = 700
+const longestWaitMs = 4000
+
+/** A finished picture or video, with the tools that it has anywhere in an answer. */
+export function MadeMedium(props: MadeMediumProps) {
+  const { src, label } = props
+  const box = useRef<HTMLDivElement>(null)
+  const html = useMemo(() => ({ __html: mediaHtml(src, label) }), [src, label])
+  const latest = useRef(props)
+  latest.current = props
+
+  useEffect(() => {
+    const medium = box.current?.querySelector<HTMLImageElement | HTMLVideoElement>('img, video')
+    const ready = () => latest.current.onReady()
+    if (!medium) return ready()
+    const timers = [setTimeout(ready, longestWaitMs)]
+    const look = () => {
+      const { w, h, shows } = stateOf(medium)
+      if (w > 0) latest.current.onSize?.(w, h)
+      if (shows) ready()
+      else if (w > 0) timers.push(setTimeout(ready, firstFrameMs))
+    }
+    const listening = new AbortController()
+    const { signal } = listening
+    for (const name of ['load', 'loadedmetadata', 'loadeddata']) medium.addEventListener(name, look, { signal })
+    medium.addEventListener('error', ready, { signal })
+    look()
+    return () => {
+      listening.abort()
+      timers.forEach(clearTimeout)
+    }
+  }, [])
+
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: our own markup, in which the address and the label are escaped
+  return <div ref={box} className="gen-medium" dangerouslySetInnerHTML={html} />
+}
+
+function stateOf(medium: HTMLImageElement | HTMLVideoElement): { w: number; h: number; shows: boolean } {
+  return medium instanceof HTMLVideoElement
+    ? { w: medium.videoWidth, h: medium.videoHeight, shows: medium.readyState >= medium.HAVE_CURRENT_DATA }
+    : { w: medium.naturalWidth, h: medium.naturalHeight, shows: medium.complete && medium.naturalWidth > 0 }
+}

@@ -1,0 +1,105 @@
+/** What the user can do with one picture or video of a generation. */
+import { attachmentUrl, type Message } from '../../../shared/conversation'
+import {
+  type GenInputs,
+  type GenJob,
+  type GenPart,
+  genJobKey,
+  queuedGenJob,
+  stoppedGenJob,
+} from '../../../shared/generation'
+import { cleanIpcError } from '../clean-ipc-error'
+import { updateVariant } from '../conversations/conversation-cache'
+import { ipcClient } from '../ipc'
+import { mapChanged } from '../map-changed'
+import { getStoreState } from '../renderer-store'
+import { backgroundJobs } from './background-jobs'
+
+/** Makes the slot again. What becomes of it arrives as the news of a background job. */
+export async function retryGenJob(msgId: string, genId: string, index: number): Promise<void> {
+  const found = findGeneration(genId, msgId)
+  const old = found?.part.jobs[index]
+  if (!found || !old || old.status === 'running') return
+  const { target, part, before } = found
+  const { kind = 'video', providerId, model, prompt, params } = part
+  changeJob(found, index, () => ({ ...queuedGenJob(), since: Date.now() }), { bg: true })
+  try {
+    const inputs = part.inputs ?? attachedInputs(part, before)
+    await ipcClient.genRetry({
+      ...target,
+      genId,
+      index,
+      kind,
+      providerId,
+      model,
+      prompt,
+      params,
+      ...inputs,
+      taskId: old.taskId,
+    })
+  } catch (error) {
+    changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), endedAt: Date.now() }))
+  }
+}
+
+/** Ends the waiting. A job that the main process knows is shown as stopped when it says so. */
+export async function stopGenJob(msgId: string, genId: string, index: number): Promise<void> {
+  const key = genJobKey(genId, index)
+  if (await ipcClient.genBgStop(key).catch(() => false)) return
+  backgroundJobs.delete(key)
+  const found = findGeneration(genId, msgId)
+  if (found) changeJob(found, index, job => (job.status === 'running' ? { ...job, ...stoppedGenJob() } : job))
+}
+
+/** For results whose size only the page can tell, once it shows them. */
+export function setGenJobSize(msgId: string, genId: string, index: number, w: number, h: number): void {
+  const found = findGeneration(genId, msgId)
+  const job = found?.part.jobs[index]
+  if (found && w > 0 && h > 0 && (job?.w !== w || job.h !== h)) changeJob(found, index, old => ({ ...old, w, h }))
+}
+
+type Found = NonNullable<ReturnType<typeof findGeneration>>
+
+/** A branch holds the same messages as the conversation that it came from: the one that is shown goes first. */
+function findGeneration(genId: string, msgId: string) {
+  const { cache, currentId } = getStoreState()
+  for (const { id: convId, messages } of [cache[currentId ?? ''] ?? [], Object.values(cache)].flat()) {
+    const place = messages.findIndex(({ id }) => id === msgId)
+    const message = messages[place]
+    for (const { id: variantId, parts } of message?.role === 'assistant' ? message.variants : []) {
+      const part = parts.find(one => one.type === 'gen' && one.id === genId)
+      if (part?.type === 'gen') return { target: { convId, msgId, variantId }, part, before: messages.slice(0, place) }
+    }
+  }
+  return undefined
+}
+
+function changeJob(found: Found, index: number, change: (job: GenJob) => GenJob, more?: Partial<GenPart>): void {
+  const changed = (part: GenPart) => ({
+    ...part,
+    ...more,
+    jobs: part.jobs.map((job, i) => (i === index ? change(job) : job)),
+  })
+  updateVariant(
+    found.target,
+    variant => ({
+      ...variant,
+      parts: mapChanged(variant.parts, part =>
+        part.type === 'gen' && part.id === found.part.id ? changed(part) : part,
+      ),
+    }),
+    'later',
+  )
+}
+
+/** A tool's generation only counts its reference media: they are taken for those of the user's message. */
+function attachedInputs({ refs }: GenPart, before: Message[]): GenInputs {
+  const attachments = before.findLast(message => message.role === 'user')?.attachments ?? []
+  const first = (wanted: string, count = 0) =>
+    attachments.flatMap(({ kind, file }) => (kind === wanted && file ? attachmentUrl(file) : [])).slice(0, count)
+  return {
+    images: first('image', refs?.images),
+    videos: first('video', refs?.videos),
+    audios: first('audio', refs?.audios),
+  }
+}

@@ -1,0 +1,110 @@
+import { mkdtempSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
+import { accessibilityFindings } from './program/accessibility'
+import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
+import { type ModelService, startModelService } from './services/model'
+
+let service: ModelService
+let program: RunningProgram
+let root: string
+
+beforeAll(async () => {
+  root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+  service = await startModelService({ withMedia: true })
+  const media = { ...settingsDefaults.media, ask: false }
+  const settings = {
+    ...service.settings,
+    media,
+    language: 'zh' as const,
+    onboarded: true,
+    introSeen: true,
+    autoTitle: false,
+  }
+  program = await startProgram({ root, settings })
+})
+
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  await removeFolder(root)
+})
+
+const patience = { timeout: 30_000 }
+const jobOf = (words: string) => service.media.jobs.filter(({ body }) => body.prompt === words)
+const count = (selector: string) => program.page.locator(selector).count()
+
+async function ask(tool: string, ...calls: object[]): Promise<void> {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  await page.locator('.thread').waitFor({ state: 'detached' })
+  await page.locator('.composer textarea').fill(calls.map(args => `#call ${tool} ${JSON.stringify(args)}`).join(' '))
+  await page.keyboard.press('Enter')
+}
+
+async function crash(): Promise<void> {
+  await program.stop('SIGKILL')
+  program = await startProgram({ root })
+  await program.page.locator('.sidebar .conv-open').first().click()
+}
+
+test('pictures appear on their card; one that failed is made again, and opens by the keyboard', async () => {
+  const { page } = program
+  await ask('generate_image', { prompt: 'Hills !second', ratio: '16:9', count: 2 })
+  await page.locator('.gen-foot', { hasText: '完成 1/2' }).waitFor()
+  expect(await page.locator('.gen-slot.failed').innerText()).toContain('内容安全审核')
+  await page.locator('.gen-slot.failed').getByRole('button', { name: '重新生成' }).click()
+  await expect.poll(() => count('.gen-slot img'), patience).toBe(2)
+  await page.locator('.gen-veil').first().waitFor({ state: 'detached' })
+  expect(await accessibilityFindings(page)).toEqual([])
+  await page.locator('.gen-slot img').first().press('Enter')
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+}, 60_000)
+
+test('a crash at any stage of a video: its card goes on or says why not, and nothing is submitted twice', async () => {
+  const prompts = ['Waiting !queued', 'Making !held', 'Fetching !stall', 'Handing in !mute']
+  await ask('generate_video', ...prompts.map(prompt => ({ prompt })))
+  await vi.waitUntil(() => jobOf('Fetching !stall')[0]?.downloads.length, patience)
+  await crash()
+  await expect.poll(() => count('.gen-slot video'), patience).toBe(1)
+  expect(await program.page.locator('.gen-badge').allInnerTexts()).toEqual(['排队中', expect.stringMatching(/造梦中$/)])
+  expect(await count('.gen-slot.stopped')).toBe(1) // its number never came
+
+  await program.stop()
+  service.media.finishHeld()
+  program = await startProgram({ root })
+  await program.page.locator('.sidebar .conv-open').first().click()
+  await expect.poll(() => count('.gen-slot video'), patience).toBe(3)
+  expect(prompts.map(prompt => jobOf(prompt).length)).toEqual([1, 1, 1, 1])
+  await expect.poll(() => readdirSync(join(root, 'orva-data'))).not.toContain('jobs.json')
+  expect(readdirSync(join(root, 'orva-data/attachments')).filter(name => name.endsWith('.mp4'))).toHaveLength(3)
+}, 120_000)
+
+test('a video that the answer waits for outlives both a stop and a crash', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+,')
+  await page.getByRole('tab', { name: '图片与视频' }).click()
+  await page.getByRole('switch', { name: '视频在后台生成' }).click()
+  expect(await accessibilityFindings(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  await ask('generate_video', { prompt: 'Stopped !held' })
+  await vi.waitUntil(() => jobOf('Stopped !held')[0]?.polls, patience)
+  await page.locator('.composer .stop').click()
+  await page.getByText('正在后台生成视频').waitFor()
+
+  await ask('generate_video', { prompt: 'Crashed !held' })
+  await page.getByRole('button', { name: '详细信息' }).click()
+  await page.locator('.gen-details .task-id').waitFor()
+  await crash()
+  service.media.finishHeld()
+  await expect.poll(() => count('.gen-slot video'), patience).toBe(1)
+  await program.page.locator('.sidebar .conv-open').nth(1).click()
+  await program.page.locator('.gen-card', { hasText: 'Stopped' }).locator('video').waitFor()
+  expect([jobOf('Stopped !held').length, jobOf('Crashed !held').length]).toEqual([1, 1])
+}, 120_000)
