@@ -3,6 +3,7 @@ import { settingsDefaults } from '../shared/settings'
 import { startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { median, ms, row, times } from './measure'
+import { watchFrames } from './watch'
 
 const agents = 20
 /** Pieces a second from each agent: a quick model. */
@@ -51,18 +52,5 @@ async function framesOf(page: Page, question: string, toOpen: string[]): Promise
   const gaps = await page.evaluate(watchFrames, watchMs)
   await page.locator('.composer .stop').click()
   await page.locator('.composer .stop').waitFor({ state: 'detached' })
-  return gaps
-}
-
-/** Runs in the page: the time from each frame to the next. */
-async function watchFrames(duration: number): Promise<number[]> {
-  const frame = () => new Promise<number>(requestAnimationFrame)
-  const gaps: number[] = []
-  const start = await frame()
-  for (let last = start; last - start < duration; ) {
-    const now = await frame()
-    gaps.push(now - last)
-    last = now
-  }
   return gaps
 }

@@ -7,6 +7,7 @@ import { removeFolder } from '../tests/program/remove-folder'
 import { floodText } from '../tests/services/answer'
 import { startModelService } from '../tests/services/model'
 import { ms, row } from './measure'
+import { watchMain } from './watch'
 
 const size = 3_000_000
 const many = (text: string) => text.repeat(Math.ceil(size / text.length))
@@ -27,15 +28,6 @@ const pastes: Record<string, string> = {
   'a log': many('2026-01-01 12:00:00 INFO the lake lay still\n'),
   Chinese: many('湖面很静，什么都没有动。').slice(0, size / 3),
 }
-
-/** Runs in the main process: notes how long it was held, at most, since the file was last emptied. */
-const watchMain = (file: string) => `
-  import { appendFileSync } from 'node:fs'
-  let last = performance.now()
-  setInterval(() => {
-    if (performance.now() - last > 20) appendFileSync(${JSON.stringify(file)}, performance.now() - last + '\\n')
-    last = performance.now()
-  }, 5).unref()`
 
 /** Texts of millions of characters, answered and pasted: the longest time in which the window takes no key. */
 export async function main([only = '']: string[]): Promise<void> {
