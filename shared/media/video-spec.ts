@@ -128,9 +128,10 @@ function narrowed(spec: VideoSpec, caps: ModelCaps = {}): VideoSpec {
       ...(range && { range }),
     }
   })
-  const only = params.filter(param => param.options.length === 1)
+  // "4-8" has only one of the usual lengths in it, but is a choice all the same.
+  const only = params.filter(({ options, range }) => options.length === 1 && range?.[0] === range?.[1])
   return {
-    params: params.filter(param => param.options.length > 1),
+    params: params.filter(param => param.options.length > 0 && !only.includes(param)),
     fixed: { ...spec.fixed, ...Object.fromEntries(only.map(({ key, options }) => [key, options[0]])) },
     adaptive: spec.adaptive || ratios.includes('adaptive'),
   }
