@@ -87,3 +87,12 @@ test('they go on slides; the deck is changed in a later answer, also after the h
   const changed = await work('Shorter.', call('make_slides', { from: 'd1', edits: [{ slide: 2, remove: true }] }))
   expect(changed.at(-1)).toMatch(/^Done: d2 — 6 slides .* changed from d1\./)
 }, 120_000)
+
+test('a PowerPoint file that is sent becomes the template of the deck', async () => {
+  await attach('talk.pptx')
+  const told = await work('In your template.', call('make_slides', { from: 'd2', template: 't1' }))
+  expect(JSON.stringify(service.requests.findLast(({ body }) => body.tools)?.body)).toContain(
+    '— 16:9 · designs: Blank Slide',
+  )
+  expect(told.at(-1)).toMatch(/^Done: d3 — 6 slides \(in the template "talk.pptx"\)/)
+})

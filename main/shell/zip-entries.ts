@@ -75,7 +75,7 @@ function entryAt(zip: Buffer, at: number): ZipEntry | null {
 }
 
 function inflateWithin(packed: Buffer, maxOutputLength: number): Promise<Buffer | null> {
-  return inflate(packed, { maxOutputLength }).catch(error => {
+  return inflate(packed, { maxOutputLength, chunkSize: 256 * 1024 }).catch(error => {
     if (error.code === 'ERR_BUFFER_TOO_LARGE') return null
     throw error
   })

@@ -2,6 +2,7 @@ import { rm, stat } from 'node:fs/promises'
 import { attachmentUrl } from '../../../shared/conversation'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage } from '../../models'
 import type { NormalizedDeck } from '../deck/deck'
@@ -9,6 +10,7 @@ import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, Refusal, type SlidesContext, shortMessage, storeFile } from '../tool-context'
 import { drawDeck } from '../window/draw-deck'
+import { lightPictures } from '../window/pictures'
 import { embedMedia } from './embedded-media'
 import { checkPdfFigureSizes } from './figure-sizes'
 
@@ -47,7 +49,7 @@ export async function makeDeck(
   if (template?.wide === false) {
     notes.push("the template isn't 16:9, so the deck is 16:9 in its colours and typefaces (not on its slide designs)")
   }
-  const parts = template && { ...template.parts, ...(!template.wide && { styleOnly: true as const }) }
+  const parts = template && (await partsToDraw(template, context))
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
@@ -95,6 +97,10 @@ async function templateOf(
       `the template can't be read (${message}) — make the deck without it (leave out template), or ask the user for the .pptx file again.`,
     )
   }
+}
+
+async function partsToDraw({ parts, wide }: LoadedTemplate, { window }: SlidesContext): Promise<TemplateParts> {
+  return wide ? { ...parts, media: await lightPictures(window, parts.media) } : { ...parts, media: {}, styleOnly: true }
 }
 
 /** The first name on the cover. */

@@ -8,6 +8,7 @@ import type { MediaItem } from '../../../shared/generation'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { SlideElement } from '../../../shared/slides/elements'
 import type { SlidesJob } from '../../../shared/slides/jobs'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { AttachmentStore } from '../../shell'
@@ -164,7 +165,11 @@ test('only a template in 16:9 is written into, and one that cannot be read is na
   const turn = newTurn({ templates: [{ id: 't1', ref: 'at', name: 'lab.pptx' }] })
   const make = () => turn.make({ template: 't1', slides: [section] })
   for (const wide of [true, false]) {
-    vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValueOnce({ name: 'lab.pptx', wide })
+    vi.mocked(loadPptxTemplate, { partial: true }).mockResolvedValueOnce({
+      name: 'lab.pptx',
+      wide,
+      parts: { media: {} } as TemplateParts,
+    })
     const { text } = await make()
     expect(text).toContain('(in the template "lab.pptx")')
     expect([!!written().template, text.includes("isn't 16:9")]).toEqual([wide, !wide])

@@ -1,6 +1,6 @@
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { convertPicture } from './pictures'
+import { convertPicture, lightPictures } from './pictures'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
 let slides: RunningSlidesWindow
@@ -28,6 +28,20 @@ test.each<[string, string, () => Promise<Buffer>, string]>([
   const { data, ext } = await convertPicture(slides.window, bytes, mime)
   const { format, width, height } = await sharp(data).metadata()
   expect([ext, `${format} ${data === bytes ? 'as it is' : `${width}x${height}`}`]).toEqual([format, expected])
+})
+
+test("a template's heavy pictures go to the window small, and stay transparent if they were", async () => {
+  const urls = { logo: 'data:image/png;base64,AAAA', photo: '', veil: '' }
+  const heavy = async (picture: Sharp) => (await picture.png({ compressionLevel: 0 }).toBuffer()).toString('base64')
+  urls.photo = `data:image/png;base64,${await heavy(plain(3200, 200))}`
+  urls.veil = `data:image/png;base64,${await heavy(plain(3200, 200).ensureAlpha(0.5))}`
+  const { logo, photo = '', veil = '' } = await lightPictures(slides.window, urls)
+  const facts = (url: string) => sharp(Buffer.from(url.replace(/^.*?,/, ''), 'base64')).metadata()
+  expect([logo, await facts(photo), await facts(veil)]).toMatchObject([
+    urls.logo,
+    { format: 'jpeg', width: 1600 },
+    { hasAlpha: true, width: 1600 },
+  ])
 })
 
 test('a job that fails leaves the window fit for the next', async () => {

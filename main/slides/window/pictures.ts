@@ -40,6 +40,31 @@ export async function pictureForModel(
   return (await within(picture, longest)).jpeg(quality)
 }
 
+/** Characters of a data URL. */
+const heavy = 1_000_000
+
+/** A template's pictures, no larger than previews need them: 100 MB on their way to the window would hold up the program. */
+export async function lightPictures(
+  window: SlidesWindow,
+  urls: Record<string, string>,
+): Promise<Record<string, string>> {
+  const light = { ...urls }
+  for (const [path, url] of Object.entries(urls)) {
+    if (url.length < heavy) continue
+    const picture = await window.pictures.decode(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64'))
+    if (picture.empty) continue // the browser may know its format
+    const small = await within(picture, 1600)
+    const [type, bytes] = isOpaque(small) ? ['jpeg', await small.jpeg(90)] : ['png', await small.png()]
+    light[path] = `data:image/${type};base64,${Buffer.from(bytes).toString('base64')}`
+  }
+  return light
+}
+
+function isOpaque({ bgra }: Picture): boolean {
+  for (let at = 3; at < bgra.length; at += 4) if (bgra[at] !== 255) return false
+  return true
+}
+
 /** SVG, Mermaid or HTML as a PNG of at most twice the size that was asked for. */
 export function drawFigure(
   window: SlidesWindow,

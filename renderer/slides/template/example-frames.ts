@@ -70,7 +70,8 @@ function roomOn({ places, layout, bg = layout.bg }: ExampleSlide): number {
 
 function plainContentFrame(slide: ExampleSlide): TemplateFrame {
   const { places, layout } = slide
-  const [title, body] = [places.title ?? layout.title, places.body ?? layout.body ?? layout.masterBody]
+  const title = places.title && isNearTop(places.title) ? places.title : layout.title
+  const body = places.body ?? layout.body ?? layout.masterBody
   return { ...frameOf(slide, []), role: 'content', title, body, foot: layout.foot, num: layout.num }
 }
 
@@ -107,10 +108,11 @@ function isHeader({ y, h }: FrameBox): boolean {
 
 /** Unless it may stand `anywhere`, a title is in the upper part of the page. */
 function titleWord(words: SlideWord[], anywhere: boolean): SlideWord | undefined {
-  const likely = words.filter(({ size, box }) => size >= 14 && (anywhere || box.y + box.h / 2 < 0.3 * slideSize.h))
+  const likely = words.filter(({ size, box }) => size >= 14 && (anywhere || isNearTop(box)))
   return words.find(({ ph }) => titleTypes.includes(ph)) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
 }
 
+const isNearTop = ({ y, h }: FrameBox) => y + h / 2 < 0.3 * slideSize.h
 const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 
 /** How much of the page is decorated, 0 to 1. */

@@ -3,7 +3,7 @@ import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shar
 import { pageColors } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { chooseExamples, contentFrame, framesOfMasters, pageFrame } from './example-frames'
-import { readExampleSlide } from './example-slide'
+import { readExampleSlide, visibleShare } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
@@ -37,11 +37,15 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
 
 function styleOf({ under, body }: TemplateFrame, context: PartContext): TemplateFrames['style'] {
   const usual = pageColors(context)
-  const text = body?.color ?? usual.text
-  const page = under.find(element => element.name === 'Template Background')
-  const named = page?.t === 'rect' ? page.fill : usual.background
-  // Words that can't be read on that colour stand on a picture or shape. Panels, which are mixed from it, would hide them.
-  const background = text && named && contrast(text, named) < 1.5 ? opposite(text) : named
+  const plain = under.find(element => element.name === 'Template Background' && element.t === 'rect')
+  let [background, text] = [plain?.t === 'rect' ? plain.fill : usual.background, body?.color ?? usual.text]
+  if (background && text && contrast(background, text) < 1.5) {
+    // Either the words stand on a picture or shape, and panels mixed from the page's colour would hide them; or their
+    // colour is wrong.
+    if (under.some(element => element !== plain && element.t !== 'line' && visibleShare(element) > 0.5))
+      background = opposite(text)
+    else text = opposite(background)
+  }
   const { accent1: accent, accent2 } = context.theme.scheme
   return definedOf({ background, text, accent, accent2 })
 }

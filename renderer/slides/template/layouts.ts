@@ -40,7 +40,7 @@ export function readLayouts(
   { theme: themeXml, master, layouts }: TemplateDesign,
   size: TemplateParts['size'],
 ): TemplateLayout[] {
-  const [theme, root] = [readTheme(themeXml), rootOf(master.xml)]
+  const [theme, root] = [readTheme(themeXml), soundRootOf(master)]
   const map = Object.fromEntries([...(child(root, 'clrMap')?.attributes ?? [])].map(({ name, value }) => [name, value]))
   const sheet = readSheet(root, {
     pal: { scheme: theme.scheme, map },
@@ -50,6 +50,13 @@ export function readLayouts(
     textStyles: child(root, 'txStyles'),
   })
   return layouts.map(layout => ({ ...readLayout(layout, sheet), master: master.part }))
+}
+
+/** A deck would take the broken part along, and no program could open it. */
+function soundRootOf({ part, xml }: TemplatePart): Node {
+  const root = rootOf(xml)
+  if (xml && !root) throw new Error(`the template is damaged: its ${part} can't be read`)
+  return root
 }
 
 /** What a master and a layout have alike. */
@@ -63,8 +70,9 @@ function readSheet(root: Node, context: PartContext): Sheet {
   }
 }
 
-function readLayout({ part, xml, rels }: TemplatePart, master: Sheet): Omit<TemplateLayout, 'master'> {
-  const root = rootOf(xml)
+function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, 'master'> {
+  const { part, rels } = layout
+  const root = soundRootOf(layout)
   const { placeholders, bg, deco, context } = readSheet(root, { ...master.context, rels })
   const boxOf = (placeholder?: Placeholder) => placeholder && placeholderBox(placeholder, master.placeholders, context)
   const ofType = (...types: string[]) => placeholders.filter(({ type }) => types.includes(type))

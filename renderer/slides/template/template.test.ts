@@ -150,8 +150,7 @@ test('layouts give frames by their type, with what they inherit from the master'
   const frames = framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
   expect(frames).toMatchObject({
     fonts: { head: { latin: 'Calibri', ea: '等线' } },
-    // Nobody reads these words on that blue, so it isn't what they stand on.
-    style: { background: '#FFFFFF', text: '#333333', accent: '#4472C4', accent2: '#ED7D31' },
+    style: { background: '#223962', accent: '#4472C4', accent2: '#ED7D31' },
     content: {
       part: 'm/twoObj',
       dark: true,
@@ -169,6 +168,15 @@ test('layouts give frames by their type, with what they inherit from the master'
     cover: undefined,
   })
   expect(() => framesOf(design('m', {}))).toThrow('no slide layout')
+  expect(() => framesOf(design('m', plain, ['<p:sp']))).toThrow('damaged')
+})
+
+test.each([
+  ['FFFFFF', [], { background: '#FFFFFF', text: '#333333' }],
+  ['222222', [], { background: '#222222', text: '#FFFFFF' }],
+  ['222222', [picture('photo', [0, 0, 960, 540])], { background: '#FFFFFF', text: '#333333' }],
+])('dark words stay readable on a page of %s', (color, decorations, style) => {
+  expect(framesOf(design('m', plain, decorations, background(color))).style).toMatchObject(style)
 })
 
 describe('example slides', () => {

@@ -88,7 +88,9 @@ async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<T
   for (const part of new Set(parts.flatMap(({ rels }) => Object.values(rels)))) {
     const type = lookUp(templatePictureTypes, extname(part).slice(1).toLowerCase())
     const bytes = type && (await file.picture(part))
-    if (bytes) media[part] = `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
+    if (bytes)
+      media[part] =
+        `data:${type};base64,${Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')}`
   }
   return media
 }
