@@ -37,8 +37,7 @@ export function setUpAreas(program: Program): void {
   const turnSkills = skills.setup(program, slides.offersSlides)
   const makers = generation.setup(program)
   const drawing = slides.setup(program)
-  speech.setup(program)
-  const filming = studio.setup(program)
+  const filming = studio.setup(program, speech.setup(program))
 
   /** In the order in which the model reads them. */
   const families = [

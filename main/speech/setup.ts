@@ -10,7 +10,7 @@ import { importSpeechModel } from './models/import-model'
 import { SpeechModelList } from './models/model-list'
 import { findRecognizer } from './recognizer/find-recognizer'
 import { OfflineRecognizer } from './recognizer/offline-recognizer'
-import { saveSubtitleCues } from './subtitles/save-cues'
+import { saveSubtitleCues } from './save-cues'
 import { Transcriber } from './transcribe/transcriber'
 
 type Host = Pick<Program, 'platform' | 'appDir' | 'dataDir' | 'settings' | 'usage' | 'attachments'>

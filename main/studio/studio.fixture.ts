@@ -21,7 +21,8 @@ export async function startStudio() {
   const attachments = new AttachmentStore(root)
   const [captures, previews] = [new CapturePictures(), new Previews(platform.schemes)]
   serveSchemes({ platform, appDir, attachments, captures, previews, siteIcons: new SiteIcons(root, platform.net) })
-  return { ...setup({ platform, appDir, attachments, previews, onMainWindowClosed: () => () => {} }), root, stop }
+  const deaf = { transcribeSubtitles: async () => ({ texts: [], via: '' }) }
+  return { ...setup({ platform, appDir, attachments, previews, onMainWindowClosed: () => () => {} }, deaf), root, stop }
 }
 
 export type RunningStudio = Awaited<ReturnType<typeof startStudio>>

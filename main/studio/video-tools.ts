@@ -9,6 +9,8 @@ import { editVideoDef } from './edit/declaration'
 import { editVideo } from './edit/edit-video'
 import { describeStudioError } from './studio-errors'
 import { StudioCancelled } from './studio-window'
+import { makeSubtitlesDef } from './subtitles/declaration'
+import { makeSubtitles } from './subtitles/make-subtitles'
 import { type VideoContext, videoToolError } from './tool-context'
 
 interface VideoTool {
@@ -20,6 +22,7 @@ interface VideoTool {
 
 const videoTools: VideoTool[] = [
   { declaration: editVideoDef, op: 'edit', run: editVideo },
+  { declaration: makeSubtitlesDef, op: 'subs', run: makeSubtitles },
   { declaration: renderAnimationDef, op: 'animate', run: renderAnimationTool },
 ]
 

@@ -1,9 +1,9 @@
-/** The sound of a file or a recording, as recognisers take it. */
-import { type SpeechChunks, speechChunksOf, speechRate } from '../../shared/speech/speech-chunks'
+/** The sound of a file or a recording. */
+import { speechRate } from '../../shared/speech/speech-chunks'
 
-/** At `speechRate`. Null when the file has no sound that the page can read. */
-export function decodeAudio(bytes: Uint8Array): Promise<AudioBuffer | null> {
-  const context = new OfflineAudioContext(1, 1, speechRate)
+/** At `rate` samples a second. Null when the file has no sound that the page can read. */
+export function decodeAudio(bytes: Uint8Array, rate = speechRate): Promise<AudioBuffer | null> {
+  const context = new OfflineAudioContext(1, 1, rate)
   const copy = bytes.slice().buffer // decoding takes the bytes away
   return context.decodeAudioData(copy).catch(() => null)
 }
@@ -17,11 +17,4 @@ export function monoOf(sound: AudioBuffer, most = sound.length): Float32Array {
     for (let i = 0; i < samples.length; i++) samples[i] = (samples[i] ?? 0) + (data[i] ?? 0) / channels
   }
   return samples
-}
-
-/** `most`: the longest piece in seconds. */
-export async function findSpeechChunks(bytes: Uint8Array, most?: number): Promise<SpeechChunks> {
-  const sound = await decodeAudio(bytes)
-  if (!sound) return { chunks: [], duration: 0, audio: false }
-  return { chunks: speechChunksOf(monoOf(sound), most), duration: sound.duration, audio: true }
 }

@@ -4,12 +4,14 @@ import { bridge } from './bridge'
 import { runEditJob } from './edit/edit-job'
 import { runFramesJob } from './frames-job'
 import { RunningJob } from './running-job'
+import { runSpeechJob } from './speech-job'
 
 type Worker<Type extends JobType> = (job: JobPayload<Type>, run: RunningJob) => Promise<JobResult<Type>>
 
 const workers: { [Type in JobType]: Worker<Type> } = {
   edit: runEditJob,
   frames: runFramesJob,
+  speech: runSpeechJob,
 }
 
 /** By id. A job is here from the moment it arrives, so nothing that is sent to it gets lost. */

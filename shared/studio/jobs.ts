@@ -1,9 +1,11 @@
+import type { SpeechChunks } from '../speech/speech-chunks'
 import type { EditOutput, EditSpec, VideoQuality } from './edit-spec'
 
 /** All that the studio page does: what each job is given, and what it answers. */
 interface Jobs {
   edit: { job: EditJob; result: StudioResult }
   frames: { job: FramesJob; result: StudioResult }
+  speech: { job: SpeechJob; result: SpeechChunks }
 }
 
 export type JobType = keyof Jobs
@@ -23,6 +25,12 @@ export interface StudioFile {
   name: string
   /** Its content type, or empty. */
   type: string
+}
+
+/** Cuts out the stretches of a file's sound in which people speak. */
+export interface SpeechJob {
+  /** The file's key. */
+  file: string
 }
 
 /** Encodes the frames that the main process sends, one after the other. */

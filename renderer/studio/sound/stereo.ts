@@ -1,4 +1,5 @@
 import type { Bytes } from '../../../shared/studio/bytes'
+import { decodeAudio } from '../../kit/sound'
 
 /** Left and right, of the same length. Full scale is ±1. */
 export type Stereo = readonly [Float32Array, Float32Array]
@@ -20,9 +21,7 @@ export function approachRate(seconds: number): number {
 
 /** The whole sound of a file, only to be read. Nothing when it has none that the browser can decode. */
 export async function decodeStereo48k(bytes: Bytes): Promise<Stereo | undefined> {
-  const context = new OfflineAudioContext(2, 1, sampleRate)
-  // Decoding takes the buffer away, and the pictures are still to be read from it.
-  const sound = await context.decodeAudioData(bytes.slice().buffer).catch(() => undefined)
+  const sound = await decodeAudio(bytes, sampleRate)
   if (!sound?.length) return undefined
   return [sound.getChannelData(0), sound.getChannelData(sound.numberOfChannels > 1 ? 1 : 0)]
 }

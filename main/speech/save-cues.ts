@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
-import { writeSrt } from '../../../shared/media/srt'
-import type { SubtitleCue } from '../../../shared/tool-cards'
-import { isRecord } from '../../../shared/values'
-import type { AttachmentStore } from '../../shell'
+import { writeSrt } from '../../shared/media/srt'
+import type { SubtitleCue } from '../../shared/tool-cards'
+import { isRecord } from '../../shared/values'
+import type { AttachmentStore } from '../shell'
 
 /** Writes the lines as the user has corrected them over their file. False when that is none, or they are no list. */
 export async function saveSubtitleCues(attachments: AttachmentStore, ref: unknown, cues: unknown): Promise<boolean> {

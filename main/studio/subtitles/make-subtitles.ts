@@ -1,0 +1,75 @@
+import { existsSync } from 'node:fs'
+import type { MediaItem } from '../../../shared/generation'
+import { writeSrt } from '../../../shared/media/srt'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { SubtitleCue, VideoToolMeta } from '../../../shared/tool-cards'
+import { asText } from '../../../shared/values'
+import { safeFileName, storeFile, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
+import { splitSubtitleLines } from './subtitle-lines'
+
+/** So many lines are read to the model. The card has all. */
+const linesTold = 80
+
+const refusal = (words: string, text?: string) => videoToolError('subs', translate(words), text)
+
+/** Finds where people speak, has that understood, and keeps it as a subtitle file in the media list. */
+export async function makeSubtitles(args: Record<string, unknown>, context: VideoContext): Promise<ToolResult> {
+  const { signal } = context
+  const found = sourceOf(asText(args.src), context)
+  if ('ok' in found) return found
+  const { source, path } = found
+
+  const card: VideoToolMeta = { kind: 'video', op: 'subs', before: source.ref }
+  const progress = (stage: string, done: number, total: number) =>
+    context.meta({ ...card, progress: { stage: studioStageLabel(stage), done, total } })
+  progress('listen', 0, 1)
+  const { chunks, duration, audio } = await context.window.runStudio(
+    { type: 'speech', file: 'src' },
+    { paths: { src: path }, signal, progress },
+  )
+  if (!audio) return refusal('这个视频没有声音', `Error: ${source.id} has no sound track.`)
+  if (chunks.length === 0) {
+    const text = `No speech found in ${source.id} (only quiet, music or noise) — no subtitles were made.`
+    return refusal('没有听到有人说话', text)
+  }
+
+  progress('hear', 0, chunks.length)
+  const pieces = chunks.map(({ wav, start, end }) => ({ wav, seconds: end - start }))
+  const { texts, via } = await context.transcriber.transcribeSubtitles(pieces, signal)
+  const cues = splitSubtitleLines(chunks, texts)
+  if (cues.length === 0) return refusal('没有听出说了什么', `The speech recogniser heard no words in ${source.id}.`)
+
+  const name = safeFileName(source.name, translate('字幕'), 'srt')
+  const ref = await storeFile(context, name, Buffer.from(writeSrt(cues)))
+  const { id } = context.index.add({ kind: 'subs', ref, name, duration, from: 'subs', of: source.id })
+  return {
+    ok: true,
+    text: [
+      `Done: ${id} — ${cues.length} subtitle lines for ${source.id} (recognised by ${via}). The user sees them in a card and can correct them; edit_video with subtitles: "${id}" burns them in (their latest version).`,
+      'The lines:',
+      ...linesForModel(cues),
+    ].join('\n'),
+    meta: { ...card, id, src: ref, srt: ref, of: source.id, duration, cues, name, format: via },
+  }
+}
+
+/** The video or sound that is meant, or the answer that refuses it. */
+function sourceOf(src: string, { index, attachments }: VideoContext): { source: MediaItem; path: string } | ToolResult {
+  const source = index.find(src)
+  if (source?.kind !== 'video' && source?.kind !== 'audio') {
+    return refusal('找不到这个视频', `Error: "${src}" is not a video or sound in the media list.`)
+  }
+  const { id, undone, pending, ref } = source
+  if (undone) return refusal('这个视频已经被撤销了', `Error: ${id} was undone by the user.`)
+  if (pending) return refusal('这个视频还在生成', `Error: ${id} is still being made — wait until it is ready.`)
+  const path = attachments.attachmentPathOfRef(ref)
+  return path && existsSync(path) ? { source, path } : refusal('找不到素材文件（可能已经被删除）')
+}
+
+function linesForModel(cues: SubtitleCue[]): string[] {
+  const lines = cues
+    .slice(0, linesTold)
+    .map(({ start, end, text }, i) => `${i + 1}. [${start.toFixed(1)}–${end.toFixed(1)}] ${text}`)
+  return cues.length > linesTold ? [...lines, `… (${cues.length - linesTold} more)`] : lines
+}

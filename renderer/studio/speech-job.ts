@@ -1,0 +1,17 @@
+import { type SpeechChunks, speechChunksOf } from '../../shared/speech/speech-chunks'
+import type { SpeechJob } from '../../shared/studio/jobs'
+import { decodeAudio, monoOf } from '../kit/sound'
+import type { RunningJob } from './running-job'
+
+export async function runSpeechJob({ file }: SpeechJob, run: RunningJob): Promise<SpeechChunks> {
+  const bytes = await run.read(file)
+  if (!bytes) throw new Error('file not found')
+  run.progress('listen', 0, 1)
+  return findSpeechChunks(bytes)
+}
+
+async function findSpeechChunks(bytes: Uint8Array): Promise<SpeechChunks> {
+  const sound = await decodeAudio(bytes)
+  if (!sound) return { chunks: [], duration: 0, audio: false }
+  return { chunks: speechChunksOf(monoOf(sound)), duration: sound.duration, audio: true }
+}
