@@ -11,8 +11,8 @@ type Facts = Omit<PackedFile, 'data'> & { packedSize: number }
 
 const deflate = promisify(deflateRaw)
 const chunkSize = 256 * 1024
-/** Node packs in the few threads that also serve every other use of a file. */
-const packedAtOnce = 3
+/** Enough to have a few pictures among them. With all at once, every other use of a file would wait for a thread. */
+const packedAtOnce = 16
 
 /** Never holds up the program: packing is done in Node's own threads, and large files pass through in pieces. */
 export async function writeZip(path: string, entries: readonly (readonly [name: string, ZipContent])[]): Promise<void> {
