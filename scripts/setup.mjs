@@ -22,6 +22,7 @@ const testPackages = [
   { package: 'ffmpeg', missing: () => !onPath('ffprobe') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
+  { package: 'zbar-tools', missing: () => !onPath('zbarimg') },
 ]
 const benchPackages = [
   {

@@ -42,7 +42,7 @@ test('a service needs an address and a key; what is set survives a kill, and wha
         .waitFor()
     }
     await openTab('Usage')
-    const tile = (index: number) => program.page.locator('.usage-stat > b').nth(index)
+    const tile = (index: number) => program.page.locator('.stat-cell > b').nth(index)
     // The title of the chat is asked for, too.
     await expect.poll(() => tile(3).getAttribute('data-tip')).toBe('3')
     const tokens = service.requests.reduce((sum, { used }) => sum + used.input + used.output, 0)

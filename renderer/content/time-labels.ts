@@ -47,6 +47,17 @@ export function relativeTime(time: number, now = Date.now()): string {
   })
 }
 
+/** "2025年3月9日" */
+export function formatDate(time: number): string {
+  return new Date(time).toLocaleDateString(localeTag(), { year: 'numeric', month: 'short', day: 'numeric' })
+}
+
+/** "3/9 14:05" */
+export function formatDateTime(time: number): string {
+  const parts = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
+  return new Date(time).toLocaleString(localeTag(), parts)
+}
+
 /** Never less than a second. */
 export function formatDuration(milliseconds: number): string {
   return formatSeconds(Math.max(1, milliseconds / 1000))

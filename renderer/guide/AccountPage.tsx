@@ -1,5 +1,6 @@
 import { type AccountBilling, formatMoney } from '../../shared/account'
 import { translate } from '../../shared/texts/translate'
+import type { EmailSignIn, Redeeming } from '../account'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { DoneIcon } from '../kit/icons'
@@ -11,7 +12,8 @@ import './AccountPage.css'
 
 /** Signing in, and what there is to spend. */
 export function AccountPage({ account }: { account: AccountRoute }) {
-  const { view, error } = account
+  const { view, signIn, card } = account
+  const { error } = view?.signedIn ? card : signIn
   const billing = view?.billing
   return (
     <>
@@ -24,10 +26,10 @@ export function AccountPage({ account }: { account: AccountRoute }) {
             {translate('已登录')}
             <b>{view.email}</b>
           </p>
-          {billing?.open && <Wallet account={account} billing={billing} />}
+          {billing?.open && <Wallet card={card} billing={billing} />}
         </>
       ) : (
-        <SignIn account={account} />
+        <SignIn signIn={signIn} />
       )}
       {error && (
         <p className="guide-error" role="alert">
@@ -45,33 +47,29 @@ function leadOf(signedIn: boolean, billing: AccountBilling | undefined): string 
     : 'Tavrin 内置模型还没有对你开放。可以先进入 Tavrin，或者返回选择其他服务。'
 }
 
-function SignIn({ account }: { account: AccountRoute }) {
-  const { email, sentTo, code, step, wait, enter, send, verify, codeField } = account
+function SignIn({ signIn }: { signIn: EmailSignIn }) {
+  const { email, sentTo, code, step, wait, emailField, codeField } = signIn
   if (sentTo === null) {
     return (
       <GuideField label="邮箱">
         <TextInput
+          ref={emailField}
           type="email"
           value={email}
           placeholder="name@example.com"
           autoComplete="email"
           spellCheck={false}
-          onChange={text => enter({ email: text })}
+          onChange={signIn.typeEmail}
         />
       </GuideField>
     )
-  }
-  const type = (text: string) => {
-    const digits = text.replace(/\D/g, '').slice(0, 6)
-    enter({ code: digits })
-    if (digits.length === 6) verify(digits)
   }
   return (
     <>
       <GuideField label="邮箱">
         <p className="guide-sent">
           {sentTo}
-          <Button variant="ghost" size="sm" disabled={step !== null} onClick={() => enter({ sentTo: null, code: '' })}>
+          <Button variant="ghost" size="sm" disabled={step !== null} onClick={signIn.changeEmail}>
             {translate('换个邮箱')}
           </Button>
         </p>
@@ -84,12 +82,12 @@ function SignIn({ account }: { account: AccountRoute }) {
           autoComplete="one-time-code"
           placeholder="000000"
           value={code}
-          onChange={type}
+          onChange={signIn.typeCode}
         />
       </GuideField>
       <p className="guide-note">
         {translate('已发到你的邮箱，10 分钟内有效；没收到的话看看垃圾邮件')}
-        <Button variant="ghost" size="sm" disabled={wait > 0 || step !== null} onClick={() => send(sentTo)}>
+        <Button variant="ghost" size="sm" disabled={wait > 0 || step !== null} onClick={signIn.send}>
           {wait > 0 ? translate('{0} 秒后可以重新发送', wait) : translate('重新发送')}
         </Button>
       </p>
@@ -97,8 +95,8 @@ function SignIn({ account }: { account: AccountRoute }) {
   )
 }
 
-function Wallet({ account, billing: { balance, buyUrl, pay } }: { account: AccountRoute; billing: AccountBilling }) {
-  const { card, step, enter, redeem } = account
+function Wallet({ card, billing: { balance, buyUrl, pay } }: { card: Redeeming; billing: AccountBilling }) {
+  const { code, busy, type, redeem } = card
   return (
     <>
       <GuideField label="余额" hint={translate(walletHint(balance, pay))}>
@@ -115,19 +113,15 @@ function Wallet({ account, billing: { balance, buyUrl, pay } }: { account: Accou
         <div className="guide-card">
           <TextInput
             className="guide-code"
-            value={card}
+            value={code}
             placeholder="KPW-XXXX-XXXX-XXXX-XXXX"
             autoComplete="off"
             spellCheck={false}
-            onChange={text => enter({ card: text })}
-            onKeyDown={event => {
-              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-              event.preventDefault() // it would go on to the next page
-              redeem()
-            }}
+            onChange={type}
+            onEnter={redeem}
           />
-          <Button disabled={step !== null || !card.trim()} onClick={redeem}>
-            {translate(step === 'redeem' ? '正在兑换…' : '兑换')}
+          <Button disabled={busy || !code.trim()} onClick={redeem}>
+            {translate(busy ? '正在兑换…' : '兑换')}
           </Button>
         </div>
       </GuideField>

@@ -45,8 +45,9 @@ function takeModel(guide: Guide): void {
 
 /** First a code, then the sign-in, then on; without models that the user may use, straight into the program. */
 function accountButton({ account, goTo, finish }: Guide): Button {
-  const { view, models, email, sentTo, code, step } = account
-  const idle = step === null
+  const { view, models, signIn, card } = account
+  const { email, sentTo, code, step } = signIn
+  const idle = step === null && !card.busy
   if (view?.signedIn) {
     if (view.billing?.open && models === null) return { ready: false, press() {} }
     if (models?.length) return { ready: idle, press: () => goTo('model') }
@@ -54,8 +55,8 @@ function accountButton({ account, goTo, finish }: Guide): Button {
   }
   if (sentTo === null) {
     const label = step === 'send' ? '正在发送…' : '发送验证码'
-    return { label, ready: idle && email.trim() !== '', press: () => account.send(email) }
+    return { label, ready: idle && email.trim() !== '', press: signIn.send }
   }
   const label = step === 'verify' ? '正在登录…' : '登录'
-  return { label, ready: idle && code.length === 6, press: () => account.verify(code) }
+  return { label, ready: idle && code.length === 6, press: signIn.verify }
 }

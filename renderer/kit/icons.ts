@@ -78,6 +78,7 @@ export { FolderSimpleIcon as FolderIcon } from '@phosphor-icons/react/dist/csr/F
 export { FolderSimplePlusIcon as NewFolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimplePlus'
 // Settings.
 export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/GearSix'
+export { GiftIcon } from '@phosphor-icons/react/dist/csr/Gift'
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
 export { GithubLogoIcon as RepositoryIcon } from '@phosphor-icons/react/dist/csr/GithubLogo'
 export { GlobeSimpleIcon as WebIcon } from '@phosphor-icons/react/dist/csr/GlobeSimple'

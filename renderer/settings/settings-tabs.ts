@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { AccountSettingsPage } from '../account'
 import { AgentsSettingsPage } from '../agents'
 import {
   AccountIcon,
@@ -43,7 +44,7 @@ export const settingsTabs: readonly SettingsTab[] = [
     icon: GeneralIcon,
     Page: onFirstUse(() => import('./general/GeneralSettingsPage'), 'GeneralSettingsPage'),
   },
-  { id: 'account', label: '账号', icon: AccountIcon, Page: MissingPage },
+  { id: 'account', label: '账号', icon: AccountIcon, Page: AccountSettingsPage },
   {
     id: 'providers',
     label: '模型服务',

@@ -8,7 +8,7 @@ import { updateSettings } from './settings'
 const modelsHoldMs = 600_000
 
 let fetchedAt = 0
-let fetching = false
+let fetching: Promise<void> | null = null
 
 export function followAccount(): void {
   ipcClient.onAccountChanged(takeAccount)
@@ -20,6 +20,7 @@ export function followAccount(): void {
 
 /** Brings the account's own service in the settings up to date now. */
 export async function resyncAccountProvider(): Promise<void> {
+  await fetching // what it brings was asked for before the change
   fetchedAt = 0
   await syncAccountProvider()
 }
@@ -39,7 +40,11 @@ async function syncAccountProvider(): Promise<void> {
     return
   }
   if (fetching || (known && Date.now() - fetchedAt < modelsHoldMs)) return
-  fetching = true
+  fetching = fetchModels()
+  await fetching
+}
+
+async function fetchModels(): Promise<void> {
   try {
     const relay = await ipcClient.accountModels()
     fetchedAt = Date.now()
@@ -47,6 +52,6 @@ async function syncAccountProvider(): Promise<void> {
   } catch {
     // the next news of the account tries again
   } finally {
-    fetching = false
+    fetching = null
   }
 }

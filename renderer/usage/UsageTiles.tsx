@@ -1,24 +1,24 @@
-import { formatCompact, formatInteger } from '../../shared/format'
+import { formatCompact } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import type { UsageTotals } from '../../shared/usage'
-import { classNames } from '../kit/class-names'
+import { StatCell, StatCells } from '../content/StatCell'
 import { totalTokens } from '../state'
-import { CountUp } from './CountUp'
 import { shareText } from './texts'
 
 /** The sums of a range, and below each what part of it tells more. */
 export function UsageTiles({ all, models }: { all: UsageTotals; models: number }) {
   const { input, output, cached, reasoning, requests, est } = all
   return (
-    <div className="usage-tiles">
-      <UsageStat
+    <StatCells>
+      <StatCell
         big
         label={translate('合计 tokens')}
         value={totalTokens(all)}
         sub={est ? translate('含估算 {0}', formatCompact(est)) : translate('{0} 次请求', requests)}
         tip={est ? translate('服务商没有返回用量的请求按文字估算') : undefined}
       />
-      <UsageStat
+      <StatCell
+        format={formatCompact}
         label={translate('输入')}
         value={input}
         sub={
@@ -28,32 +28,18 @@ export function UsageTiles({ all, models }: { all: UsageTotals; models: number }
         }
         tip={cached ? translate('从服务商的缓存读取的输入，通常只按原价的一到五成计费') : undefined}
       />
-      <UsageStat
+      <StatCell
+        format={formatCompact}
         label={translate('输出')}
         value={output}
         sub={reasoning ? translate('其中推理 {0}', formatCompact(reasoning)) : translate('模型写出的内容')}
       />
-      <UsageStat label={translate('请求')} value={requests} sub={models > 0 ? translate('{0} 个模型', models) : '—'} />
-    </div>
-  )
-}
-
-interface UsageStatProps {
-  label: string
-  value: number
-  sub: string
-  tip?: string
-  big?: boolean
-}
-
-function UsageStat({ label, value, sub, tip, big = false }: UsageStatProps) {
-  return (
-    <div className={classNames('usage-stat', big && 'big')}>
-      <span>{label}</span>
-      <b data-tip={formatInteger(value)}>
-        <CountUp value={value} format={big ? formatInteger : formatCompact} duration={700} />
-      </b>
-      <small data-tip={tip}>{sub}</small>
-    </div>
+      <StatCell
+        format={formatCompact}
+        label={translate('请求')}
+        value={requests}
+        sub={models > 0 ? translate('{0} 个模型', models) : '—'}
+      />
+    </StatCells>
   )
 }

@@ -1,6 +1,4 @@
 import { onFirstUse } from '../kit/on-first-use'
 
-export { CountUp } from './CountUp'
-
 export const ProfileModal = onFirstUse(() => import('./profile/ProfileModal'), 'ProfileModal')
 export const UsagePane = onFirstUse(() => import('./UsagePane'), 'UsagePane')

@@ -3,11 +3,15 @@ import { lookUp } from '../look-up'
 import type { MediaPrice, ModelEntry } from '../providers'
 import { translate } from '../texts/translate'
 
-/** Prices of models, as services report them. All amounts are yuan. */
+/** Prices of models, as services report them. Amounts are yuan, unless a symbol comes with them. */
 
 /** "¥0.5": at most four decimals. */
-export function formatPrice(yuan: number): string {
-  return `¥${Number(yuan.toFixed(4))}`
+export function formatPrice(amount: number, symbol = '¥'): string {
+  return symbol + trimDecimals(amount)
+}
+
+export function trimDecimals(amount: number): string {
+  return String(Number(amount.toFixed(4)))
 }
 
 /** Empty when the service names no price. */
@@ -22,14 +26,18 @@ export function tokenPriceText({ price }: ModelEntry): string {
 
 /** What a picture or video costs at least. */
 export function mediaPriceShort({ mediaPrice }: ModelEntry): string | undefined {
-  if (!mediaPrice) return undefined
-  if (mediaPrice.per === 'image') return translate('{0}/张', formatPrice(mediaPrice.price))
+  return mediaPrice && mediaPriceText(mediaPrice)
+}
+
+/** Undefined for a video without any price. */
+export function mediaPriceText(mediaPrice: MediaPrice, symbol?: string): string | undefined {
+  if (mediaPrice.per === 'image') return translate('{0}/张', formatPrice(mediaPrice.price, symbol))
   const prices = cheapestFirst(mediaPrice).map(([, price]) => price)
   const [cheapest] = prices
   if (cheapest === undefined) return undefined
   const varies = prices.at(-1) !== cheapest
   const text = mediaPrice.per === 'second' ? (varies ? '{0}/秒起' : '{0}/秒') : varies ? '{0}/条起' : '{0}/条'
-  return translate(text, formatPrice(cheapest))
+  return translate(text, formatPrice(cheapest, symbol))
 }
 
 /** The same with every resolution. Empty when the service names no price. */
@@ -50,6 +58,8 @@ export function estimateVideoCost({ mediaPrice }: ModelEntry, params: GenParams,
   return Number((each * count).toFixed(4))
 }
 
-function cheapestFirst({ byResolution }: Exclude<MediaPrice, { per: 'image' }>): [name: string, price: number][] {
+export function cheapestFirst({
+  byResolution,
+}: Exclude<MediaPrice, { per: 'image' }>): [name: string, price: number][] {
   return Object.entries(byResolution).sort(([, one], [, other]) => one - other)
 }

@@ -1,11 +1,20 @@
-import { useState } from 'react'
+import { type ComponentType, useState } from 'react'
+import { accountPresetId } from '../../../shared/account'
+import { lookUp } from '../../../shared/look-up'
 import type { ProviderPreset } from '../../../shared/models/provider-presets'
+import type { ProviderEntry } from '../../../shared/providers'
 import { useSettings } from '../use-settings'
+import { AccountProviderEditor } from './AccountProviderEditor'
 import { addProvider } from './edit-providers'
 import { NoProviders } from './NoProviders'
 import { ProviderEditor } from './ProviderEditor'
 import { ProviderList } from './ProviderList'
 import './ProvidersSettingsPage.css'
+
+/** The services that have no address and key to fill in, by preset. */
+const editors: Record<string, ComponentType<{ provider: ProviderEntry }>> = {
+  [accountPresetId]: AccountProviderEditor,
+}
 
 /** The model services: a list, and one of them to edit. The address of the page may name the one to begin with. */
 export function ProvidersSettingsPage({ detail }: { detail?: string }) {
@@ -17,12 +26,13 @@ export function ProvidersSettingsPage({ detail }: { detail?: string }) {
     if (detail) select(detail)
   }
   const selected = providers.find(({ id }) => id === selectedId) ?? providers[0]
+  const Editor = lookUp(editors, selected?.preset) ?? ProviderEditor
   const add = (preset: ProviderPreset) => select(addProvider(preset))
   return (
     <div className="providers">
       {selected && <ProviderList providers={providers} selectedId={selected.id} onSelect={select} onAdd={add} />}
       <div className="provider-main">
-        {selected ? <ProviderEditor key={selected.id} provider={selected} /> : <NoProviders onAdd={add} />}
+        {selected ? <Editor key={selected.id} provider={selected} /> : <NoProviders onAdd={add} />}
       </div>
     </div>
   )

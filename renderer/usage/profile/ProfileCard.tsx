@@ -4,6 +4,7 @@ import { formatCompact, formatInteger } from '../../../shared/format'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../../shared/usage'
 import { Button } from '../../kit/Button'
+import { CountUp } from '../../kit/CountUp'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, RightIcon, SettingsIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
@@ -16,7 +17,6 @@ import {
   type UsageRangeTotals,
   useUsageStats,
 } from '../../state'
-import { CountUp } from '../CountUp'
 import { splitModelKey } from '../ModelUsage'
 import { dayMs } from '../ranges'
 import { AvatarPicker } from './AvatarPicker'

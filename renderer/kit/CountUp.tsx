@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { formatInteger } from '../../shared/format'
+import { isReducedMotion } from './motion'
 
 interface CountUpProps {
   value: number
@@ -17,7 +18,7 @@ export function CountUp({ value, format = formatInteger, duration = 1100 }: Coun
     const from = reached.current
     const start = performance.now()
     const step = (now: number) => {
-      const share = Math.min(1, Math.max(0, now - start) / duration)
+      const share = isReducedMotion() ? 1 : Math.min(1, Math.max(0, now - start) / duration)
       reached.current = from + (value - from) * (1 - (1 - share) ** 4)
       setShown(reached.current)
       if (share < 1) frame = requestAnimationFrame(step)

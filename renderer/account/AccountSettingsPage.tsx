@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { translate } from '../../shared/texts/translate'
+import { onFirstUse } from '../kit/on-first-use'
+import { SettingRow, SettingsSection } from '../kit/SettingRow'
+import { ipcClient, useStore } from '../state'
+import { EmailCodeLogin } from './sign-in/EmailCodeLogin'
+import { SignedInHeader } from './sign-in/SignedInHeader'
+import { BalanceSection } from './wallet/BalanceSection'
+
+const AdminSection = onFirstUse(() => import('./admin/AdminSection'), 'AdminSection')
+
+/** Who is signed in and what they can spend; for those who run the service, all of it. */
+export function AccountSettingsPage() {
+  const view = useStore(state => state.account)
+
+  useEffect(() => {
+    ipcClient.accountCheck().catch(() => {}) // what it finds comes as news; without it the page shows what is known
+  }, [])
+
+  if (!view) return null
+  if (!view.available) {
+    return (
+      <SettingsSection title={translate('Tavrin 账号')}>
+        <SettingRow
+          label={translate('账号服务还没开通')}
+          hint={translate('开通以后在这里用邮箱登录。现在不登录也能照常使用。')}
+        />
+      </SettingsSection>
+    )
+  }
+  if (!view.signedIn) return <EmailCodeLogin />
+  return (
+    <>
+      <SignedInHeader view={view} />
+      {view.billing?.open && <BalanceSection billing={view.billing} />}
+      {view.admin && <AdminSection />}
+    </>
+  )
+}

@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import type { RelayCatalog, RelayModel, RelayUpstream } from '../../../shared/relay-catalog'
+import { translate } from '../../../shared/texts/translate'
+import { Button } from '../../kit/Button'
+import { AddIcon, RetryIcon } from '../../kit/icons'
+import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { ipcClient, showToast } from '../../state'
+import { NotLoaded } from '../parts/Notes'
+import { NumberInput } from '../parts/NumberInput'
+import { toastFailure, useAction } from '../parts/use-action'
+import { useLoaded } from '../parts/use-loaded'
+import { parseNumberText } from './costs'
+import { AddModelsDialog } from './models/AddModelsDialog'
+import { ModelList } from './models/ModelList'
+import { RelayModelEditor } from './models/RelayModelEditor'
+import { UpstreamEditor } from './upstreams/UpstreamEditor'
+import { UpstreamList } from './upstreams/UpstreamList'
+import { type Commit, useCatalog } from './use-catalog'
+import './RelayCatalogTab.css'
+
+/** What the relay sells, where it buys it, and at which price. */
+export function RelayCatalogTab() {
+  const loaded = useLoaded(ipcClient.adminCatalog)
+  return loaded.value ? <Catalog first={loaded.value} /> : <NotLoaded {...loaded} />
+}
+
+function Catalog({ first }: { first: RelayCatalog }) {
+  const { catalog, commit, check, reset } = useCatalog(first)
+  const [upstream, editUpstream] = useState<RelayUpstream | 'new' | null>(null)
+  const [source, addModelsOf] = useState<RelayUpstream | null>(null)
+  const [model, editModel] = useState<RelayModel | null>(null)
+  const editing = { catalog, commit }
+  return (
+    <>
+      <MultiplierCard {...editing} />
+      <SettingsSection
+        title={translate('上游')}
+        actions={
+          <>
+            {catalog.upstreams.length > 0 && <CheckButton check={check} />}
+            <Button variant="ghost" size="sm" onClick={() => editUpstream('new')}>
+              <AddIcon />
+              {translate('添加上游')}
+            </Button>
+          </>
+        }
+      >
+        <UpstreamList catalog={catalog} onEdit={editUpstream} onAddModels={addModelsOf} />
+      </SettingsSection>
+      <ModelList {...editing} onEdit={editModel} />
+      <Origin custom={catalog.custom} reset={reset} />
+
+      <UpstreamEditor {...editing} target={upstream} onClose={() => editUpstream(null)} onAdded={addModelsOf} />
+      <AddModelsDialog {...editing} upstream={source} onClose={() => addModelsOf(null)} />
+      <RelayModelEditor {...editing} model={model} onClose={() => editModel(null)} />
+    </>
+  )
+}
+
+function MultiplierCard({ catalog, commit }: { catalog: RelayCatalog; commit: Commit }) {
+  // What is typed holds until the service answers with another catalogue.
+  const [typed, setTyped] = useState<{ text: string; over: RelayCatalog }>()
+  const text = typed?.over === catalog ? typed.text : String(catalog.multiplier)
+  const { busy, run } = useAction(toastFailure)
+  const multiplier = parseNumberText(text)
+  const ready = multiplier >= 1 && multiplier <= 10 && multiplier !== catalog.multiplier
+  const save = () =>
+    ready && run(() => commit(() => ({ multiplier })).then(() => showToast(translate('已保存'), 'success')))
+  return (
+    <SettingsSection>
+      <SettingRow label={translate('售价倍率')} hint={translate('用户付的价格 = 成本价（换算成人民币）× 倍率')}>
+        <NumberInput
+          before="×"
+          value={text}
+          onChange={next => setTyped({ text: next, over: catalog })}
+          onEnter={save}
+        />
+        <Button disabled={!ready} loading={busy} onClick={save}>
+          {translate('保存')}
+        </Button>
+      </SettingRow>
+    </SettingsSection>
+  )
+}
+
+function CheckButton({ check }: { check(): Promise<void> }) {
+  const { busy, run } = useAction(toastFailure)
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      loading={busy}
+      data-tip={translate('问一遍每个上游现在有哪些模型：没有了的自动停售，又有了的自动恢复（平时每半小时自动问一次）')}
+      onClick={() => run(check)}
+    >
+      {!busy && <RetryIcon />}
+      {translate('检查上游')}
+    </Button>
+  )
+}
+
+function Origin({ custom, reset }: { custom: boolean; reset(): Promise<void> }) {
+  const { run } = useAction(toastFailure)
+  if (!custom) {
+    return (
+      <p className="admin-note">{translate('现在用的是服务器上 models.json 的默认；在这里改过以后，以这里为准。')}</p>
+    )
+  }
+  return (
+    <p className="admin-note">
+      {translate('这里的设置已经代替了服务器上 models.json 的默认。')}{' '}
+      <button type="button" className="link-button" onClick={() => run(reset)}>
+        {translate('恢复默认')}
+      </button>
+    </p>
+  )
+}

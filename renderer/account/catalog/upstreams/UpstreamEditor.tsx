@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import type { RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
+import { translate } from '../../../../shared/texts/translate'
+import { Button } from '../../../kit/Button'
+import { Modal } from '../../../kit/Modal'
+import { useLingerValue } from '../../../kit/use-linger'
+import { askConfirm, showToast } from '../../../state'
+import { DialogHead } from '../../parts/DialogHead'
+import { EditorFoot } from '../EditorFoot'
+import { newUpstreamId } from '../names'
+import type { Commit } from '../use-catalog'
+import { useTrial } from '../use-trial'
+import { VerdictLine } from '../Verdict'
+import { checkConnection } from './check-connection'
+import { UpstreamFields } from './UpstreamFields'
+import { canSave, targetOf, upstreamFormOf, withUpstream } from './upstream-form'
+
+interface EditorProps {
+  catalog: RelayCatalog
+  commit: Commit
+  onClose(): void
+  /** Gets a new upstream as the service saved it. */
+  onAdded(upstream: RelayUpstream): void
+}
+
+export function UpstreamEditor({ target, ...props }: EditorProps & { target: RelayUpstream | 'new' | null }) {
+  const shown = useLingerValue(target)
+  const saved = shown === 'new' || shown === null ? undefined : shown
+  return (
+    <Modal className="catalog-dialog" open={target !== null} onClose={props.onClose}>
+      <Editor key={saved?.id} saved={saved} {...props} />
+    </Modal>
+  )
+}
+
+function Editor({ saved, catalog, commit, onClose, onAdded }: EditorProps & { saved?: RelayUpstream }) {
+  const [form, setForm] = useState(() => upstreamFormOf(catalog, saved))
+  const target = targetOf(form, saved)
+  const connection = useTrial(async () => (target ? checkConnection(target, form.anthropic) : undefined))
+
+  async function save(): Promise<void> {
+    const id = saved?.id ?? newUpstreamId(catalog.upstreams, form.name, form.base.trim())
+    const { upstreams } = await commit(now => withUpstream(now, id, form))
+    showToast(translate('已保存'), 'success')
+    onClose()
+    const added = !saved && upstreams.find(upstream => upstream.id === id)
+    if (added) onAdded(added)
+  }
+  async function remove({ id, name }: RelayUpstream): Promise<void> {
+    const count = catalog.models.filter(({ upstream }) => upstream === id).length
+    const message =
+      count > 0
+        ? translate('它的 {0} 个模型会一起删掉，用户就用不了了。', count)
+        : translate('删除后不能恢复，直接填写的 Key 也会一起删掉。')
+    const title = translate('删除上游「{0}」？', name)
+    if (!(await askConfirm({ title, message, okText: translate('删除'), danger: true }))) return
+    await commit(({ upstreams, models }) => ({
+      upstreams: upstreams.filter(upstream => upstream.id !== id),
+      models: models.filter(({ upstream }) => upstream !== id),
+    }))
+    showToast(translate('已删除'), 'success')
+    onClose()
+  }
+
+  return (
+    <>
+      <DialogHead title={translate(saved ? '编辑上游' : '添加上游')} onClose={onClose} />
+      <div className="modal-body catalog-form">
+        <UpstreamFields
+          form={form}
+          saved={saved}
+          envKeys={catalog.envKeys}
+          onChange={fields => setForm(old => ({ ...old, ...fields }))}
+        />
+        <div className="catalog-line">
+          <Button size="sm" disabled={!target} loading={connection.busy} onClick={connection.start}>
+            {translate('检查连接')}
+          </Button>
+          <VerdictLine verdict={connection.result} error={connection.error} />
+        </div>
+      </div>
+      <EditorFoot
+        valid={canSave(form)}
+        saveText={translate(saved ? '保存' : '保存，去选模型')}
+        onSave={save}
+        onDelete={saved && (() => remove(saved))}
+        onClose={onClose}
+      />
+    </>
+  )
+}

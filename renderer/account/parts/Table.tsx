@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react'
+import { classNames } from '../../kit/class-names'
+import './Table.css'
+
+interface TableProps {
+  /** Those named in `figures` stand at the right; so do their cells, by the class "figure". */
+  heads?: string[]
+  figures?: number[]
+  className?: string
+  /** Its rows; "dim" ones no longer count. */
+  children: ReactNode
+}
+
+export function Table({ heads, figures = [], className, children }: TableProps) {
+  return (
+    <table className={classNames('account-table', className)}>
+      {heads && (
+        <thead>
+          <tr>
+            {heads.map((head, column) =>
+              head ? (
+                <th key={head} className={classNames(figures.includes(column) && 'figure')}>
+                  {head}
+                </th>
+              ) : (
+                <td key={column} />
+              ),
+            )}
+          </tr>
+        </thead>
+      )}
+      <tbody>{children}</tbody>
+    </table>
+  )
+}

@@ -1,0 +1,34 @@
+import type { AccountView } from '../../../shared/account'
+import { translate } from '../../../shared/texts/translate'
+import { formatDate } from '../../content/time-labels'
+import { Button } from '../../kit/Button'
+import { SignOutIcon } from '../../kit/icons'
+import { SettingsSection } from '../../kit/SettingRow'
+import { ipcClient, showToast } from '../../state'
+import { useAction } from '../parts/use-action'
+import './sign-in.css'
+
+export function SignedInHeader({ view: { email = '', admin, createdAt } }: { view: AccountView }) {
+  const { busy, run } = useAction()
+  const signOut = () => run(() => ipcClient.accountLogout().then(() => showToast(translate('已退出登录'))))
+  return (
+    <SettingsSection title={translate('Tavrin 账号')}>
+      <div className="signed-in">
+        <span className="signed-in-badge" aria-hidden>
+          {[...email][0]?.toUpperCase() ?? '?'}
+        </span>
+        <div>
+          <p>
+            <b className="ell">{email}</b>
+            {admin && <span className="tag">{translate('管理员')}</span>}
+          </p>
+          {createdAt ? <span className="s-hint">{translate('{0} 注册', formatDate(createdAt))}</span> : null}
+        </div>
+        <Button variant="ghost" size="sm" loading={busy} onClick={signOut}>
+          {!busy && <SignOutIcon />}
+          {translate('退出登录')}
+        </Button>
+      </div>
+    </SettingsSection>
+  )
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import { formatMoney } from '../../../shared/account'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient, showToast } from '../../state'
+import { useAction } from '../parts/use-action'
+
+/** Entering the code of a recharge card, for any form that draws it. The new balance comes as news of the account. */
+export interface Redeeming {
+  code: string
+  busy: boolean
+  error: string
+  type(text: string): void
+  redeem(): void
+}
+
+export function useRedeeming(): Redeeming {
+  const [code, setCode] = useState('')
+  const { busy, error, setError, run } = useAction()
+  return {
+    code,
+    busy,
+    error,
+    type(text) {
+      setCode(text)
+      setError('')
+    },
+    redeem() {
+      if (!code.trim()) return
+      void run(async () => {
+        const { amount } = await ipcClient.accountRedeem(code)
+        setCode('')
+        showToast(translate('已充值 {0}', formatMoney(amount)), 'success')
+      })
+    },
+  }
+}
