@@ -23,6 +23,7 @@ import { ServedSchemes } from './wire/schemes'
 import { LocalServer } from './wire/server'
 
 export * from './api'
+export type * from './hands'
 export { facts } from './system/facts'
 export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'

@@ -3,6 +3,7 @@ import * as agents from './agents'
 import * as browser from './browser'
 import * as capture from './capture'
 import * as chat from './chat'
+import * as computer from './computer'
 import * as generation from './generation'
 import * as local from './local'
 import * as mcp from './mcp'
@@ -31,6 +32,7 @@ export function setUpAreas(program: Program): void {
   const openMemory = memory.setup(program, models)
   const tabs = browser.setup(program)
   capture.setup(program)
+  const desk = computer.setup(program)
   const schedules = schedule.setup(program)
   const servers = mcp.setup(program)
   updates.setup(program)
@@ -55,12 +57,13 @@ export function setUpAreas(program: Program): void {
     workspace.monitorTools(program, registry),
     agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names), stopWorkflow }),
     ...workflowTools,
+    desk.tools,
     schedule.scheduleTools(schedules),
   ]
 
   chat.setup(program, {
     families,
-    watchers: [watcher, schedules.watcher],
+    watchers: [watcher, desk.watcher, schedules.watcher],
     tasks: schedules.tasks,
     notes,
     local: models,

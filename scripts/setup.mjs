@@ -17,6 +17,7 @@ const testPackages = [
   { package: 'openbox', missing: () => !onPath('openbox') },
   { package: 'xdotool', missing: () => !onPath('xdotool') },
   { package: 'x11-utils', missing: () => !onPath('xprop') },
+  { package: 'xterm', missing: () => !onPath('xterm') },
   { package: 'dbus', missing: () => !onPath('dbus-daemon') },
   { package: 'bzip2', missing: () => !onPath('bzip2') },
   { package: 'ffmpeg', missing: () => !onPath('ffprobe') },

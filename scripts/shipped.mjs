@@ -12,7 +12,10 @@ export const files = [
 ]
 
 /** Programs that run in a process of their own. Each becomes one executable file, with all that it imports. */
-export const programs = [{ from: 'main/speech/recognizer/sherpa-onnx-offline.ts', to: 'stt/sherpa-onnx-offline' }]
+export const programs = [
+  { from: 'desktop/linux/hands/main.ts', to: 'bin/tavrin-hands-linux-x64' },
+  { from: 'main/speech/recognizer/sherpa-onnx-offline.ts', to: 'stt/sherpa-onnx-offline' },
+]
 
 /** Packages that stay outside every bundle: each loads a binary that lies beside it. */
 export const external = ['sharp', 'sherpa-onnx-node']

@@ -52,6 +52,8 @@ export function createX11Frames(x11: X11, profile: string): Frames {
       void recognise(event.wid) // its class may have come before we could listen
     } else if (event.name === 'PropertyNotify') {
       if (frame && event.atom === atom._MOTIF_WM_HINTS) void frame.keepBare()
+      else if (event.atom === atom._NET_WM_STATE)
+        frame?.options.changed() // minimised, or back, in the same place
       else if (!frame && (event.atom === atom.WM_CLASS || event.atom === atom._NET_WM_PID)) void recognise(event.wid)
     } else if (event.name === 'ConfigureNotify') {
       frame?.options.changed()

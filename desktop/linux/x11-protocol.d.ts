@@ -14,11 +14,18 @@ declare module 'x11' {
     overrideRedirect?: boolean
     width?: number
     height?: number
+    /** Of a message from another program. */
+    data?: number[]
+    /** Of raw input: the key or button, and the device that it came from. */
+    detail?: number
+    sourceId?: number
   }
   export interface Client extends EventEmitter {
     on(name: 'event', fn: (event: Event) => void): this
     on(name: 'error', fn: (error: Error) => void): this
+    on(name: 'end', fn: () => void): this
     atoms: Record<string, number>
+    display: Display
     InternAtom(onlyIfExists: boolean, name: string, done: Callback<number>): void
     GetProperty(
       remove: number,
@@ -40,7 +47,19 @@ declare module 'x11' {
     SetInputFocus(window: number, revertTo: number): void
     SendClientMessage(to: number, about: number, type: number, format: number, data: number[], mask?: number): void
     require(extension: string, done: Callback<never>): void
-    QueryPointer(window: number, done: Callback<{ rootX: number; rootY: number }>): void
+    QueryPointer(window: number, done: Callback<{ rootX: number; rootY: number; keyMask: number }>): void
+    QueryTree(window: number, done: Callback<{ parent: number; children: number[] }>): void
+    GetWindowAttributes(window: number, done: Callback<{ klass: number; mapState: number }>): void
+    GetGeometry(
+      window: number,
+      done: Callback<{ xPos: number; yPos: number; width: number; height: number; borderWidth: number }>,
+    ): void
+    TranslateCoordinates(from: number, to: number, x: number, y: number, done: Callback<{ child: number }>): void
+    GetInputFocus(done: Callback<{ focus: number }>): void
+    QueryKeymap(done: Callback<Buffer>): void
+    GetKeyboardMapping(firstCode: number, count: number, done: Callback<number[][]>): void
+    ChangeKeyboardMapping(firstCode: number, symbolsPerCode: number, symbols: number[]): void
+    GetPointerMapping(done: Callback<number[]>): void
     GetImage(
       format: number,
       window: number,
@@ -66,6 +85,10 @@ declare module 'x11' {
   }
   export interface Display {
     client: Client
+    /** The bits of a window's id that its program may choose; the others tell which program that is. */
+    resource_mask: number
+    min_keycode: number
+    max_keycode: number
     screen: { root: number; pixel_width: number; pixel_height: number }[]
   }
   export function createClient(options: { display?: string }, done: Callback<Display>): Client

@@ -15,13 +15,23 @@ const atomNames = [
   '_NET_WM_STATE',
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
+  'WM_NAME',
+  'WM_STATE',
+  'WM_PROTOCOLS',
+  '_NET_WM_NAME',
+  '_NET_WM_PING',
+  '_NET_CLIENT_LIST',
+  '_GTK_FRAME_EXTENTS',
 ] as const
+
+export type Done<T> = (error: Error | null, answer: T) => void
 
 interface Shape {
   Op: { Set: number }
-  Kind: { Input: number }
+  Kind: { Bounding: number; Input: number }
   Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
   Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void
+  GetRectangles(window: number, kind: number, done: Done<{ rectangles: [number, number, number, number][] }>): void
 }
 
 export interface X11 {
@@ -64,6 +74,12 @@ export async function connectX11(display = process.env.DISPLAY): Promise<X11 | n
   }
 }
 
-export function call<T>(request: (done: (error: Error | null, answer: T) => void) => void): Promise<T> {
+/** A property that is a list of 32-bit numbers. */
+export async function numbersOf({ property }: X11, window: number, name: number): Promise<number[]> {
+  const bytes = await property(window, name)
+  return Array.from({ length: bytes.length >> 2 }, (_, i) => bytes.readUInt32LE(i * 4))
+}
+
+export function call<T>(request: (done: Done<T>) => void): Promise<T> {
   return new Promise((resolve, reject) => request((error, answer) => (error ? reject(error) : resolve(answer))))
 }

@@ -53,6 +53,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     page.line.on('@focused', focused => {
       if (services.headless) return
       this.pageHasFocus = focused
+      if (focused && this.minimised) this.refreshSoon()
       this.setFocused(focused && this.visible)
     })
   }

@@ -1,4 +1,4 @@
-export { computerIntentPattern } from './calls/computer-tools'
+export { computerIntentPattern, isComputerTool } from './calls/computer-tools'
 export { planTools } from './calls/plan-tool'
 export type { AgentNotes } from './engine'
 export type { Generation, GenerationJob, MediaFile, ReferenceMedia } from './generation'

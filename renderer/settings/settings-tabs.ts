@@ -77,7 +77,12 @@ export const settingsTabs: readonly SettingsTab[] = [
     icon: FolderIcon,
     Page: onFirstUse(() => import('./workspace/WorkspaceSettingsPage'), 'WorkspaceSettingsPage'),
   },
-  { id: 'computer', label: '操作电脑', icon: ComputerIcon, Page: MissingPage },
+  {
+    id: 'computer',
+    label: '操作电脑',
+    icon: ComputerIcon,
+    Page: onFirstUse(() => import('./computer/ComputerSettingsPage'), 'ComputerSettingsPage'),
+  },
   {
     id: 'mcp',
     label: 'MCP 工具',

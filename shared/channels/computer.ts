@@ -1,3 +1,4 @@
+import type { ComputerCheckResult } from '../computer'
 import { ask } from './row'
 
 /** The assistant works in other programs, with mouse and keyboard. */
@@ -5,5 +6,5 @@ export const computerRequests = {
   /** The user has done with the computer: the assistant looks at the screen again and goes on. */
   computerResume: ask<[convId: string], boolean>('computer:resume'),
   computerStop: ask<[convId: string], boolean>('computer:stop'),
-  computerCheck: ask('computer:check'),
+  computerCheck: ask<[], ComputerCheckResult>('computer:check'),
 }

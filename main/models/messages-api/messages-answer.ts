@@ -1,3 +1,4 @@
+import { nativeComputerActions } from '../../../shared/computer'
 import { lookUp } from '../../../shared/look-up'
 import type { ToolCall } from '../../../shared/tool'
 import { applyReplyBalance, isAccountRelay } from '../../account'
@@ -54,12 +55,6 @@ const errorStatuses: Record<string, number> = {
   overloaded_error: 529,
 }
 
-/** The actions of the service's own computer tools. Each has a card, like the tools we offer. */
-const computerActions =
-  'screenshot zoom left_click right_click middle_click double_click triple_click left_click_drag mouse_move left_mouse_down left_mouse_up cursor_position scroll type key hold_key wait'.split(
-    ' ',
-  )
-
 /** Reads an answer in the Messages format. Its blocks are kept as they came: the service wants them back. */
 export class MessagesAnswer {
   private readonly writer: AnswerWriter
@@ -80,7 +75,7 @@ export class MessagesAnswer {
   ) {
     const hasComputer = call.tools.some(tool => tool.type.startsWith('computer_toolset_'))
     this.writer = new AnswerWriter(call)
-    this.cards = new ToolCards(call, hasComputer ? computerActions : [])
+    this.cards = new ToolCards(call, hasComputer ? nativeComputerActions : [])
     this.links = new CitationLinks(call.citations, sent.messages)
   }
 

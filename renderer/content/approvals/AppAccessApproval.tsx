@@ -8,7 +8,7 @@ import { classNames } from '../../kit/class-names'
 import { AppsIcon, ComputerIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { ipcClient, updateSettings } from '../../state'
-import { computerTierLabel } from '../app-tiers'
+import { appTiers, computerTierLabel } from '../app-tiers'
 import type { OnAnswer } from './ApprovalCard'
 import { useEnterKey } from './use-enter-key'
 
@@ -65,7 +65,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
               value={choiceOf(app)}
               onChange={tier => setChoices({ ...choices, [app.key]: tier })}
               options={[
-                ...tiers.map(tier => ({ value: tier, label: computerTierLabel(tier) })),
+                ...appTiers.map(tier => ({ value: tier, label: computerTierLabel(tier) })),
                 { value: 'no', label: translate('不允许') },
               ]}
             />
@@ -103,8 +103,6 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
     </div>
   )
 }
-
-const tiers = ['full', 'click', 'view'] as const satisfies AppTier[]
 
 /** An app that is allowed already gets its new limits in its old place. */
 function rememberApps(allowed: AppRequest[]): void {

@@ -1,0 +1,190 @@
+import { expect, test } from 'vitest'
+import { act, click, look, startDesk, windowOf } from '../computer.fixture'
+
+const type = (text: string) => act('type', { text })
+const key = (text: string, more = {}) => act('key', { text, ...more })
+const containing = (...texts: string[]) => texts.map(text => expect.stringContaining(text))
+
+test('actions reach the helper in pixels of the screen, and the model in those of its picture', async () => {
+  const desk = await startDesk([windowOf('Notes', 1280, { w: 900 })], { Notes: 'full' })
+  const bounds = { x: 1280, y: 0, width: 2732, height: 1536 }
+  desk.platform.screen.all.push({ id: '2', bounds, workArea: bounds, scale: 1 })
+  const steps = [
+    look,
+    act('double_click', { coordinate: ['12', 30.6], text: 'Control_L+shift' }),
+    act('cursor_position'),
+    act('scroll', { scroll_direction: 'left', scroll_amount: 50, text: 'Return' }),
+    type('1+1 是\n'),
+    key('cmd++', { repeat: 2 }),
+    act('hold_key', { text: 'kp_5', duration: 0.01 }),
+    act('zoom', { region: [100, 80, -20, 10] }),
+  ]
+  expect(await desk.run(steps.join(' '))).toEqual([
+    'The screen (1366×768, display 2 of 2). In front: Notes — "A Notes file".',
+    'Clicked at [12, 31] in Notes.',
+    'X=12, Y=31',
+    'Scrolled left 20 at [12, 31] in Notes.',
+    'Typed 6 characters into Notes.',
+    'Pressed Win++ ×2 in Notes.',
+    'Pressed Numpad5 in Notes.',
+    expect.stringContaining('Region [0, 10, 100, 80] of the screenshot, shown at 400×280.'),
+  ])
+  expect(desk.helper.heard).toContainEqual(expect.stringMatching(/^move 1305 63 /))
+  expect(desk.input()).toEqual([
+    'button left click 2 ctrl%2Bshift',
+    'scroll -20 0 -',
+    'type 1%2B1%20%E6%98%AF%0A',
+    'key press win%2Bplus 2',
+    'key down numpad5',
+    'key up numpad5',
+  ])
+})
+
+test('no action goes further than the user has allowed for the window that it would touch', async () => {
+  const shell = windowOf('explorer', 1000, { cls: 'Progman' })
+  const wins = [
+    windowOf('Terminal', 0),
+    windowOf('Browser', 200),
+    windowOf('Bank', 400),
+    windowOf('Setup', 600, { admin: 1 }),
+    windowOf('Terminal', 800, { pid: process.pid }),
+    shell,
+  ]
+  const desk = await startDesk(wins, { Terminal: 'click', Browser: 'view', Setup: 'full' })
+  const refused: [string, string][] = [
+    [type('rm'), 'the keyboard is in Terminal: Terminal is click-only'],
+    [key('Return'), 'Terminal is click-only'],
+    [click(250), 'Browser is view-only'],
+    [click(450), "that is in Bank, which you haven't been allowed to use"],
+    [act('scroll', { coordinate: [450, 5] }), 'that is in Bank'],
+    [act('left_click_drag', { start_coordinate: [5, 5], coordinate: [450, 5] }), 'that is in Bank'],
+    [click(650), 'Setup runs as administrator'],
+    [click(850), "Tavrin's own window"],
+    [click(1250), 'there is no window there'],
+  ]
+  const [screen, ...told] = await desk.run(look, ...refused.map(([step]) => step))
+  expect(screen).toContain('Painted over (not allowed): Tavrin [800, 0, 1000, 200]; Bank [400, 0, 600, 200].')
+  expect(told).toEqual(containing(...refused.map(([, text]) => text)))
+  expect(desk.input()).toEqual([])
+
+  wins.unshift(shell)
+  const onDesktop = await desk.run(click(1050), act('scroll', { coordinate: [250, 5] }), type('x'), key('F5'))
+  expect(onDesktop).toEqual(containing('Clicked', 'Scrolled down 3', 'on the desktop or taskbar', 'Pressed F5'))
+  wins.unshift(windowOf('explorer', 0, { cls: 'MultitaskingViewFrame' }))
+  expect(await desk.run(key('Return'), key('Esc'))).toEqual(containing('window switcher', 'Pressed Esc'))
+})
+
+test('a window that comes while the pointer is on its way, or while the user answers, gets no input', async () => {
+  const wins = [windowOf('Slack')]
+  const desk = await startDesk(wins, { Slack: 'full', Zoom: 'full' })
+  desk.answers.move = () => ({ moved: wins.unshift(windowOf('Bank')) })
+  expect((await desk.run(look, click(5)))[1]).toContain('that is in Bank')
+
+  wins.shift()
+  const request = await desk.send([key('Return')])
+  const { answer } = await desk.question(request)
+  wins.unshift(windowOf('Zoom'))
+  await answer('allow')
+  expect(await desk.results(request)).toEqual(containing('Zoom has taken the place of Slack'))
+  expect(desk.input()).toEqual([])
+})
+
+test('paying is asked every time, sending once for an app, and a password box gets nothing', async () => {
+  const desk = await startDesk([windowOf('Slack'), windowOf('Shop', 200)], { Slack: 'full', Shop: 'full' })
+  desk.answers.uia = x =>
+    x === '250'
+      ? { el: { name: 'Now', type: 'Text' }, up: [{ name: 'Pay now', type: 'Button' }] }
+      : x === '300'
+        ? { el: { name: 'Recycle Bin', type: 'ListItem' } }
+        : { ok: false, error: 'uia' }
+  const drop = act('left_click_drag', { start_coordinate: [210, 5], coordinate: [300, 5] })
+  const request = await desk.send([look, click(250), click(250), drop, click(5), type('Hi\n'), key('Return')])
+  const asked = []
+  for (const decision of ['session', 'deny', 'deny', 'session'] as const) {
+    const { approval, answer } = await desk.question(request)
+    asked.push(approval)
+    await answer(decision)
+  }
+  const picture = { image: expect.stringContaining('zivel-file://att/'), mark: { x: 250 / 560, y: 50 / 315 } }
+  expect(asked).toMatchObject([
+    { kind: 'pay', once: true, title: '在「Shop」里付款：「Pay now」', ...picture },
+    { kind: 'pay' },
+    { kind: 'delete', scope: 'computer-delete:shop.exe' },
+    { kind: 'send', scope: 'computer-send:slack.exe', title: expect.stringContaining('认不出') },
+  ])
+  expect((await desk.results(request)).slice(1)).toEqual(
+    containing('"Pay now" at [250, 50]', 'did not allow clicking', 'not allow dropping', 'Clicked', 'Typed', 'Pressed'),
+  )
+  desk.answers.focused = () => ({ el: { pw: true } })
+  expect(await desk.run(type('secret'))).toEqual(containing('password box'))
+  expect(desk.input()).toEqual(['button left click 1 -', 'button left click 1 -', 'type Hi%0A', 'key press enter 1'])
+})
+
+test('access is asked once for each app, given as the user chose, and only in that conversation', async () => {
+  const wins = [
+    windowOf('Notes', 0, { title: 'powershell tips' }),
+    windowOf('Code'),
+    windowOf('Paint', 0, { min: true }),
+  ]
+  const desk = await startDesk([...wins, windowOf('PowerShell', 400, { ghost: true })], { Paint: 'view', Mail: 'full' })
+  const ask = (apps: unknown) => act('request_access', { apps, reason: 'To write' })
+  const request = await desk.send([
+    ask('powershell，notes、VS Code, paint,nothing'),
+    act('list_apps'),
+    look,
+    click(450),
+  ])
+  const { approval, answer } = await desk.question(request)
+  const apps = [
+    { key: 'notes.exe', tier: 'full' },
+    { key: 'code.exe', tier: 'click' },
+  ] as const
+  expect(approval).toMatchObject({ detail: 'To write', apps, missing: ['nothing'] })
+  await answer('allow', { apps: [apps[0], { key: 'powershell.exe', tier: 'full' }] })
+  const [access, list, , clicked] = await desk.results(request)
+  expect(access?.split('\n')).toEqual([
+    'Access:',
+    '- Notes: full — click and type.',
+    '- Code: not allowed by the user.',
+    '- Paint: view only (allowed already).',
+    expect.stringContaining('as far as Tavrin can tell): nothing —'),
+    'Take a screenshot to see the screen.',
+  ])
+  expect(list?.split('\n').slice(1)).toEqual([
+    '- Notes (full): open — "powershell tips" — in front',
+    '- Paint (view): open (minimized)',
+    '- Mail (full): not open',
+  ])
+  expect(clicked).toContain("PowerShell, which you haven't been allowed")
+
+  const elsewhere = await desk.send([ask(['Notes']), type('x')], { convId: 'another' })
+  await (await desk.question(elsewhere)).answer('deny')
+  expect(await desk.results(elsewhere)).toEqual(containing('did not allow using Notes', "haven't been allowed"))
+})
+
+test('an allowed app is brought to the front or started, also through a launcher; no other is', async () => {
+  const paint = windowOf('Paint', 0, { min: true })
+  const wins = [paint]
+  const desk = await startDesk(wins, { Paint: 'view' })
+  const open = (app: string) => act('open_application', { app })
+  const request = await desk.send([
+    open('paint'),
+    open('calc'),
+    act('request_access', { apps: ['calc'] }),
+    open('calc'),
+    key('1'),
+  ])
+  await (await desk.question(request)).answer('allow')
+  await expect.poll(() => desk.platform.app.started).toEqual([{ path: 'calc.exe', args: [] }])
+  wins.unshift(windowOf('FrameHost', 0, { title: 'Calculator' }))
+  expect(await desk.results(request)).toEqual(
+    containing(
+      'Paint is in front',
+      "calc hasn't been allowed",
+      'not open yet',
+      'calc is in front: "Calculator"',
+      'Pressed 1',
+    ),
+  )
+  expect(desk.helper.heard).toContain(`focus ${paint.hwnd}`)
+})

@@ -1,0 +1,56 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
+import type { ComputerMeta } from '../../../shared/tool-cards'
+import type { ToolCard } from '../../chat'
+import type { Computer } from '../computer'
+import type { ComputerSession } from '../session'
+
+/** All that an action works with. */
+export interface ComputerCall {
+  computer: Computer
+  session: ComputerSession
+  action: string
+  args: Record<string, unknown>
+  signal: AbortSignal
+  card: Pick<ToolCard, 'approve' | 'choose' | 'show'>
+  /** It came through the service's own computer tools. */
+  native: boolean
+  /** The card's data. An action adds what it learns, so that a failure shows it too. */
+  meta: ComputerMeta
+}
+
+/** Answers the text for the model, or more of the result. */
+export type Action = (call: ComputerCall) => Promise<string | Omit<ToolResult, 'meta'>>
+
+/** An action is not done. The message tells the model why, `card` the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly card: string,
+    message: string,
+    /** The user said no. */
+    readonly denied = false,
+  ) {
+    super(message)
+  }
+}
+
+export const badArguments = (message: string) => new Refusal(translate('参数格式有误'), message)
+export const declined = (message: string) => new Refusal(translate('你没有同意'), message, true)
+
+/** Lets the screen catch up. Ends early when the turn is stopped. */
+export function settle({ signal }: ComputerCall, ms: number): Promise<void> {
+  return wait(ms, undefined, { signal }).catch(() => {})
+}
+
+/** A number that the model gave, within its limits. Nought counts as not given. */
+export function amount(value: unknown, usual: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, Number(value) || usual))
+}
+
+/** The first numbers of a list; texts of numbers count. Null when there are fewer. */
+export function numbersIn(value: unknown, count: number): number[] | null {
+  const isGiven = (item: unknown) => typeof item === 'number' || (typeof item === 'string' && item.trim() !== '')
+  const numbers = Array.isArray(value) ? value.slice(0, count).filter(isGiven).map(Number) : []
+  return numbers.length === count && numbers.every(Number.isFinite) ? numbers : null
+}

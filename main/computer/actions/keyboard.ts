@@ -1,0 +1,95 @@
+import { translate } from '../../../shared/texts/translate'
+import { asText, ellipsize } from '../../../shared/values'
+import { type Action, amount, badArguments, type ComputerCall, declined, Refusal, settle } from './call'
+import { keyDisplay, keysForHelper, parseKeyCombo } from './keys'
+import { askComputerApproval } from './question'
+import { isMessagingApp, riskOfKeys } from './risks'
+import { windowInFront } from './targets'
+
+const longestText = 5000
+
+export const keyboardActions = {
+  type,
+
+  key(call) {
+    const presses = Math.round(amount(call.args.repeat, 1, 1, 100))
+    return pressKeys(call, presses, async keys => {
+      await call.computer.helper.askWithin(10_000 + 100 * presses, 'key', 'press', keys, presses)
+      await settle(call, 260)
+    })
+  },
+
+  hold_key(call) {
+    const { helper } = call.computer
+    return pressKeys(call, 1, async keys => {
+      try {
+        await helper.ask('key', 'down', keys)
+        await settle(call, amount(call.args.duration, 1, 0.1, 10) * 1000)
+      } finally {
+        await helper.attempt('key', 'up', keys)
+      }
+    })
+  },
+} satisfies Record<string, Action>
+
+async function type(call: ComputerCall): Promise<string> {
+  const { computer, session, meta } = call
+  const text = asText(call.args.text).toWellFormed()
+  if (!text) throw badArguments('give the text to type in "text".')
+  if (text.length > longestText) {
+    throw new Refusal(
+      translate('内容太长'),
+      `at most ${longestText} characters at a time: type the rest in another step.`,
+    )
+  }
+  const { app, again } = await windowInFront(call, translate('这里不能输入'), () => false)
+  if ((await computer.uia.focusedElement())?.el?.pw) {
+    meta.text = ''
+    throw new Refusal(
+      translate('密码要你自己输入'),
+      'the keyboard is in a password box: never type passwords. Ask the user to type it themselves.',
+    )
+  }
+  meta.text = ellipsize(text, 80)
+  const oneLine = text.replace(/\s+/g, ' ').trim()
+  const sends = /[\r\n]/.test(text) && isMessagingApp(app.key)
+  if (sends && !(await askComputerApproval(call, { kind: 'send', app, name: oneLine }))) {
+    throw declined(
+      `the user did not allow sending this in ${app.name} (the text has a new line, which sends it). Don't do it another way; ask.`,
+    )
+  }
+  computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine, 24)))
+  await again()
+  const { missed } = await computer.helper.askWithin(15_000 + 20 * text.length, 'type', encodeURIComponent(text))
+  await settle(call, 180)
+  const lack = missed ? ` ${missed} characters couldn't be typed on this keyboard.` : ''
+  return `Typed ${[...text].length} characters into ${app.name}.${lack}`
+}
+
+async function pressKeys(call: ComputerCall, presses: number, press: (keys: string) => Promise<void>) {
+  const { computer, session, meta } = call
+  const text = asText(call.args.text)
+  const keys = parseKeyCombo(text)
+  if (!keys) {
+    throw new Refusal(
+      translate('不认识这个按键'),
+      `"${text}" isn't a key or combination (e.g. "Return", "ctrl+s", "alt+Tab").`,
+    )
+  }
+  const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
+  const { app, again } = await windowInFront(call, translate('这里不能按键'), isFree)
+  const name = keyDisplay(keys)
+  meta.text = name
+  const kind = riskOfKeys(app.key, keys)
+  if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
+    throw declined(
+      `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
+    )
+  }
+  computer.control.say(session, translate('按 {0}', name))
+  await computer.control.withEscFreed(session, keys, async () => {
+    await again()
+    await press(keysForHelper(keys))
+  })
+  return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app.name}.`
+}

@@ -1,0 +1,94 @@
+import { lookUp } from '../../../shared/look-up'
+
+/** The helper's name of a key, and what else the model may call it. */
+const otherNames = {
+  enter: 'return',
+  numpadenter: 'kp_enter',
+  escape: 'esc',
+  backspace: 'back_space bksp',
+  delete: 'del',
+  insert: 'ins',
+  pageup: 'prior page_up pgup',
+  pagedown: 'next page_down pgdn',
+  ctrl: 'control control_l ctl',
+  rctrl: 'control_r',
+  shift: 'shift_l',
+  rshift: 'shift_r',
+  alt: 'alt_l option',
+  ralt: 'alt_r',
+  win: 'super_l meta_l windows command cmd super meta',
+  rwin: 'super_r meta_r',
+  capslock: 'caps_lock',
+  numlock: 'num_lock',
+  scrolllock: 'scroll_lock',
+  printscreen: 'print prtsc print_screen',
+  left: 'arrowleft',
+  right: 'arrowright',
+  up: 'arrowup',
+  down: 'arrowdown',
+  add: 'kp_add',
+  subtract: 'kp_subtract',
+  multiply: 'kp_multiply',
+  divide: 'kp_divide',
+  decimal: 'kp_decimal',
+  space: 'spacebar',
+  menu: 'apps',
+  volumeup: 'xf86audioraisevolume',
+  volumedown: 'xf86audiolowervolume',
+  volumemute: 'xf86audiomute',
+  mediaplay: 'xf86audioplay',
+  medianext: 'xf86audionext',
+  mediaprev: 'xf86audioprev',
+  plus: '+',
+  minus: '-',
+  equal: '= equals',
+  comma: ',',
+  period: '.',
+  slash: '/',
+  backslash: '\\',
+  semicolon: ';',
+  quote: "' apostrophe",
+  bracketleft: '[',
+  bracketright: ']',
+  grave: '`',
+}
+
+const keyAliases = new Map(
+  Object.entries(otherNames).flatMap(([key, names]) => names.split(' ').map(name => [name, key])),
+)
+
+/** Where a capital first letter is not enough. */
+const keyDisplayNames: Record<string, string> = {
+  rctrl: 'Ctrl',
+  rshift: 'Shift',
+  ralt: 'Alt',
+  rwin: 'Win',
+  escape: 'Esc',
+  pageup: 'PageUp',
+  pagedown: 'PageDown',
+  plus: '+',
+  minus: '-',
+}
+
+/** The helper's names for "Return" or "ctrl+s". Null when it is no key or combination. */
+export function parseKeyCombo(text: string): string[] | null {
+  const whole = text.trim().toLowerCase()
+  const parts =
+    whole === '+' ? ['+'] : whole.endsWith('++') ? [...whole.slice(0, -2).split('+'), '+'] : whole.split('+')
+  const keys = parts.map(part => keyAliases.get(part.trim()) ?? part.trim().replace(/^kp_(\d)$/, 'numpad$1'))
+  return keys.includes('') ? null : keys
+}
+
+/** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */
+export function parseModifiers(text: string): string[] | null {
+  const keys = text.trim() ? parseKeyCombo(text) : []
+  return keys?.every(key => /^r?(ctrl|shift|alt|win)$/.test(key)) ? keys : null
+}
+
+export function keysForHelper(keys: string[]): string {
+  return keys.length > 0 ? encodeURIComponent(keys.join('+').toWellFormed()) : '-'
+}
+
+export function keyDisplay(keys: string[]): string {
+  return keys.map(key => lookUp(keyDisplayNames, key) ?? key.charAt(0).toUpperCase() + key.slice(1)).join('+')
+}

@@ -1,0 +1,162 @@
+import type { Point, UiaAnswer } from '../../../desktop'
+import { lookUp } from '../../../shared/look-up'
+import { translate } from '../../../shared/texts/translate'
+import { asText, ellipsize } from '../../../shared/values'
+import { toOverlayPoint } from '../sight/geometry'
+import { type Action, amount, badArguments, type ComputerCall, declined, Refusal, settle } from './call'
+import { keysForHelper, parseModifiers } from './keys'
+import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
+import { askComputerApproval } from './question'
+import { classifyClickTarget, isMessagingApp, recycleBinWords } from './risks'
+import { type Checked, windowAt } from './targets'
+
+interface Press {
+  /** On the overlay. */
+  label: string
+  /** For the model. */
+  done: string
+  button: 'left' | 'right' | 'middle'
+  mode: 'click' | 'down' | 'up'
+  count: number
+}
+
+const press = (label: string, differences: Partial<Press> = {}): Action => {
+  return call => pressButton(call, { label, done: 'Clicked', button: 'left', mode: 'click', count: 1, ...differences })
+}
+
+export const mouseActions = {
+  left_click: press('点击'),
+  right_click: press('右键点击', { button: 'right' }),
+  middle_click: press('中键点击', { button: 'middle' }),
+  double_click: press('双击', { count: 2 }),
+  triple_click: press('三击', { count: 3 }),
+  left_mouse_down: press('按下鼠标', { mode: 'down', done: 'Pressed' }),
+  left_mouse_up: press('松开鼠标', { mode: 'up', done: 'Released' }),
+  left_click_drag: drag,
+  mouse_move: move,
+  scroll,
+} satisfies Record<string, Action>
+
+async function pressButton(call: ComputerCall, { label, done, button, mode, count }: Press): Promise<string> {
+  const { computer, session, args, meta } = call
+  const spot = await (mode === 'click' ? givenOrPointer(call) : pointerSpot(call))
+  const target = await windowAt(call, spot, 'click', translate('这里不能点'))
+  const modifiers = parseModifiers(asText(args.text))
+  if (!modifiers) {
+    throw new Refusal(translate('不认识这个按键'), `"${args.text}" isn't a modifier key (shift, ctrl, alt, super).`)
+  }
+  const control = mode === 'up' ? null : await computer.uia.elementAt(spot.phys)
+  const { name } = classifyClickTarget(control)
+  if (name) meta.target = name
+  const words = name
+    ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
+    : translate('在「{0}」里{1}', target.app.name, translate(label))
+  computer.control.say(session, words)
+  if (mode === 'click' && button !== 'right') await askAboutClick(call, target, spot, control)
+
+  await reach(call, target, spot)
+  if (mode !== 'up') computer.control.overlay.ripple({ ...toOverlayPoint(spot.shot, spot), count })
+  await computer.helper.ask('button', button, mode, count, keysForHelper(modifiers))
+  if (mode !== 'click') session.holding = mode === 'down'
+  await showOutcome(call, spot, count > 1 ? 420 : 320)
+  const what = name && ` ${control?.el?.kind || control?.el?.type || 'control'} "${ellipsize(name, 60)}"`
+  return `${done}${what} at ${written(spot)} in ${target.app.name}.`
+}
+
+async function askAboutClick(call: ComputerCall, { app }: Checked, point: Spot, control: UiaAnswer | null) {
+  const { risk, name } = classifyClickTarget(control)
+  if (risk) {
+    if (await askComputerApproval(call, { kind: risk, app, name, point })) return
+    throw declined(`the user did not allow clicking "${name}" in ${app.name}. ${noOtherWay}`)
+  }
+  if (control?.el || !isMessagingApp(app.key) || !call.computer.uia.unavailable) return
+  const title = translate('在「{0}」里点这里：现在认不出是什么按钮，可能会发送出去', app.name)
+  if (await askComputerApproval(call, { kind: 'send', app, name, point, title })) return
+  throw declined(
+    `the user did not allow this click in ${app.name} (Tavrin couldn't tell what the control there is, and it may send). ${noOtherWay}`,
+  )
+}
+
+async function drag(call: ComputerCall): Promise<string> {
+  const { computer, session, signal, meta } = call
+  const [from, to] = [checkCoordinate(call, 'start_coordinate'), checkCoordinate(call)]
+  const source = await windowAt(call, from, 'click', translate('这里不能拖'))
+  const goal = await windowAt(call, to, 'click', translate('这里不能拖'))
+  const { app } = source
+  meta.app = app.name
+  const { risk, name } = classifyClickTarget(await computer.uia.elementAt(to.phys))
+  const deletes = risk === 'delete' || recycleBinWords.test(name)
+  if (deletes && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
+    meta.target = name
+    throw declined(`the user did not allow dropping it on "${name}" (it deletes). ${noOtherWay}`)
+  }
+  computer.control.say(session, translate('在「{0}」里拖动', app.name))
+  const modifiers = heldKeys(call)
+
+  await moveTo(call, from)
+  await goal.again()
+  await source.again()
+  computer.control.overlay.ripple({ ...toOverlayPoint(from.shot, from), count: 1 })
+  try {
+    await computer.helper.ask('button', 'left', 'down', 1, modifiers)
+    await settle(call, 90)
+    await moveTo(call, to, Math.max(380, motionDuration(to, from.phys) + 200))
+    await settle(call, 90)
+  } finally {
+    await computer.helper.attempt('button', 'left', 'up', 1, modifiers)
+  }
+  signal.throwIfAborted()
+  await showOutcome(call, to, 320)
+  return `Dragged from ${written(from)} to ${written(to)} in ${app.name}.`
+}
+
+async function move(call: ComputerCall): Promise<string> {
+  const spot = checkCoordinate(call)
+  call.computer.control.say(call.session, translate('移动鼠标'))
+  await moveTo(call, spot)
+  await settle(call, 120)
+  return 'OK'
+}
+
+const directions: Record<string, Point> = {
+  up: { x: 0, y: -1 },
+  down: { x: 0, y: 1 },
+  left: { x: -1, y: 0 },
+  right: { x: 1, y: 0 },
+}
+
+async function scroll(call: ComputerCall): Promise<string> {
+  const { computer, session, args, meta } = call
+  const direction = String(args.scroll_direction || 'down')
+  const way = lookUp(directions, direction)
+  if (!way) throw badArguments('scroll_direction is up, down, left or right.')
+  const notches = Math.round(amount(args.scroll_amount, 3, 1, 20))
+  const spot = await givenOrPointer(call)
+  const target = await windowAt(call, spot, 'view', translate('这里不能滚动'))
+  meta.text = direction
+  computer.control.say(session, translate('在「{0}」里滚动', target.app.name))
+  await reach(call, target, spot)
+  await computer.helper.ask('scroll', way.x * notches, way.y * notches, heldKeys(call))
+  await showOutcome(call, spot, 350)
+  return `Scrolled ${direction} ${notches} at ${written(spot)} in ${target.app.name}.`
+}
+
+/** Brings the pointer to a place in a window, and makes sure that this is still what lies there. */
+async function reach(call: ComputerCall, target: Checked, spot: Spot): Promise<void> {
+  const { helper, onWindows } = call.computer
+  const { hwnd, popup } = target.win
+  // A window manager may spend the first click on the focus. In a drag or a menu, a change of focus would end it.
+  const mayFocus = !onWindows && !popup && !call.session.holding
+  if (mayFocus && (await helper.front())?.hwnd !== hwnd) await helper.attempt('focus', hwnd)
+  await moveTo(call, spot)
+  await target.again()
+}
+
+async function showOutcome(call: ComputerCall, spot: Spot, afterMs: number): Promise<void> {
+  await settle(call, afterMs)
+  if (!call.signal.aborted) Object.assign(call.meta, await call.computer.sight.actionShot(call.session, spot))
+}
+
+const noOtherWay = "Don't do it another way; ask what they want."
+const heldKeys = ({ args }: ComputerCall) => keysForHelper(parseModifiers(asText(args.text)) ?? [])
+const written = ({ x, y }: Point) => `[${x}, ${y}]`

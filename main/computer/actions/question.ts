@@ -1,0 +1,42 @@
+import { setImmediate } from 'node:timers/promises'
+import type { Point } from '../../../desktop'
+import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
+import type { AppIdentity } from '../apps/identify'
+import type { ComputerCall } from './call'
+import type { Risk } from './risks'
+
+interface Question {
+  kind: Risk
+  app: AppIdentity
+  /** Of the control, or the keys. */
+  name: string
+  /** In the screenshot: the question shows the place. */
+  point?: Point
+  title?: string
+}
+
+const titles: Record<Risk, string> = {
+  pay: '在「{0}」里付款：「{1}」',
+  delete: '在「{0}」里删除：「{1}」',
+  send: '在「{0}」里发送：「{1}」',
+}
+
+/** Whether the step may go ahead. Deleting and sending can be allowed for a whole conversation, paying never. */
+export async function askComputerApproval(call: ComputerCall, { kind, app, name, point, title }: Question) {
+  const { computer, session, card, signal } = call
+  const picture = point && (await computer.sight.actionShot(session, point, { width: 560, height: 315 }, 82))
+  const answer = card.approve({
+    risk: 'computer',
+    kind,
+    ...(kind === 'pay'
+      ? { scope: `computer-pay:${Date.now()}`, once: true, pay: true }
+      : { scope: `computer-${kind}:${app.key}` }),
+    site: app.name,
+    title: title ?? translate(titles[kind], app.name, ellipsize(name, 40)),
+    detail: app.name,
+    ...(picture && { image: picture.shot, mark: picture.mark }),
+  })
+  // What is allowed already is answered at once, and no window has to come and go for it.
+  return (await Promise.race([answer, setImmediate(null)])) ?? computer.control.whileAsking(session, signal, answer)
+}

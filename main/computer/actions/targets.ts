@@ -1,0 +1,63 @@
+import type { AppTier } from '../../../shared/settings'
+import type { Target } from '../apps/apps'
+import { checkTier } from '../apps/tiers'
+import { type ComputerCall, Refusal } from './call'
+import type { Spot } from './points'
+
+/**
+ * A window that an action may touch. Windows come, go and move while the user answers a question or the pointer glides,
+ * so it is asked for `again` right before the input.
+ */
+export interface Checked extends Target {
+  again(): Promise<void>
+}
+
+/** `card`: what the user reads when it may not. */
+export function windowAt(call: ComputerCall, { phys }: Spot, needed: AppTier, card: string): Promise<Checked> {
+  const { computer, session } = call
+  return checked(call, card, async () => {
+    const target = computer.apps.targetOf(session, await computer.helper.at(phys))
+    return { target, objection: checkTier(target, needed) }
+  })
+}
+
+/** The window that has the keyboard. `isFree`: these keys need no grant there. */
+export function windowInFront(call: ComputerCall, card: string, isFree: (appKey: string) => boolean): Promise<Checked> {
+  const { computer, session } = call
+  return checked(call, card, async () => {
+    const target = computer.apps.targetOf(session, await computer.helper.front())
+    if (target && isFree(target.app.key)) return { target, objection: null }
+    if (target?.app.key === 'shell') {
+      return {
+        target,
+        objection: 'the keyboard is on the desktop or taskbar, not in an app — click into the app first.',
+      }
+    }
+    const reason = checkTier(target, 'full')
+    return { target, objection: reason && `the keyboard is in ${target?.app.name ?? 'no window'}: ${reason}` }
+  })
+}
+
+type LookUp = () => Promise<{ target: Target | undefined; objection: string | null }>
+
+async function checked({ meta, signal }: ComputerCall, card: string, lookUp: LookUp): Promise<Checked> {
+  async function check(): Promise<Target> {
+    const { target, objection } = await lookUp()
+    signal.throwIfAborted()
+    if (target) meta.app = target.app.name
+    if (objection || !target) throw new Refusal(card, objection ?? '')
+    return target
+  }
+  const first = await check()
+  return {
+    ...first,
+    async again() {
+      const { app } = await check()
+      if (app.key === first.app.key) return
+      throw new Refusal(
+        card,
+        `${app.name} has taken the place of ${first.app.name} meanwhile. Take a screenshot first.`,
+      )
+    },
+  }
+}

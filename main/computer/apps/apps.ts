@@ -1,0 +1,59 @@
+import type { App, HelperWindow } from '../../../desktop'
+import type { AppGrant } from '../../../shared/settings'
+import type { ComputerSession, Grant } from '../session'
+import { type AppIdentity, identifyApp } from './identify'
+import { appKeysFor } from './known-apps'
+
+export interface AppGroup {
+  app: AppIdentity
+  wins: HelperWindow[]
+}
+
+/** A window that an action would touch. */
+export interface Target {
+  win: HelperWindow
+  app: AppIdentity
+  grant: Grant | undefined
+}
+
+/** Whose a window is, and what the user has allowed there. */
+export class Apps {
+  constructor(
+    private readonly onWindows: boolean,
+    private readonly program: Pick<App, 'ownProcesses'>,
+    /** Read at every check, so that what the user takes back in the settings holds at once. */
+    readonly alwaysAllowed: () => AppGrant[],
+  ) {}
+
+  identify(win: HelperWindow): AppIdentity {
+    return identifyApp(win, this.onWindows, this.program.ownProcesses())
+  }
+
+  grantFor({ grants }: ComputerSession, { key }: Pick<AppIdentity, 'key'>): Grant | undefined {
+    if (key === 'tavrin') return undefined
+    const always = this.alwaysAllowed().map(entry => ({ ...entry, keys: appKeysFor(entry.key, entry.name) }))
+    return [...grants.values(), ...always].find(({ keys }) => keys.includes(key))
+  }
+
+  /** The desktop and the taskbar may always be clicked. */
+  targetOf(session: ComputerSession, win: HelperWindow | undefined): Target | undefined {
+    if (!win) return undefined
+    const app = this.identify(win)
+    const grant: Grant | undefined =
+      app.key === 'shell' ? { ...app, tier: 'click', keys: [app.key] } : this.grantFor(session, app)
+    return { win, app, grant }
+  }
+
+  /** The apps that a task can be about, from the top-most one down. */
+  groupWindowsByApp(wins: HelperWindow[]): AppGroup[] {
+    const groups = new Map<string, AppGroup>()
+    for (const win of wins.filter(({ ghost, popup }) => !ghost && !popup)) {
+      const app = this.identify(win)
+      if (['shell', 'tavrin', 'switcher'].includes(app.key)) continue
+      const group = groups.get(app.key) ?? { app, wins: [] }
+      groups.set(app.key, group)
+      group.wins.push(win)
+    }
+    return [...groups.values()]
+  }
+}

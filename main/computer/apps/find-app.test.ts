@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { windowOf } from '../computer.fixture'
+import { newSession } from '../session'
+import { Apps } from './apps'
+import { findApp } from './find-app'
+import { StartMenu } from './start-menu'
+
+const appData = mkdtempSync(join(tmpdir(), 'start-menu-'))
+afterAll(() => rmSync(appData, { recursive: true }))
+for (const shortcut of ['Budget.lnk', 'a/b/c/Photo Lab.LNK', 'a/b/c/d/Deep.lnk']) {
+  const path = join(appData, 'Microsoft/Windows/Start Menu/Programs', shortcut)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, '')
+}
+const startMenu = new StartMenu({ readShortcut: async path => `C:\\${basename(path).slice(0, -4)}.exe` }, appData)
+const appsOn = (windows: boolean) =>
+  new Apps(windows, { ownProcesses: () => [7] }, () => [{ key: 'weixin.exe', name: '微信', tier: 'full' }])
+const running = appsOn(true).groupWindowsByApp([
+  windowOf('weixin', 0, { desc: '微信' }),
+  windowOf('wxwork', 0, { desc: 'WeCom' }),
+  windowOf('qqmusic'),
+  windowOf('qqnt'),
+  windowOf('sheets', 0, { title: 'Budget 2026' }),
+  windowOf('chrome', 0, { pid: 7 }),
+])
+
+test.each([
+  ['企业微信', 'wxwork.exe'],
+  ['QQ', 'qqnt.exe'],
+  ['qq音乐', 'qqmusic.exe'],
+  ['budget', 'sheets.exe'], // whatever runs comes first
+  ['photo-lab', 'photo lab.exe'],
+  ['设置', 'systemsettings.exe'],
+  ['deep', undefined],
+  ['chrome', undefined], // it draws our own windows
+  ['6', undefined],
+  [' . ', undefined],
+])('"%s" means %s', async (name, key) => expect((await findApp(name, running, startMenu))?.key).toBe(key))
+
+test('a grant covers the other programs of its app, and no window gets rights by what it calls itself', () => {
+  const session = newSession('')
+  expect(appsOn(true).targetOf(session, windowOf('WeChatAppEx'))?.grant?.tier).toBe('full')
+  expect(appsOn(false).targetOf(session, windowOf('gnome', 0, { cls: 'Shell' }))?.grant).toBeUndefined()
+})

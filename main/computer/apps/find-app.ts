@@ -1,0 +1,62 @@
+import { existsSync } from 'node:fs'
+import { win32 } from 'node:path'
+import type { AppGroup } from './apps'
+import { type AppIdentity, programFile, withoutExe } from './identify'
+import { knownApps } from './known-apps'
+import type { StartMenu } from './start-menu'
+
+export interface FoundApp extends AppIdentity {
+  running: boolean
+  /** How to start one that isn't: a shortcut, or a command of Windows. */
+  launch?: string
+}
+
+export function normalizeAppName(name: string): string {
+  return withoutExe(name).replace(/[\s_\-.·・()（）]/g, '')
+}
+
+/** The app that somebody means by a name: a running one, else one of the Start Menu, else one that Windows always has. */
+export async function findApp(
+  name: string,
+  running: AppGroup[],
+  startMenu: Pick<StartMenu, 'shortcuts'> | null,
+): Promise<FoundApp | undefined> {
+  const wanted = normalizeAppName(name)
+  if (!wanted) return undefined
+  const known = knownApps.find(app => app.name.test(name))
+
+  function likeness(key: string, ...names: string[]): number {
+    const own = names.map(normalizeAppName)
+    if (own.includes(wanted) || known?.programs.includes(key)) return 3
+    const overlaps = (one: string) =>
+      one.length >= 2 && (one.includes(wanted) || (wanted.length >= 3 && wanted.includes(one)))
+    return own.some(overlaps) ? 2 : 0
+  }
+  const inTitle = ({ wins }: AppGroup) =>
+    wanted.length >= 2 && wins.some(({ title }) => normalizeAppName(title).includes(wanted))
+
+  const open = best(running, group => likeness(group.app.key, group.app.name, group.app.key) || Number(inTitle(group)))
+  if (open) return { ...open.app, running: true }
+  if (!startMenu) return undefined
+
+  const shortcut = best(await startMenu.shortcuts(), ({ target, name }) => likeness(programFile(target), name))
+  if (shortcut) {
+    const { name, target, lnk } = shortcut
+    return { key: programFile(target), name, exe: target, running: false, launch: lnk }
+  }
+  if (!known?.start) return undefined
+  const exe = win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', known.start)
+  return {
+    key: known.programs[0],
+    name: name.trim(),
+    exe: existsSync(exe) ? exe : '',
+    running: false,
+    launch: known.start,
+  }
+}
+
+/** The first of those with the highest score, unless that is nought. */
+function best<T>(all: T[], score: (one: T) => number): T | undefined {
+  const scores = all.map(score)
+  return all[scores.indexOf(Math.max(1, ...scores))]
+}

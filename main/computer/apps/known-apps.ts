@@ -1,0 +1,51 @@
+export interface KnownApp {
+  /** What people call it. */
+  name: RegExp
+  /** The programs that count as this one app. */
+  programs: [string, ...string[]]
+  /** How Windows starts one of its own. */
+  start?: string
+}
+
+/** The first match wins, so longer names stand before those that they contain. */
+export const knownApps: KnownApp[] = [
+  { name: /记事本|notepad/i, programs: ['notepad.exe'], start: 'notepad.exe' },
+  {
+    name: /计算器|calculator|\bcalc\b/i,
+    programs: ['calculatorapp.exe', 'calculator.exe', 'calc.exe', 'win32calc.exe'],
+    start: 'calc.exe',
+  },
+  { name: /画图|\bpaint\b|mspaint/i, programs: ['mspaint.exe', 'paintapp.exe'], start: 'mspaint.exe' },
+  { name: /资源管理器|文件管理|explorer|此电脑|我的电脑/i, programs: ['explorer.exe'], start: 'explorer.exe' },
+  { name: /企业微信|wxwork|wecom/i, programs: ['wxwork.exe'] },
+  { name: /微信|wechat|weixin/i, programs: ['weixin.exe', 'wechat.exe', 'wechatappex.exe'] },
+  { name: /qq音乐|qqmusic/i, programs: ['qqmusic.exe'] },
+  { name: /^qq$/i, programs: ['qq.exe', 'qqnt.exe'] },
+  { name: /钉钉|dingtalk/i, programs: ['dingtalk.exe'] },
+  { name: /飞书|feishu|\blark\b/i, programs: ['feishu.exe', 'lark.exe'] },
+  { name: /excel|表格/i, programs: ['excel.exe', 'et.exe'] },
+  { name: /\bword\b/i, programs: ['winword.exe'] },
+  { name: /powerpoint|\bppt\b/i, programs: ['powerpnt.exe', 'wpp.exe'] },
+  { name: /wps/i, programs: ['wps.exe', 'et.exe', 'wpp.exe', 'wpsoffice.exe'] },
+  { name: /outlook/i, programs: ['outlook.exe', 'olk.exe'] },
+  { name: /网易云|cloudmusic/i, programs: ['cloudmusic.exe'] },
+  { name: /剪映|capcut|jianying/i, programs: ['jianyingpro.exe', 'capcut.exe'] },
+  { name: /photoshop/i, programs: ['photoshop.exe'] },
+  { name: /系统设置|^设置$|windows settings/i, programs: ['systemsettings.exe'], start: 'ms-settings:' },
+  { name: /任务管理器|task ?manager/i, programs: ['taskmgr.exe'], start: 'taskmgr.exe' },
+  { name: /控制面板|control panel/i, programs: ['control.exe'], start: 'control.exe' },
+  { name: /命令提示符|\bcmd\b/i, programs: ['cmd.exe', 'windowsterminal.exe', 'openconsole.exe'], start: 'cmd.exe' },
+  { name: /终端|terminal|powershell/i, programs: ['windowsterminal.exe', 'powershell.exe', 'pwsh.exe'] },
+  { name: /vs ?code|visual studio code/i, programs: ['code.exe'] },
+  { name: /谷歌浏览器|chrome/i, programs: ['chrome.exe'] },
+  { name: /\bedge\b/i, programs: ['msedge.exe'] },
+  { name: /火狐|firefox/i, programs: ['firefox.exe'] },
+  { name: /照片|photos/i, programs: ['photos.exe', 'microsoft.photos.exe'] },
+  { name: /截图工具|snipping/i, programs: ['snippingtool.exe', 'screensketch.exe'], start: 'snippingtool.exe' },
+]
+
+/** Every app key that counts as this app. */
+export function appKeysFor(key: string, name: string): string[] {
+  const known = knownApps.find(app => app.programs.includes(key) || app.name.test(name))
+  return [...new Set([key, ...(known?.programs ?? [])])]
+}

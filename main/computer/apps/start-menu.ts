@@ -1,0 +1,51 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Shell } from '../../../desktop'
+
+export interface StartMenuShortcut {
+  name: string
+  lnk: string
+  /** The program that it starts. */
+  target: string
+}
+
+const keptMs = 600_000
+const deepest = 3
+const most = 2000
+
+/** The programs that are installed on Windows. */
+export class StartMenu {
+  private last: { at: number; shortcuts: Promise<StartMenuShortcut[]> } | null = null
+
+  constructor(
+    private readonly shell: Pick<Shell, 'readShortcut'>,
+    private readonly appData: string,
+  ) {}
+
+  shortcuts(): Promise<StartMenuShortcut[]> {
+    if (!this.last || Date.now() - this.last.at >= keptMs) this.last = { at: Date.now(), shortcuts: this.scan() }
+    return this.last.shortcuts
+  }
+
+  private async scan(): Promise<StartMenuShortcut[]> {
+    const found: StartMenuShortcut[] = []
+    for (const base of [process.env.ProgramData || 'C:\\ProgramData', this.appData]) {
+      await this.walk(join(base, 'Microsoft/Windows/Start Menu/Programs'), 0, found)
+    }
+    return found
+  }
+
+  /** What can't be read is passed over. */
+  private async walk(folder: string, depth: number, found: StartMenuShortcut[]): Promise<void> {
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      if (found.length > most) return
+      const path = join(folder, entry.name)
+      if (entry.isDirectory()) {
+        if (depth < deepest) await this.walk(path, depth + 1, found)
+      } else if (/\.lnk$/i.test(path)) {
+        const target = await this.shell.readShortcut(path).catch(() => null)
+        if (target && /\.exe$/i.test(target)) found.push({ name: entry.name.slice(0, -4), lnk: path, target })
+      }
+    }
+  }
+}

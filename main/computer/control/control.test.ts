@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { ChatEvent } from '../../../shared/chat'
+import { act, click, look, startDesk, windowOf } from '../computer.fixture'
+
+const isPaused = (event: ChatEvent) => event.type === 'tool_meta' && 'paused' in event.meta
+
+/** The user reaches for the mouse as soon as the helper watches. */
+async function pausedDesk(steps: string[]) {
+  const desk = await startDesk([windowOf('Notes')], { Notes: 'full' })
+  desk.window.show()
+  desk.answers.watch = () => {
+    delete desk.answers.watch
+    desk.touchMouse()
+    return {}
+  }
+  const request = await desk.send(steps)
+  await desk.chat.until(request, isPaused)
+  return { ...desk, request }
+}
+
+test('the user’s hand pauses the work; it goes on at their word, and only after a new look', async () => {
+  const desk = await pausedDesk([look, click(5), act('wait', { duration: 0.01 }), click(5), look, click(5)])
+  await expect.poll(() => desk.chat.service.requests).toHaveLength(2)
+  expect([desk.phase(), desk.overlay()?.mouse, desk.overlay()?.bounds.width]).toEqual(['paused', 'take', 460])
+  expect(desk.window.minimised).toBe(true)
+  expect(await desk.results(await desk.send([look], { convId: 'another' }))).toEqual([
+    'Error: another conversation is using the computer right now. Try again later.',
+  ])
+  await desk.chat.page.invoke('computer:resume', 'another')
+  expect(desk.phase()).toBe('paused')
+
+  desk.overlay()?.page.tell('overlay:act', 'resume')
+  expect([desk.phase(), desk.overlay()?.mouse]).toEqual(['acting', 'pass'])
+  const told = (await desk.results(desk.request)).map(text => text.slice(0, 19).trim())
+  const stale = 'Error: Not executed'
+  expect(told.slice(1)).toEqual([stale, 'Waited 0.01 s.', stale, 'The screen (1280×72', 'Clicked at [5, 50]'])
+  await expect.poll(() => [desk.phase(), desk.window.minimised]).toEqual(['hidden', false])
+  expect(desk.platform.keys.press()).toBe(false)
+  expect(await desk.results(await desk.send([look], { convId: 'another' }))).toEqual([
+    expect.stringContaining('screen'),
+  ])
+})
+
+test('a stop in a pause ends the task without another action', async () => {
+  const desk = await pausedDesk([look, click(5)])
+  await desk.chat.page.invoke('computer:stop', 'conversation')
+  expect((await desk.chat.until(desk.request)).at(-1)?.type).toBe('aborted')
+  expect(desk.input()).toEqual([])
+})
+
+test('the model’s Escape goes to the app; the user’s stops the task, also with the pointer on its way', async () => {
+  const desk = await startDesk([windowOf('Notes')], { Notes: 'full' })
+  const taken: boolean[] = []
+  desk.answers.key = desk.answers.move = () => ({ pressed: taken.push(desk.platform.keys.press()) })
+  const request = await desk.send([look, act('key', { text: 'Escape' }), click(5)])
+  expect((await desk.chat.until(request)).at(-1)?.type).toBe('aborted')
+  expect([taken, desk.input()]).toEqual([[false, true], ['key press escape 1']])
+  expect(desk.overlay()?.page.heardOn('overlay:state')).toContainEqual([expect.objectContaining({ phase: 'stopped' })])
+  await expect.poll(() => [desk.overlay()?.visible, desk.helper.heard.includes('release')]).toEqual([false, true])
+})
+
+test('for a question our window comes back, and the user’s answer is no pause', async () => {
+  const slack = windowOf('Slack')
+  const desk = await startDesk([slack], { Slack: 'full' })
+  desk.window.show()
+  const request = await desk.send([look, act('key', { text: 'Return' }), click(5)])
+  const { answer } = await desk.question(request)
+  await expect.poll(() => [desk.phase(), desk.window.minimised]).toEqual(['asking', false])
+  desk.touchMouse()
+  await desk.chat.page.invoke('computer:check') // its replies come after that event
+  desk.answers.key = () => ({ ok: desk.window.minimised && desk.helper.heard.includes(`focus ${slack.hwnd}`) })
+  await answer('allow')
+  expect((await desk.results(request)).slice(1)).toEqual(['Pressed Enter in Slack.', 'Clicked at [5, 50] in Slack.'])
+})

@@ -1,0 +1,159 @@
+import { EventEmitter, once } from 'node:events'
+import { overlayPage } from '../../../shared/helper-pages/overlay'
+import { translate } from '../../../shared/texts/translate'
+import { answerHelperPage, log, type Program } from '../../shell'
+import type { Computer } from '../computer'
+import type { ComputerSession } from '../session'
+import { EscapeKey } from './escape-key'
+import { Overlay } from './overlay'
+import { OwnWindow } from './own-window'
+
+const stoppedShownMs = 700
+
+/** Who has the computer: one conversation at a time, until its work ends, and the user whenever they reach for it. */
+export class Control {
+  readonly overlay: Overlay
+  private readonly escape: EscapeKey
+  private readonly ownWindow: OwnWindow
+  private readonly pauses = new EventEmitter<{ over: [] }>()
+  private session: ComputerSession | null = null
+  /** A question is open: the user's input answers it. */
+  private asking = false
+
+  constructor(
+    program: Program,
+    private readonly computer: Pick<Computer, 'helper' | 'uia' | 'apps' | 'sight' | 'onWindows'>,
+  ) {
+    this.overlay = new Overlay(program, computer.onWindows)
+    this.ownWindow = new OwnWindow(program, computer)
+    this.escape = new EscapeKey(program.platform, () => {
+      log('computer: stopped with Esc')
+      this.stopComputerUse()
+    })
+    answerHelperPage(program.platform.channels, overlayPage, {
+      act: (_, action) => {
+        if (action === 'resume') this.resumeComputerUse()
+        if (action === 'stop') this.stopComputerUse()
+      },
+    })
+    computer.helper.on('user', () => this.pause())
+    // Its successor lifts what it held, and watches in its place.
+    computer.helper.on('lost', () => this.session && computer.helper.attempt('watch', 'on'))
+    program.onMainWindowClosed(() => this.overlay.close())
+  }
+
+  /** False while another conversation has it. */
+  async takeControl(session: ComputerSession): Promise<boolean> {
+    if (this.session && this.session !== session) return false
+    if (!this.session) log('computer: control', session.convId)
+    this.session = session
+    this.computer.uia.warm()
+    const [display] = await Promise.all([this.computer.sight.chooseComputerDisplay(session), this.escape.take()])
+    // The task may be stopped at any of these waits, and nothing must then be left for nobody to clear away.
+    const text = session.doing || translate('Tavrin 正在操作电脑')
+    if (this.works(session)) await this.overlay.show(display, session.paused ? 'paused' : 'acting', text)
+    if (this.works(session) && !session.paused) await this.ownWindow.minimizeIfInWay(display)
+    return true
+  }
+
+  /** Tells the user what is being done. */
+  say(session: ComputerSession, words: string): void {
+    session.doing = words
+    if (this.works(session) && !session.paused) this.overlay.set('acting', words)
+  }
+
+  /** From now on the user's first input pauses the work. */
+  async watchUserAgain(session: ComputerSession): Promise<void> {
+    if (this.works(session) && !session.paused) await this.computer.helper.attempt('watch', 'on')
+  }
+
+  /** False when the pause ended in a stop. */
+  async waitWhilePaused(session: ComputerSession, signal: AbortSignal): Promise<boolean> {
+    this.liftButton(session)
+    await once(this.pauses, 'over', { signal }).catch(() => {}) // aborted
+    return !session.paused && !signal.aborted
+  }
+
+  /** Brings our window back for as long as the user takes to answer, then leaves the screen as it was. */
+  async whileAsking<T>(session: ComputerSession, signal: AbortSignal, answer: Promise<T>): Promise<T> {
+    if (!this.works(session)) return answer
+    const { helper, apps } = this.computer
+    this.asking = true
+    try {
+      const front = this.ownWindow.minimized ? await helper.front() : undefined
+      if (this.works(session)) this.overlay.set('asking')
+      await this.ownWindow.restore()
+      const answered = await answer
+      if (!this.works(session) || signal.aborted) return answered
+      await this.takeControl(session)
+      if (front && apps.identify(front).key !== 'tavrin') await helper.attempt('focus', front.hwnd)
+      return answered
+    } finally {
+      this.asking = false
+    }
+  }
+
+  /** An Escape that the model presses is meant for the app in front. */
+  async withEscFreed(session: ComputerSession, keys: string[], press: () => Promise<void>): Promise<void> {
+    if (!keys.includes('escape')) return press()
+    await this.escape.release()
+    await press().finally(() => this.works(session) && this.escape.take())
+  }
+
+  resumeComputerUse(convId?: string): void {
+    const session = this.sessionOf(convId)
+    if (!session?.paused) return
+    session.paused = false
+    log('computer: resumed')
+    this.overlay.set(this.asking ? 'asking' : 'acting', session.doing || undefined)
+    this.pauses.emit('over')
+  }
+
+  /** Stops the whole task. The user has the computer back at once, however long the turn takes to end. */
+  stopComputerUse(convId?: string): void {
+    const session = this.sessionOf(convId)
+    if (!session) return
+    this.overlay.set('stopped')
+    session.stop?.()
+    this.endComputerUse(session.convId, stoppedShownMs)
+  }
+
+  endComputerUse(convId: string, overlayStaysMs = 0): void {
+    const session = this.sessionOf(convId)
+    if (!session) return
+    this.session = null
+    Object.assign(session, { paused: false, stale: false, holding: false, doing: '', stop: null, onPause: null })
+    this.pauses.emit('over')
+    void this.escape.release()
+    this.overlay.hide(overlayStaysMs)
+    void this.computer.helper.attempt('release')
+    void this.ownWindow.restore()
+    log('computer: done', convId)
+  }
+
+  private pause(): void {
+    const { session } = this
+    if (!session || session.paused || this.asking) return
+    session.paused = true
+    session.stale = true
+    log('computer: paused (you used the mouse or keyboard)')
+    this.liftButton(session)
+    this.overlay.set('paused')
+    session.onPause?.()
+  }
+
+  /** With a button held for them the user could click nothing, not even "Continue". */
+  private liftButton(session: ComputerSession): void {
+    if (session.holding) void this.computer.helper.attempt('release')
+    session.holding = false
+  }
+
+  private works(session: ComputerSession): boolean {
+    return this.session === session
+  }
+
+  /** The one in control, unless another conversation is meant. */
+  private sessionOf(convId = this.session?.convId): ComputerSession | null {
+    return this.session?.convId === convId ? this.session : null
+  }
+}

@@ -1,0 +1,37 @@
+import type { Off, Platform } from '../../../desktop'
+import { errorMessage } from '../../models'
+import { log } from '../../shell'
+
+/** Escape, taken from all other programs while the model has the computer. Without it the buttons still stop. */
+export class EscapeKey {
+  private taken: Promise<Off | null> | null = null
+
+  constructor(
+    private readonly platform: Pick<Platform, 'keys' | 'screen'>,
+    private readonly onPress: () => void,
+  ) {}
+
+  async take(): Promise<void> {
+    await (this.taken ??= this.register())
+  }
+
+  /** Resolves when a press would reach the app in front again. */
+  async release(): Promise<void> {
+    const { taken } = this
+    this.taken = null
+    const giveBack = await taken
+    giveBack?.()
+    await this.platform.screen.pointer() // the system answers in order: after this it has heard of it
+  }
+
+  private async register(): Promise<Off | null> {
+    try {
+      const giveBack = await this.platform.keys.take('Escape', () => this.onPress())
+      if (!giveBack) log('computer: Esc could not be registered (another app has it)')
+      return giveBack
+    } catch (error) {
+      log('computer: Esc', errorMessage(error))
+      return null
+    }
+  }
+}

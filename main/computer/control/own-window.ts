@@ -1,0 +1,39 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Display } from '../../../desktop'
+import type { Program } from '../../shell'
+import type { Computer } from '../computer'
+import { areaOf, overlapOf } from '../sight/geometry'
+
+const harmlessOverlap = 1600
+/** Desktops animate a window that goes. */
+const goneAfterMs = 320
+
+/** Our main window steps aside while the model works, and comes back for questions and at the end. */
+export class OwnWindow {
+  /** By us, not by the user. */
+  minimized = false
+
+  constructor(
+    private readonly program: Pick<Program, 'mainWindow'>,
+    private readonly computer: Pick<Computer, 'helper' | 'onWindows'>,
+  ) {}
+
+  async minimizeIfInWay({ bounds }: Display): Promise<void> {
+    const window = this.program.mainWindow()
+    if (!window?.visible || window.minimised || areaOf(overlapOf(window.bounds, bounds)) < harmlessOverlap) return
+    window.minimise()
+    this.minimized = true
+    await wait(goneAfterMs)
+  }
+
+  async restore(): Promise<void> {
+    const window = this.minimized ? this.program.mainWindow() : null
+    this.minimized = false
+    if (!window) return
+    if (window.minimised) window.restore()
+    const { helper, onWindows } = this.computer
+    // Windows lets only the program that made the last input bring a window to the front.
+    if (onWindows && window.nativeHandle !== null) await helper.attempt('focus', Number(window.nativeHandle))
+    window.focus()
+  }
+}

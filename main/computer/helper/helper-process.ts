@@ -1,0 +1,115 @@
+import type { ChildProcess } from 'node:child_process'
+import { delimiter, dirname } from 'node:path'
+import { createInterface } from 'node:readline'
+import type { HelperEventLine, HelperReplyLine } from '../../../desktop'
+import { isRecord } from '../../../shared/values'
+import { log, spawnGuarded } from '../../shell'
+
+interface HelperProcessOptions {
+  /** Answers the path of the program. */
+  install(): string
+  args?: string[]
+  onEvent?(line: HelperEventLine): void
+  /** The child has ended without being asked to. */
+  onLost?(): void
+}
+
+interface Wait {
+  resolve(reply: HelperReplyLine): void
+  reject(error: Error): void
+}
+
+const startsInAMinute = 4
+const exitPatienceMs = 800
+
+/** One instance of the helper program. It starts with the first request, and again with the first after its end. */
+export class HelperProcess {
+  private child: ChildProcess | null = null
+  private next = 1
+  private readonly waits = new Map<number, Wait>()
+  private starts: number[] = []
+
+  constructor(private readonly options: HelperProcessOptions) {}
+
+  /** Resolves with the reply, also when that is a refusal. */
+  async ask(command: string, args: readonly unknown[] = [], timeoutMs = 8000): Promise<HelperReplyLine> {
+    const child = this.child ?? this.start()
+    const id = this.next++
+    const words = args.map(arg => (typeof arg === 'number' ? Math.round(arg) : arg))
+    let timer: NodeJS.Timeout | undefined
+    try {
+      return await new Promise((resolve, reject) => {
+        this.waits.set(id, { resolve, reject })
+        timer = setTimeout(() => reject(new Error('timeout')), timeoutMs)
+        child.stdin?.write(`${[id, command, ...words].join(' ')}\n`)
+      })
+    } finally {
+      clearTimeout(timer)
+      this.waits.delete(id)
+    }
+  }
+
+  get running(): boolean {
+    return this.child !== null
+  }
+
+  /** Asks the child to quit, and kills it when it doesn't. */
+  async stop(): Promise<void> {
+    const { child } = this
+    if (!child) return
+    this.child = null
+    child.stdin?.end('0 exit\n')
+    const timer = setTimeout(() => child.kill('SIGKILL'), exitPatienceMs)
+    await new Promise(resolve => child.on('close', resolve))
+    clearTimeout(timer)
+  }
+
+  kill(): void {
+    this.child?.kill('SIGKILL')
+    this.child = null
+  }
+
+  private start(): ChildProcess {
+    const { install, args = [] } = this.options
+    this.starts = this.starts.filter(start => Date.now() - start < 60_000)
+    if (this.starts.length >= startsInAMinute) throw new Error('the helper keeps stopping')
+    this.starts.push(Date.now())
+
+    // On Linux it is a script, and the desktop that started us may not know where Node is.
+    const PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
+    const child = spawnGuarded(install(), args, { stdio: 'pipe', env: { ...process.env, PATH } })
+    this.child = child
+    if (child.stdout) createInterface({ input: child.stdout }).on('line', line => this.hear(line.trim()))
+    child.stderr?.on('data', chunk => log('hands stderr:', String(chunk).trim().slice(0, 300)))
+    child.stdin?.on('error', () => {}) // its exit tells the rest
+    child.on('error', error => {
+      log('hands: failed to start', error.message)
+      this.lose(child, 'helper failed')
+    })
+    child.on('exit', (code, signal) => {
+      log('hands: exited', args.join(' '), code, signal)
+      if (this.lose(child, 'helper exited')) this.options.onLost?.()
+    })
+    return child
+  }
+
+  private hear(text: string): void {
+    if (!text) return
+    let line: unknown
+    try {
+      line = JSON.parse(text)
+    } catch {
+      log('hands: unreadable line', text.slice(0, 200))
+    }
+    if (!isRecord(line)) return
+    if (line.ev) this.options.onEvent?.({ ev: String(line.ev) })
+    else if (typeof line.id === 'number') this.waits.get(line.id)?.resolve({ ...line, id: line.id, ok: !!line.ok })
+  }
+
+  private lose(child: ChildProcess, message: string): boolean {
+    if (child !== this.child) return false
+    this.child = null
+    for (const { reject } of this.waits.values()) reject(new Error(message))
+    return true
+  }
+}

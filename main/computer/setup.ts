@@ -1,0 +1,54 @@
+import { facts } from '../../desktop'
+import { computerRequests } from '../../shared/channels/computer'
+import { translate } from '../../shared/texts/translate'
+import type { ToolResult } from '../../shared/tool'
+import { computerIntentPattern, isComputerTool, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
+import { answerRequests, type Program } from '../shell'
+import type { Computer } from './computer'
+import { helperPath } from './helper/install'
+
+/** The model at the user's screen, mouse and keyboard. All but this file is read when it is first needed. */
+export function setup(program: Program, system = facts): { tools: ToolFamily; watcher: RequestWatcher } {
+  const { platform, appDir } = program
+  let computer: Computer | undefined
+  const open = async () => {
+    const { Computer } = await import('./computer')
+    return (computer ??= new Computer(program, system))
+  }
+  const available = platform.caps.screenPictures && helperPath(appDir, system) !== null
+
+  function isWanted({ request, settings, question, mayChange, convId }: Turn): boolean {
+    if (!mayChange || !request.convId || !request.power?.computer || !request.vision) return false
+    if (!settings.computer.enabled || !available) return false
+    return computerIntentPattern.test(question) || request.computerUsed || !!computer?.hasComputerGrants(convId)
+  }
+
+  answerRequests(platform.channels, computerRequests, {
+    computerResume(_, convId) {
+      computer?.control.resumeComputerUse(convId)
+      return true
+    },
+    computerStop(_, convId) {
+      computer?.control.stopComputerUse(convId)
+      return true
+    },
+    async computerCheck() {
+      if (!available) return { ok: false, error: translate('这台电脑上还不能用') }
+      return (await import('./check')).checkComputerUse(await open())
+    },
+  })
+
+  return {
+    tools: {
+      owns: isComputerTool,
+      offer: async turn => (isWanted(turn) ? (await import('./tools/offer')).offerComputer(await open(), turn) : null),
+      ...(!available && { refuse: notHere }),
+    },
+    watcher: { quiet: convId => computer?.control.endComputerUse(convId) },
+  }
+}
+
+function notHere(): ToolResult {
+  const text = 'Error: using the computer is not available on this platform yet.'
+  return { ok: false, text, meta: { kind: 'other', error: translate('这台电脑上还不能用') } }
+}
