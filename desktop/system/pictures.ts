@@ -62,11 +62,12 @@ class Pixels implements Picture {
 
   async resize(size: Partial<Size>): Promise<Picture> {
     if (this.empty) return this
-    const { data, info } = await (await this.encoder())
+    // Scaling treats all colours alike, so they can stay in the screen's order.
+    const { data, info } = await (await this.encoder(this.bgra))
       .resize({ width: side(size.width), height: side(size.height), fit: size.width && size.height ? 'fill' : 'cover' })
       .raw()
       .toBuffer({ resolveWithObject: true })
-    return new Pixels(swapped(data), info)
+    return new Pixels(data, info)
   }
 
   async png(): Promise<Uint8Array> {
@@ -77,9 +78,9 @@ class Pixels implements Picture {
     return this.empty ? this.bgra : (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality }).toBuffer()
   }
 
-  private async encoder(): Promise<Sharp> {
+  private async encoder(pixels = swapped(this.bgra)): Promise<Sharp> {
     const raw = { width: this.width, height: this.height, channels: 4 } as const
-    return (await codec())(swapped(this.bgra), { raw })
+    return (await codec())(pixels, { raw })
   }
 }
 

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Event } from 'x11'
 import type { Point } from '../../api'
 import { call, type Done, type X11 } from '../x11'
@@ -23,6 +24,7 @@ type Kind = keyof typeof kinds
 
 /** An echo that never came must not swallow the user's input for ever. */
 const echoPatienceMs = 3000
+const clickPatienceMs = 300
 const pointerLookMs = 40
 
 /**
@@ -37,6 +39,7 @@ export class Input {
   /** Where the pointer should be. Null after a move of ours, which the server may have cut short at a screen's edge. */
   private rest: Point | null = null
   private moves = 0
+  private onButtonUp: (() => void) | undefined
 
   private constructor(
     private readonly x11: X11,
@@ -45,7 +48,8 @@ export class Input {
     private readonly onUser: () => void,
   ) {
     x11.client.on('event', event => {
-      if (event.name.startsWith('XIRaw') && !this.isOwn(event)) this.noticeUser()
+      if (event.name === 'XIRawButtonRelease') this.onButtonUp?.()
+      else if (event.name.startsWith('XIRaw') && !this.isOwn(event)) this.noticeUser()
     })
   }
 
@@ -56,7 +60,7 @@ export class Input {
       xinput.XIQueryDevice(xinput.AllDevices, done),
     )
     const fakeDevices = devices.filter(({ name }) => name.includes('XTEST')).map(({ deviceId }) => deviceId)
-    const mask = ['RawKeyPress', 'RawButtonPress', 'RawMotion']
+    const mask = ['RawKeyPress', 'RawButtonPress', 'RawButtonRelease', 'RawMotion']
     xinput.XISelectEvents(x11.root, { deviceId: xinput.AllMasterDevices, mask })
     const input = new Input(x11, xtest, fakeDevices, onUser)
     await input.liftLeftovers()
@@ -88,6 +92,17 @@ export class Input {
   up(kind: Kind, code: number): void {
     this.held[kind].delete(code)
     this.xtest.FakeInput(kinds[kind].up, code, 0, 0, 0, 0)
+  }
+
+  /**
+   * Answers when the click has gone through. A window manager holds every press back to look at it, and a busy one loses
+   * those that queue up behind it.
+   */
+  async click(code: number): Promise<void> {
+    const through = new Promise<void>(resolve => (this.onButtonUp = resolve))
+    this.down('button', code)
+    this.up('button', code)
+    await Promise.race([through, wait(clickPatienceMs)])
   }
 
   letGo(): void {

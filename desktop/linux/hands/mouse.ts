@@ -57,8 +57,7 @@ export class Mouse {
     for (let i = 0; i < count && !signal?.aborted; i++) {
       if (i > 0) await wait(betweenPressesMs)
       await this.aimAgain()
-      this.input.down('button', code)
-      this.input.up('button', code)
+      await this.input.click(code)
     }
   }
 

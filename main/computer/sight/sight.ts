@@ -59,7 +59,10 @@ export class Sight {
     return {
       geometry: session.shot,
       show: async (part, size) => ({
-        picture: await fitted(masked.crop({ ...part, x: part.x - phys.x, y: part.y - phys.y }), size),
+        picture: await fitted(
+          part === phys ? masked : masked.crop({ ...part, x: part.x - phys.x, y: part.y - phys.y }),
+          size,
+        ),
         hidden: hiddenAreas(entries, part, size),
       }),
     }
