@@ -23,7 +23,6 @@ import {
 import { onFirstUse } from '../kit/on-first-use'
 import { MemorySettingsPane } from '../memory'
 import { UsagePane } from '../usage'
-import { MissingPage } from './MissingPage'
 
 interface SettingsTab {
   /** The first part of an address: "providers:<id>". */

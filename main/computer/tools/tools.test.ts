@@ -27,7 +27,7 @@ test('a service’s own tools get their pictures in the result; where they are r
   const native = { model: 'practice-opus-5', providerId: providers[0]?.id }
   const lastAsked = async (step: string) => {
     await chat.until(await send([step], native))
-    const { tools, system, messages } = chat.service.requests.at(-1)?.body ?? {}
+    const { tools, system, messages } = chat.service.requests.at(-1)?.body ?? { model: '', messages: [] }
     const names = (tools as (ToolDeclaration & { name?: string })[]).map(tool => tool.name ?? tool.type)
     return { names, system: JSON.stringify(system), last: messages?.at(-1) }
   }
