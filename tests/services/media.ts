@@ -12,6 +12,8 @@ import { practicePicture, sendClip } from './media-files'
  *   !lost      three polls answer 404                      !old       "/videos" does not exist
  *   !stall     the first download stops half-way           !noranges  and is then sent from its start
  *   !page      an error page at the result's address       !gone      there, and at the service's own copy
+ *   !signedout polls answer 401 until `finishHeld`
+ *   !shapeless a picture's size or ratio is refused
  *   !100mb     a video of that size                        !second    only the second job with this prompt is refused
  */
 export const practiceMediaModels: ModelEntry[] = [
@@ -110,7 +112,7 @@ export class PracticeMedia {
 
   /** Jobs that are held now come to their end; later ones are held again. */
   finishHeld(): void {
-    for (const job of this.jobs) job.prompt = job.prompt.replace(/!(held|queued)/, '')
+    for (const job of this.jobs) job.prompt = job.prompt.replace(/!(held|queued|signedout)/, '')
     this.release?.()
     this.hold()
   }
@@ -151,6 +153,7 @@ export class PracticeMedia {
     const isSecond = has('second') && this.asked.filter(one => one === prompt).length === 2
     if (has('old') && path === '/v1/videos') return refusal(404, 'Invalid URL (POST /v1/videos)')
     if (has('filter') || isSecond) return refusal(400, 'Your request was rejected by the safety system.')
+    if (has('shapeless') && (body.size || body.aspect_ratio)) return refusal(400, 'Unknown parameter: size')
     if (has('busy') && this.jobs.some(job => !job.ended)) return refusal(429, 'Too many tasks are running.')
 
     const id = `task-${this.jobs.length + 1}`
@@ -188,6 +191,7 @@ function pollOf(api: TaskApi, job: PracticeJob, origin: string): Outcome {
   const { id, prompt } = job
   const say = (stage: Stage, more = {}): Outcome => [200, api.answer({ id, state: api.states[stage], ...more })]
   if (++job.polls <= 3 && prompt.includes('!lost')) return refusal(404, 'No such task')
+  if (prompt.includes('!signedout')) return refusal(401, 'Sign in first')
   if (prompt.includes('!queued')) return say('queued')
   if (prompt.includes('!held')) return say('running', { progress: Math.min(90, 30 + 7 * job.polls) })
   job.ended = true

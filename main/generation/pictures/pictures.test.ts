@@ -46,6 +46,14 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
   expect(text).toMatch(result)
 })
 
+test('a shape that the service refuses is asked for in words', async () => {
+  const making = await startGenerating({ models: [{ id: 'gpt-image-1' }] })
+  await making.call('generate_image', { prompt: '!shapeless', ratio: '3:4' })
+  expect(making.jobs.map(job => job.body)).toEqual([
+    { model: 'gpt-image-1', prompt: '!shapeless\n\n（画面比例 3:4）', n: 1 },
+  ])
+})
+
 test('several are made at once; one that fails leaves the others, and each is booked', async () => {
   const making = await startGenerating()
   const { text, meta, slots, events } = await making.call('generate_image', {

@@ -24,8 +24,8 @@ const smallest = 1001
 export async function fetchResult(making: Making, service: Service, kind: Kind, url: string): Promise<string | null> {
   const { sink, signal } = making
   if (!isWebAddress(url)) return markdownMediaSources(await sink.toMarkdown(url))[0] ?? null
-  // The account's relay has a copy of its own, which is nearer than more tries.
-  const hasCopy = isAccountRelay(service.baseURL)
+  // The account's relay has its own copy of a video, which is nearer than more tries.
+  const hasCopy = kind === 'video' && isAccountRelay(service.baseURL)
   try {
     const src = await download(making, service, kind, url, hasCopy ? 2 : 4)
     if (src) return src

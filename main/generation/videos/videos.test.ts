@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ContentPart } from '../../../shared/chat'
 import type { ModelEntry } from '../../../shared/providers'
+import type { FunctionTool } from '../../../shared/tool'
 import { practiceClip, practicePicture } from '../../../tests/services/media-files'
 import { lookingPower, patience, picturePart, slotsIn, startGenerating } from '../generation.fixture'
 
@@ -137,6 +138,24 @@ test.each<[string, ModelEntry['api'], string, string, string?]>([
   expect([slots[0], meta]).toMatchObject([{ status: 'error', ...failure }, failure])
   expect(text).toMatch(new RegExp(`^Error: .*${words}.*${taskId ?? ''}`))
   expect(making.jobs).toHaveLength(taskId ? 1 : 0)
+})
+
+test.each<[Partial<ModelEntry>, string, string[] | undefined]>([
+  [{ api: 'ark' }, 'duration (时长): 5 / 10 s (or any 2–15) (default 7).', ['16:9', 'adaptive']],
+  [{ api: 'openai' }, 'duration (时长): 4 / 8 / 12 s (default 4).', ['16:9']],
+  [{ api: 'relay', durations: '4-8' }, 'duration (时长): 5 s (or any 4–8) (default 7).', ['21:9']],
+  [{ caps: { ratios: ['1:1'] } }, 'impossible — try it; fixed by the model: ratio 1:1.', undefined],
+])('the model is told what %j can do', async (model, words, ratios) => {
+  const making = await startGenerating({
+    models: [model],
+    media: { defaults: { resolution: '720p', ratio: '16:9', duration: '7' } },
+  })
+  await making.ask('Hello')
+  const [tool] = (making.service.requests[0]?.body.tools ?? []) as FunctionTool[]
+  expect(tool?.function.description).toContain(words)
+  expect(tool?.function.parameters.properties?.ratio).toEqual(
+    ratios && { type: 'string', enum: expect.arrayContaining(ratios) },
+  )
 })
 
 test('settings that the user has not chosen are asked for first', async () => {

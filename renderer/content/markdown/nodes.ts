@@ -1,6 +1,6 @@
 import type { Token } from 'marked'
-import { ipcClient } from '../../state/ipc'
 import { colourLater } from '../code/nested-code'
+import { makeMediaLoadable } from '../media/loadable-media'
 import { typesetFormulas } from './formulas'
 import { markdownHtml } from './renderer'
 import { sanitizedNodes } from './sanitize'
@@ -8,10 +8,7 @@ import { sanitizedNodes } from './sanitize'
 /** Blocks of Markdown as nodes that are safe to show. */
 export function markdownNodes(tokens: Token[]): DocumentFragment {
   const nodes = sanitizedNodes(markdownHtml(tokens))
-  // Before the nodes reach the page, or it would ask for addresses that it can't load.
-  for (const media of nodes.querySelectorAll('[src^="zivel-file:" i]')) {
-    media.setAttribute('src', ipcClient.loadable(media.getAttribute('src') ?? ''))
-  }
+  makeMediaLoadable(nodes)
   typesetFormulas(nodes)
   colourLater(nodes)
   return nodes

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
+import { makeMediaLoadable } from '../../content/media/loadable-media'
 import { mediaHtml } from '../../content/media/media-html'
 
 interface MadeMediumProps {
@@ -17,7 +18,7 @@ const longestWaitMs = 4000
 export function MadeMedium(props: MadeMediumProps) {
   const { src, label } = props
   const box = useRef<HTMLDivElement>(null)
-  const html = useMemo(() => ({ __html: mediaHtml(src, label) }), [src, label])
+  const html = useMemo(() => ({ __html: markupOf(src, label) }), [src, label])
   const latest = useRef(props)
   latest.current = props
 
@@ -45,6 +46,13 @@ export function MadeMedium(props: MadeMediumProps) {
 
   // biome-ignore lint/security/noDangerouslySetInnerHtml: our own markup, in which the address and the label are escaped
   return <div ref={box} className="gen-medium" dangerouslySetInnerHTML={html} />
+}
+
+function markupOf(src: string, label: string): string {
+  const template = document.createElement('template')
+  template.innerHTML = mediaHtml(src, label)
+  makeMediaLoadable(template.content)
+  return template.innerHTML
 }
 
 function stateOf(medium: HTMLImageElement | HTMLVideoElement): { w: number; h: number; shows: boolean } {

@@ -65,7 +65,7 @@ export function ModelApiEditor({ providerId, model, onChange }: ModelApiEditorPr
       >
         <Select
           value={api}
-          options={(isVideo ? videoApis : pictureApis).map(value => ({
+          options={[...new Set([...(isVideo ? videoApis : pictureApis), api])].map(value => ({
             value,
             label: translate(videoApiLabels[value]),
           }))}
