@@ -81,7 +81,9 @@ function formFacts(element: HTMLElement): FormFacts | null {
   const form = (element as Partial<HTMLInputElement>).form ?? element.closest('form')
   if (!form) return null
   const words = ['action', 'id', 'class', 'aria-label'].map(name => form.getAttribute(name)).join(' ')
+  const button = form.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
   return {
+    button: button ? nameOf(button, 'button') : '',
     search: form.matches('[role=search], :has(input[type=search])') || /search|搜索|查找|query/i.test(words),
     password: form.querySelector('input[type=password]') !== null,
     fields: form.querySelectorAll('input:not([type=hidden]), textarea, select').length,

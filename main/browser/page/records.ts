@@ -49,4 +49,6 @@ export interface FormFacts {
   /** It holds a password box. */
   password: boolean
   fields: number
+  /** The name of the button that Enter in one of its fields presses. Empty when it has none. */
+  button: string
 }

@@ -43,9 +43,14 @@ async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLoc
 
 /** Where the element is once it may be clicked: the page goes on while a question stands. */
 async function allowedClick(call: BrowserCall, element: ElementLocation): Promise<ElementLocation> {
-  if (!needsSubmitConfirmation(element, false)) return element
-  if (await confirmBrowserSubmit(call, element, false)) return findToClick(call)
-  throw declined(`the user did not allow clicking "${element.name}". Don't do it another way; ask what they want.`)
+  const asked = needsSubmitConfirmation(element, false)
+  if (!asked) return element
+  if (!(await confirmBrowserSubmit(call, element, false))) {
+    throw declined(`the user did not allow clicking "${element.name}". Don't do it another way; ask what they want.`)
+  }
+  const now = await findToClick(call)
+  const hasBecomePayment = !asked.pay && needsSubmitConfirmation(now, false)?.pay
+  return hasBecomePayment ? allowedClick(call, now) : now
 }
 
 export const type: Action = async call => {

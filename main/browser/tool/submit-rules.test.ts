@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ElementLocation } from '../page/records'
 import { needsSubmitConfirmation } from './submit-rules'
 
-const form = { search: false, password: false, fields: 2 }
+const form = { search: false, password: false, fields: 2, button: 'Next' }
 const field = { role: 'textbox', tag: 'input' }
 
 test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'send' | null]>([

@@ -53,6 +53,21 @@ describe.concurrent('sending and paying', () => {
     expect(approve.mock.lastCall?.[0]).toMatchObject({ scope: 'browser:127.0.0.1', title: '在网页上提交「提交表单」' })
     expect(await tab.page.run('paid')).toBe(0)
   })
+
+  test('nor does Enter beside a payment’s button, a frame, or a button that changes its mind', async () => {
+    const { tab, act, approve } = await visit(`<script>paid = 0</script>
+      <form onsubmit="paid++; return false"><input name="coupon"><button>Pay 48 €</button></form>
+      <button id="save" onclick="paid++">Save</button>
+      <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button>"></iframe>`)
+    approve.mockResolvedValue(false)
+    await act('type', { ref: 1, text: 'a', submit: true })
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ pay: true, title: '在网页上提交「Pay 48 €」' })
+    await tab.page.run('till.contentDocument.querySelector("button").focus()')
+    for (const key of ['Enter', 'Space']) expect((await act('press', { key })).denied).toBe(true)
+    approve.mockImplementationOnce(() => tab.page.run('save.textContent = "Buy now"; true') as Promise<boolean>)
+    expect((await act('click', { ref: 3 })).denied).toBe(true)
+    expect(await tab.page.run('paid')).toBe(0)
+  })
 })
 
 describe.concurrent('typing', () => {
