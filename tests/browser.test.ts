@@ -36,13 +36,13 @@ async function lastTold(ending: string): Promise<string> {
   return String(messages.findLast(({ role }) => role === 'tool')?.content)
 }
 
-/** The shop's dark blue head has reached the panel. */
-async function isDrawn(): Promise<void> {
-  const corner = () =>
-    panel()
-      .locator('canvas')
-      .evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')?.getImageData(9, 9, 1, 1).data[2])
-  await expect.poll(corner).toSatisfy((blue: number) => Math.abs(blue - 0x53) < 8)
+/** Waits until the picture in the panel has, or no longer has, the shop's dark head. */
+async function drawsShop(wanted = true): Promise<void> {
+  const isDark = (canvas: HTMLCanvasElement) => {
+    const blue = canvas.getContext('2d')?.getImageData(9, 9, 1, 1).data[2] ?? 0
+    return Math.abs(blue - 0x53) < 8
+  }
+  await expect.poll(() => panel().locator('canvas').evaluate(isDark)).toBe(wanted)
 }
 
 test('the model searches, chooses and fills in before the eyes of the user, and stops at the payment', async () => {
@@ -57,7 +57,7 @@ test('the model searches, chooses and fills in before the eyes of the user, and 
   )
   await program.page.getByText('Click “Pay 48 €” on the page').waitFor({ timeout: 50_000 })
   await shows('Brass desk lamp')
-  await isDrawn()
+  await drawsShop()
   expect(web.requests.join()).not.toContain('/shop/paid')
   expect(await accessibilityFindings(program.page)).toEqual([])
   await program.page.locator('.approve .btn-primary').click()
@@ -113,11 +113,19 @@ test('F6 leads out of the page, Escape out of the address and then out of the pa
   await page.keyboard.press('Escape')
   await panel().waitFor({ state: 'detached' })
   await send(step('snapshot'), '#say Again.')
-  await isDrawn()
+  await drawsShop()
   await lastTold('Again.')
 })
 
-test('clearing its data closes the page', async () => {
-  await program.page.evaluate(() => window.zivel.invoke('browser:clear'))
+test('the picture catches up when a dialog has gone, and clearing the data closes the page', async () => {
+  const { page } = program
+  await panel().getByRole('textbox', { name: 'Address' }).fill(`${web.address}/article`)
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+,')
+  await page.locator('.modal-root').waitFor()
+  await shows('Practice')
+  await page.keyboard.press('Escape')
+  await drawsShop(false)
+  await page.evaluate(() => window.zivel.invoke('browser:clear'))
   await panel().getByText('When the model works on a website').waitFor()
 })
