@@ -124,7 +124,8 @@ export class RunningTurn implements Turn {
     this.sub = sub
     this.convId = request.convId ?? request.requestId
     this.question = lastUserText(request.messages)
-    this.isMedia = isMediaModel(model)
+    // A model of any name makes videos once the user has given it an interface for that.
+    this.isMedia = isMediaModel(model) || request.gen !== undefined
     this.isLocal = isLocalServer(baseURL, preset)
     this.ollamaOrigin = ollamaOrigin(baseURL, preset)
     this.isOllama = this.ollamaOrigin !== null

@@ -215,11 +215,11 @@ test('a service that says "too many tasks" gets its jobs one after the other', a
   )
 })
 
-test('a video model as the chat model makes its own videos, and its failure ends the answer', async () => {
-  const making = await startGenerating()
+test('a video model of any name as the chat model makes its own videos, and its failure ends the answer', async () => {
+  const making = await startGenerating({ models: [{ id: 'ep-1', api: 'ark' }] })
   const images = [await making.stored('a.png', await practicePicture(1))]
   const gen = { prompt: '@图片1 moves', params: { duration: '8' }, count: 2, images, videos: [], audios: [] }
-  const request = { model: 'practice-video', providerId: 'practice0001', gen }
+  const request = { model: 'ep-1', providerId: 'practice0001', gen }
   const events = await making.ask('', request)
   expect(events[0]).toMatchObject({
     type: 'gen_start',
