@@ -52,11 +52,13 @@ async function screenshots({ sight }: Computer, session: ComputerSession, apps: 
   const { geometry } = await sight.takeScreenshot(session)
   const pauses = monitorEventLoopDelay({ resolution: 1 })
   pauses.enable()
-  const { ours, theirs } = await race(15, {
+  const { ours } = await race(15, {
     ours: async () => void (await modelShotUrl((await sight.takeScreenshot(session)).picture)),
+  })
+  pauses.disable() // starting a program holds this process up too
+  const { theirs } = await race(7, {
     theirs: async () => void (await apps.run('import', '-window', 'root', '-resize', '1366', 'jpg:/dev/null')),
   })
-  pauses.disable()
   row('computer: masked screenshot, 12 windows', ms(ours), `${times(ours, theirs)} ImageMagick, unmasked`, '150 ms')
   row('computer: longest pause meanwhile', ms(pauses.max / 1e6), '', '50 ms')
   return geometry

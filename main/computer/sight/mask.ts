@@ -18,28 +18,31 @@ export interface HiddenArea {
   rect: Rect
 }
 
-const grey = 0xff3c3c3c
+const grey = Uint8Array.of(60, 60, 60, 255)
 /** Smaller areas are painted over, but not worth a word. */
 const notableArea = 400
 
 /**
- * The pixels of a picture of `phys` without all that may not be seen. It is done before any scaling, which would smear
+ * Takes all that may not be seen out of a picture of `phys`, in place. It is done before any scaling, which would smear
  * the edges of what is hidden into what is shown.
  */
-export function paintOver({ bgra, width }: Picture, phys: Rect, entries: MaskEntry[]): Uint8Array {
-  const painted = new Uint8Array(bgra)
-  const pixels = new Uint32Array(painted.buffer)
-  for (const { rect, shape, show } of entries) {
-    const visible = overlapOf(rect, phys)
-    for (const piece of shape?.map(piece => overlapOf(piece, visible)) ?? [visible]) {
-      for (let row = 0; row < piece.height && piece.width > 0; row++) {
-        const start = (piece.y - phys.y + row) * width + piece.x - phys.x
-        if (show) painted.set(bgra.subarray(start * 4, (start + piece.width) * 4), start * 4)
-        else pixels.fill(grey, start, start + piece.width)
-      }
+export function paintOver({ bgra, width, height }: Picture, phys: Rect, entries: MaskEntry[]): void {
+  const pieces = entries.flatMap(({ rect, shape = [rect], show }) =>
+    shape.map(piece => ({ ...overlapOf(overlapOf(piece, rect), phys), show })),
+  )
+  const pixels = Buffer.from(bgra.buffer, bgra.byteOffset, bgra.length)
+  const hidden = new Uint8Array(width + 1) // one more, so that every run has an end
+  for (let row = 0; row < height; row++) {
+    hidden.fill(0)
+    for (const { x, y, width, height, show } of pieces) {
+      if (row + phys.y >= y && row + phys.y < y + height) hidden.fill(show ? 0 : 1, x - phys.x, x - phys.x + width)
+    }
+    for (let start = hidden.indexOf(1); start >= 0; ) {
+      const end = hidden.indexOf(0, start)
+      pixels.fill(grey, (row * width + start) * 4, (row * width + end) * 4)
+      start = hidden.indexOf(1, end)
     }
   }
-  return painted
 }
 
 /** What is grey in a picture of `size` that shows the part `shown` of the screen: one area for each app. */

@@ -29,7 +29,8 @@ test('windows are painted in their order: what lies on top decides, but not in i
     { rect: rect(0, 0, 50, 50), show: false, name: 'On another display' },
   ]
   const screen = picture({ width: 8, height: 4 })
-  const blues = paintOver(screen, rect(100, 0, 8, 4), entries).filter((_, i) => i % 4 === 0)
+  paintOver(screen, rect(100, 0, 8, 4), entries)
+  const blues = screen.bgra.filter((_, i) => i % 4 === 0)
   const drawn = [...blues].map(blue => (blue === 60 ? '#' : '.')).join('')
   expect(drawn.match(/.{8}/g)).toEqual(['.###.##.', '##....#.', '.....###', '.....###'])
 })

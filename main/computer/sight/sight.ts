@@ -50,17 +50,17 @@ export class Sight {
 
   /** From now on the model's coordinates refer to this. */
   async look(session: ComputerSession): Promise<Look> {
-    const { screen, pictures } = this.program.platform
+    const { screen } = this.program.platform
     const display = await this.chooseComputerDisplay(session)
     const phys = physicalBounds(screen, display)
     const { taken, entries } = await this.captureStill(session, display, phys)
-    const masked = pictures.fromPixels(paintOver(taken, phys, entries), phys)
+    paintOver(taken, phys, entries)
     session.shot = { display, phys, size: screenshotSize(display) }
     return {
       geometry: session.shot,
       show: async (part, size) => ({
         picture: await fitted(
-          part === phys ? masked : masked.crop({ ...part, x: part.x - phys.x, y: part.y - phys.y }),
+          part === phys ? taken : taken.crop({ ...part, x: part.x - phys.x, y: part.y - phys.y }),
           size,
         ),
         hidden: hiddenAreas(entries, part, size),
