@@ -22,6 +22,7 @@ const testPackages = [
   { package: 'bzip2', missing: () => !onPath('bzip2') },
   { package: 'ffmpeg', missing: () => !onPath('ffprobe') },
   { package: 'dunst', missing: () => !onPath('dunst') },
+  { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
   { package: 'zbar-tools', missing: () => !onPath('zbarimg') },
 ]
@@ -31,6 +32,7 @@ const benchPackages = [
     missing: () => !existsSync('/usr/share/doc/golang-github-burntsushi-toml-dev'),
   },
   { package: 'espeak-ng', missing: () => !onPath('espeak-ng') },
+  { package: 'aria2', missing: () => !onPath('aria2c') },
   { package: 'imagemagick', missing: () => !onPath('import') },
   { package: 'x11-xserver-utils', missing: () => !onPath('xrandr') },
   { package: 'python-flask-doc', missing: () => !existsSync('/usr/share/doc/python-flask-doc') },

@@ -1,4 +1,5 @@
 import type { Project } from './conversation'
+import type { KilnorSource } from './kilnor'
 import type { EffortLevel } from './models/effort'
 import type { PowerSettings } from './power'
 import type { ModelRef, ProviderEntry } from './providers'
@@ -330,7 +331,7 @@ export interface KilnorSettings {
   /** Where it is installed. Absent: the usual place. */
   root?: string
   /** Where model files come from. Absent: whatever is fastest. */
-  source?: 'fastest' | 'modelscope' | 'huggingface'
+  source?: KilnorSource
   /** Minutes without use before it unloads its model. Absent: 30; 0: never. */
   idleMin?: number
   /** Run the model with its refusals removed. Absent: no. */

@@ -52,9 +52,13 @@ export async function measureHardware(computer: Computer, run: Probe): Promise<H
   }
 }
 
+/** Where the driver's tool may be found. */
+export function nvidiaTools(platform: string): string[] {
+  return ['nvidia-smi', ...(platform === 'win32' ? ['C:\\Windows\\System32\\nvidia-smi.exe'] : [])]
+}
+
 async function nvidiaCards(platform: string, run: Probe): Promise<GraphicsCard[]> {
-  const programs = ['nvidia-smi', ...(platform === 'win32' ? ['C:\\Windows\\System32\\nvidia-smi.exe'] : [])]
-  for (const program of programs) {
+  for (const program of nvidiaTools(platform)) {
     const output = await run(program, ['--query-gpu=name,memory.total', '--format=csv,noheader,nounits'], 4000)
     const cards = output
       .split('\n')

@@ -6,13 +6,15 @@ import { isMediaModel } from '../../shared/models/model-kinds'
 import type { LocalModels as ChatModels } from '../models'
 import { answerRequests, log, type Program, tellPages } from '../shell'
 import { detectHardware } from './hardware'
-import { LoadWatch } from './load-watch'
-import { LocalModels } from './models'
-import { Ollama } from './ollama'
-import { ollamaChatOnce, streamOllamaChat } from './ollama-chat'
+import { setUpKilnor } from './kilnor/setup'
+import { LoadWatch } from './ollama/load-watch'
+import { LocalModels } from './ollama/models'
+import { Ollama } from './ollama/ollama'
+import { ollamaChatOnce, streamOllamaChat } from './ollama/ollama-chat'
 
 /** Models on this computer. What this returns is for the chat engine. */
-export function setup({ platform, settings, dataDir }: Program): ChatModels {
+export function setup(program: Program): ChatModels {
+  const { platform, settings, dataDir } = program
   let hardware: Promise<HardwareInfo> | undefined
   const hardwareOnce = () => {
     hardware ??= detectHardware(() => platform.app.gpu()).then(found => {
@@ -30,6 +32,13 @@ export function setup({ platform, settings, dataDir }: Program): ChatModels {
     timesFile: join(dataDir, 'cache/local-load-times.json'),
     changed: model => tellPages(platform.channels, localNews.onLocalChanged, { model }),
   })
+
+  // The graphics card holds the models of one of the two, so each lets go before the other loads.
+  const kilnor = setUpKilnor(program, {
+    hardware: hardwareOnce,
+    makeRoom: () => models.releaseAll(settings.current.providers),
+  })
+  models.onRoomNeeded(() => kilnor.model.makeRoom())
 
   answerRequests(platform.channels, localModelRequests, {
     hardware: hardwareOnce,
@@ -56,6 +65,9 @@ export function setup({ platform, settings, dataDir }: Program): ChatModels {
   })
 
   return {
+    ensureKilnorModel: options => kilnor.model.ensure(options),
+    isKilnorReady: () => kilnor.model.isReady(),
+    kilnorRequestFields: () => kilnor.requestFields(),
     makeRoomForOllama: () => models.makeRoomForOllama(),
     ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),

@@ -8,12 +8,12 @@ import { type PracticeOllama, startOllama } from '../../tests/services/ollama'
 import { startChat, textIn } from '../chat/engine.fixture'
 import type { ModelCall } from '../models'
 import { callWith, toolsNamed } from '../models/model-call.fixture'
-import { fitContext } from './context-fit'
 import { measureHardware } from './hardware'
-import { LoadWatch } from './load-watch'
-import { LocalModels } from './models'
-import { Ollama } from './ollama'
-import { ollamaChatOnce, streamOllamaChat, toOllamaMessages } from './ollama-chat'
+import { fitContext } from './ollama/context-fit'
+import { LoadWatch } from './ollama/load-watch'
+import { LocalModels } from './ollama/models'
+import { Ollama } from './ollama/ollama'
+import { ollamaChatOnce, streamOllamaChat, toOllamaMessages } from './ollama/ollama-chat'
 
 const net = fetch as ModelCall['fetch']
 const facts = {
@@ -234,7 +234,12 @@ test('a whole turn runs in Ollama, with the context that fits', async () => {
     warm: () => {},
   }
   const ollama = new Ollama(net)
-  const local = { ...fit, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }
+  const noEngine = {
+    ensureKilnorModel: async () => {},
+    isKilnorReady: async () => false,
+    kilnorRequestFields: () => ({}),
+  }
+  const local = { ...fit, ...noEngine, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }
   const chat = await startChat({ local: { ...local, ollamaModelInfo: (...model) => ollama.modelInfo(...model) } })
   const request = { baseURL: `${models.origin}/v1`, preset: 'ollama', model: 'qwen3' }
   expect(textIn(await chat.ask('#say 你好', request))).toBe('你好')

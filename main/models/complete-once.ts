@@ -41,7 +41,7 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
   const settings = program.settings.current
   const { providers } = settings
   const { preset } = findProvider(providers, providerId, baseURL) ?? {}
-  if (preset === 'kilnor' && !(await local?.isKilnorReady?.())) throw new Error(translate('Kilnor 的模型没有加载'))
+  if (preset === 'kilnor' && !(await local?.isKilnorReady())) throw new Error(translate('Kilnor 的模型没有加载'))
   const origin = ollamaOrigin(baseURL, preset)
   if (local && origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
   if (apiStyleOf(providers, request) === 'anthropic') {
@@ -52,7 +52,7 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
       nativeRefusedModels.add(hostModelKey(baseURL, model))
     }
   }
-  return askChatCompletions(request, services, timeoutMs)
+  return askChatCompletions(request, services, timeoutMs, preset === 'kilnor' ? local?.kilnorRequestFields() : {})
 }
 
 async function askOllama(
@@ -70,6 +70,7 @@ async function askChatCompletions(
   request: OneShotRequest,
   { program }: OneShotServices,
   timeoutMs: number,
+  serviceFields?: object,
 ): Promise<OneAnswer> {
   const { baseURL, model, messages, maxTokens, temperature } = request
   const body = {
@@ -77,6 +78,7 @@ async function askChatCompletions(
     messages: publicMessages(messages, request),
     stream: false,
     ...(maxTokens && { max_tokens: maxTokens }),
+    ...serviceFields,
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })

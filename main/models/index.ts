@@ -14,7 +14,7 @@ export {
   technicalReason,
 } from './errors/provider-errors'
 export { explainRefusedConnection } from './errors/refused-connection'
-export type { KilnorLoadError, KilnorProgress, LocalModels, OllamaOptions } from './local-models'
+export { KilnorLoadError, type KilnorProgress, type LocalModels, type OllamaOptions } from './local-models'
 export {
   appendNoThink,
   appendSystemText,

@@ -3,10 +3,12 @@ import type { ModelCall } from './model-call'
 
 /** What the chat engine asks of the models on this computer: those in Ollama, and our own engine Kilnor. */
 export interface LocalModels {
-  /** Starts the engine and loads its model. Fails with a `KilnorLoadError`, and when the signal stops it. */
-  ensureKilnorModel?(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
+  /** Starts the engine and loads its model. Fails with a `KilnorLoadError`. The signal ends the wait, not the load. */
+  ensureKilnorModel(options: { signal: AbortSignal; progress?(report: KilnorProgress): void }): Promise<void>
   /** Our own engine can answer at once. */
-  isKilnorReady?(): Promise<boolean>
+  isKilnorReady(): Promise<boolean>
+  /** Go into the body of every request to our own engine. */
+  kilnorRequestFields(): object
   /** Our own engine lets go of its memory. */
   makeRoomForOllama(): Promise<void>
   /** Null where Ollama doesn't tell. Fails when it can't be asked. */
@@ -51,8 +53,13 @@ export interface KilnorProgress {
   eta?: number
 }
 
-/** "config": not installed or not set up. */
-export interface KilnorLoadError extends Error {
-  kind: 'config' | 'server'
-  detail: string
+export class KilnorLoadError extends Error {
+  /** "config": the user has to see to it in the settings. */
+  constructor(
+    message: string,
+    readonly kind: 'config' | 'server' = 'server',
+    readonly detail = '',
+  ) {
+    super(message)
+  }
 }

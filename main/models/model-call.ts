@@ -22,6 +22,8 @@ export interface ModelCall {
   think?: ThinkingFields
   /** The tool that the model has to call. */
   forcedTool?: string
+  /** For the body: what only this service understands. */
+  serviceFields?: object
   signal: AbortSignal
   result: StepResult
   emit(event: TurnEvent): void

@@ -1,3 +1,4 @@
+import type { KilnorCheckResult, KilnorFamily, KilnorInstallOptions, KilnorState } from '../kilnor'
 import type { HardwareInfo, LoadedLocalModel, LocalModelStatus } from '../models/local-models'
 import type { ProviderEntry } from '../providers'
 import { ask, tell } from './row'
@@ -19,22 +20,28 @@ export const localModelRequests = {
 
 /** The program's own engine. */
 export const kilnorRequests = {
-  kilnorState: ask('kilnor:state', null),
-  kilnorCheck: ask('kilnor:check'),
-  kilnorInstall: ask('kilnor:install'),
-  kilnorUpdate: ask('kilnor:update'),
-  kilnorCancel: ask('kilnor:cancel'),
-  kilnorStart: ask('kilnor:start'),
-  kilnorStop: ask('kilnor:stop'),
-  kilnorLoad: ask('kilnor:load'),
-  kilnorUnload: ask('kilnor:unload'),
-  kilnorReveal: ask('kilnor:reveal'),
-  kilnorForget: ask('kilnor:forget'),
-  kilnorPick: ask('kilnor:pick'),
-  kilnorDrop: ask('kilnor:drop'),
+  kilnorState: ask<[], KilnorState | null>('kilnor:state', null),
+  /** Without a folder: the one that an install would take. */
+  kilnorCheck: ask<[root?: string], KilnorCheckResult>('kilnor:check'),
+  /** These two answer at once. The job is part of the state. */
+  kilnorInstall: ask<[options: KilnorInstallOptions], boolean>('kilnor:install'),
+  kilnorUpdate: ask<[], boolean>('kilnor:update'),
+  kilnorCancel: ask<[], boolean>('kilnor:cancel'),
+  kilnorStart: ask<[], boolean>('kilnor:start'),
+  kilnorStop: ask<[], boolean>('kilnor:stop'),
+  /** Answers when the model is loaded, or false: the state then tells why. */
+  kilnorLoad: ask<[], boolean>('kilnor:load'),
+  kilnorUnload: ask<[], boolean>('kilnor:unload'),
+  /** Answers why it could not be opened, or an empty text. */
+  kilnorReveal: ask<[what: 'log' | 'setup-log' | 'folder'], string>('kilnor:reveal'),
+  /** Its files stay. */
+  kilnorForget: ask<[], boolean>('kilnor:forget'),
+  kilnorPick: ask<[start?: string], string | null>('kilnor:pick'),
+  /** Deletes the files of a size that is not in use. */
+  kilnorDrop: ask<[model: string, family: KilnorFamily], boolean>('kilnor:drop'),
 }
 
 export const localNews = {
   onLocalChanged: tell<{ model: string }>('local:changed'),
-  onKilnorChanged: tell('kilnor:changed'),
+  onKilnorChanged: tell<KilnorState>('kilnor:changed'),
 }

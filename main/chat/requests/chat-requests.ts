@@ -114,7 +114,7 @@ async function startKilnor(
   signal: AbortSignal,
   emit: (event: TurnEvent) => void,
 ): Promise<TurnEvent | null> {
-  if (preset !== 'kilnor' || isMediaModel(model) || !local?.ensureKilnorModel) return null
+  if (preset !== 'kilnor' || isMediaModel(model) || !local) return null
   let last: KilnorProgress | undefined
   try {
     await local.ensureKilnorModel({

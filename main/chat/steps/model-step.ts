@@ -40,6 +40,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     tools: step.tools,
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),
+    ...(request.preset === 'kilnor' && { serviceFields: engine.local?.kilnorRequestFields() }),
     signal,
     result: step.result,
     emit: event => showAnswer(turn, step, event),

@@ -33,7 +33,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
     return
   }
   // A main turn has waited for our own engine already.
-  if (turn.sub && preset === 'kilnor') await turn.engine.local?.ensureKilnorModel?.({ signal: turn.signal })
+  if (turn.sub && preset === 'kilnor') await turn.engine.local?.ensureKilnorModel({ signal: turn.signal })
   openTask(turn)
   chooseThinking(turn)
   const takesTools = await prepareOllama(turn)

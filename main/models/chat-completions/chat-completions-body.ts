@@ -9,10 +9,11 @@ import type { CompletionBody } from './post-completion'
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
 
-type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool'>
+type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool' | 'serviceFields'>
 
 /** The body of a streamed request, without what this service was seen to refuse. */
-export function chatCompletionsBody({ request, messages, tools, think, forcedTool }: BodyCall): CompletionBody {
+export function chatCompletionsBody(call: BodyCall): CompletionBody {
+  const { request, messages, tools, forcedTool, serviceFields } = call
   const { model, baseURL, preset } = request
   const host = normalizeBaseUrl(baseURL)
   const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
@@ -24,7 +25,7 @@ export function chatCompletionsBody({ request, messages, tools, think, forcedToo
     ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
     ...(tools.length > 0 && { tools }),
     ...(offered && !isClaude5Plus(model) && { tool_choice: { type: 'function', function: { name: forcedTool } } }),
-    ...(!isMediaModel(model) && answerFields({ request, think }, isLocalServer(baseURL, preset))),
+    ...(!isMediaModel(model) && { ...answerFields(call, isLocalServer(baseURL, preset)), ...serviceFields }),
   }
 }
 

@@ -65,7 +65,8 @@ export class Tray {
 
   private lookForIdle(): void {
     const hidden = this.hiddenSince !== null && Date.now() - this.hiddenSince >= idleAfter
-    if (hidden && this.services.work.count('running') === 0) this.idle.emit()
+    const { work } = this.services
+    if (hidden && work.count('running') + work.count('installs') === 0) this.idle.emit()
   }
 
   private needed(): boolean {

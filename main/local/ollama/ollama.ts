@@ -1,5 +1,5 @@
-import type { Platform } from '../../desktop'
-import type { LoadedLocalModel } from '../../shared/models/local-models'
+import type { Platform } from '../../../desktop'
+import type { LoadedLocalModel } from '../../../shared/models/local-models'
 
 export type Fetch = Platform['net']['fetch']
 

@@ -1,4 +1,4 @@
-import type { HardwareInfo } from '../../shared/models/local-models'
+import type { HardwareInfo } from '../../../shared/models/local-models'
 import type { OllamaModelInfo } from './ollama'
 
 type Facts = Pick<OllamaModelInfo, 'trained' | 'layers' | 'kvHeads' | 'headDim' | 'params'>

@@ -1,5 +1,5 @@
-import type { ContentPart, ProviderMessage, RequestUsage } from '../../shared/chat'
-import type { ToolCall } from '../../shared/tool'
+import type { ContentPart, ProviderMessage, RequestUsage } from '../../../shared/chat'
+import type { ToolCall } from '../../../shared/tool'
 import {
   AnswerWriter,
   HttpError,
@@ -10,8 +10,8 @@ import {
   parseAnswer,
   ThinkTagSplitter,
   ToolCards,
-} from '../models'
-import { log } from '../shell'
+} from '../../models'
+import { log } from '../../shell'
 import { type Fetch, keepAliveOf } from './ollama'
 
 /** One line of an answer. */

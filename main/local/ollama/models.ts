@@ -1,8 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
-import type { HardwareInfo, LocalModelStatus } from '../../shared/models/local-models'
-import { shape } from '../../shared/shape'
-import { log, readJsonFile } from '../shell'
+import { ollamaOrigin } from '../../../shared/models/endpoints'
+import type { HardwareInfo, LocalModelStatus } from '../../../shared/models/local-models'
+import type { ProviderEntry } from '../../../shared/providers'
+import { log } from '../../shell'
+import { LoadTimes } from '../load-times'
 import { bytesPerToken, fitContext } from './context-fit'
 import { isSameModel, type Ollama } from './ollama'
 
@@ -23,11 +23,11 @@ export class LocalModels {
   private readonly warming = new Map<string, Promise<boolean>>()
   /** Models that a turn waits for. */
   private readonly awaited = new Set<string>()
-  private readonly loadTimes: Record<string, number>
+  private readonly loadTimes: LoadTimes
   private readonly roomMakers: (() => Promise<void>)[] = []
 
   constructor(private readonly around: Surroundings) {
-    this.loadTimes = shape.table(shape.number)(readJsonFile(around.timesFile)) ?? {}
+    this.loadTimes = new LoadTimes(around.timesFile)
   }
 
   /** Tokens of context to run a model with. */
@@ -106,6 +106,18 @@ export class LocalModels {
     return released
   }
 
+  /** Empties the graphics card of all that these services have loaded. Answers the names of the models. */
+  async releaseAll(providers: readonly ProviderEntry[]): Promise<string[]> {
+    const released: string[] = []
+    for (const { enabled, baseURL, preset } of providers) {
+      const origin = enabled && ollamaOrigin(baseURL, preset)
+      if (!origin) continue
+      const loaded = await this.around.ollama.loadedModels(origin).catch(() => []) // one that doesn't run holds nothing
+      for (const { name } of loaded) if (await this.release(origin, name)) released.push(name)
+    }
+    return released
+  }
+
   /** Null when Ollama doesn't answer. */
   async isLoaded(origin: string, model: string): Promise<boolean | null> {
     const models = await this.around.ollama.loadedModels(origin).catch(() => null)
@@ -127,17 +139,11 @@ export class LocalModels {
   }
 
   lastLoadMs(origin: string, model: string): number | undefined {
-    return this.loadTimes[`${origin}|${model}`]
+    return this.loadTimes.last(`${origin}|${model}`)
   }
 
   keepLoadTime(origin: string, model: string, ms: number): void {
-    this.loadTimes[`${origin}|${model}`] = Math.round(ms)
-    try {
-      mkdirSync(dirname(this.around.timesFile), { recursive: true })
-      writeFileSync(this.around.timesFile, JSON.stringify(this.loadTimes))
-    } catch {
-      // Only the estimate of a later run is lost.
-    }
+    this.loadTimes.keep(`${origin}|${model}`, ms)
     this.around.changed(model)
   }
 
