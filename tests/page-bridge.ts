@@ -7,6 +7,7 @@ type News = typeof pageNews
 
 /** What a page asks as it starts, answered as by a program in which nothing goes on. */
 const atRest: Answers = {
+  kilnorState: () => ({ installed: false, phase: 'none' }),
   genBgList: () => [],
   mcpStates: () => [],
   updateState: () => ({ phase: 'idle', current: '1.0.0' }),

@@ -1,10 +1,9 @@
 import { join } from 'node:path'
 import { updateNews, updateRequests } from '../../shared/channels/updates'
 import { translate } from '../../shared/texts/translate'
-import { answerRequests, log, type Program, tellPages } from '../shell'
+import { answerRequests, httpsOnly, log, type Program, tellPages } from '../shell'
 import { updateConfig } from './config'
 import { type Afterwards, Installer } from './install/installer'
-import { httpsOnly } from './release/https-only'
 import { ownFiles, UpdateFolder } from './update-folder'
 import { Updater } from './updater'
 
@@ -15,7 +14,9 @@ export function setup(program: Host, config = updateConfig(process.env)): void {
   const { platform, settings } = program
   const folder = new UpdateFolder(join(program.dataDir, 'updates'))
   const anywhere: typeof platform.net.fetch = (url, options) => platform.net.fetch(url, options)
-  const site = { config, current: program.version, fetch: config.testMode ? anywhere : httpsOnly(anywhere) }
+  // Version, address and hash come from one unsigned file, so the way it takes is all that vouches for them.
+  const safely = httpsOnly(anywhere, { refusal: origin => translate('更新只从 https 地址下载：{0}', origin) })
+  const site = { config, current: program.version, fetch: config.testMode ? anywhere : safely }
   const updater = new Updater(site, folder, state => tellPages(platform.channels, updateNews.onUpdateChanged, state))
   const installer = new Installer(config, folder, platform.app)
   const isAutomatic = () => config.armed && settings.current.update.auto !== false

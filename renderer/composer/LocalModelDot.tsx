@@ -1,16 +1,19 @@
+import type { KilnorState } from '../../shared/kilnor'
 import type { LocalModelStatus } from '../../shared/models/local-models'
 import { translate } from '../../shared/texts/translate'
-import './LocalModelDot.css'
+import { areRefusalsRemoved, keepAliveText, kilnorReadiness, loadSeconds } from '../content/local/readiness'
+import { type Readiness, StatusDot } from '../content/local/StatusDot'
+import { useStore } from '../state'
 
-/** Whether a model on this computer can answer at once. */
+/** For a model in Ollama. */
 export function LocalModelDot({ status }: { status: LocalModelStatus | null | undefined }) {
   if (!status) return null
   const [state, text] = stateOf(status)
-  return <i className={`local-dot ${state}`} role="img" aria-label={text} data-tip={text} />
+  return <StatusDot state={state} text={text} />
 }
 
-function stateOf({ reachable, loading, loaded, lastLoadMs, expiresAt }: LocalModelStatus): [string, string] {
-  const seconds = lastLoadMs && Math.max(1, Math.round(lastLoadMs / 1000))
+function stateOf({ reachable, loading, loaded, lastLoadMs, expiresAt }: LocalModelStatus): [Readiness, string] {
+  const seconds = lastLoadMs && loadSeconds(lastLoadMs)
   if (!reachable) return ['down', translate('连不上 Ollama：它好像没有在运行')]
   if (loading) {
     return [
@@ -25,8 +28,27 @@ function stateOf({ reachable, loading, loaded, lastLoadMs, expiresAt }: LocalMod
   ]
 }
 
-function keepAliveText(expiresAt: number | undefined): string {
-  if (!expiresAt) return translate('一直保留')
-  const minutes = Math.round((expiresAt - Date.now()) / 60_000)
-  return minutes < 1 ? translate('马上就会释放') : translate('还会保留 {0} 分钟', minutes)
+/** For the model of our own engine. */
+export function KilnorStatusDot() {
+  const state = useStore(({ kilnor }) => kilnor)
+  const uncensored = useStore(({ kilnor, settings }) => kilnor !== null && areRefusalsRemoved(kilnor, settings))
+  if (!state) return null
+  const text = uncensored ? `${engineText(state)} · ${translate('已去掉拒答')}` : engineText(state)
+  return <StatusDot state={kilnorReadiness[state.phase]} text={text} />
+}
+
+function engineText({ phase, error = '', lastLoadMs }: KilnorState): string {
+  const cold = lastLoadMs
+    ? translate('还没加载：发送时会先加载（上次 {0} 秒）', loadSeconds(lastLoadMs))
+    : translate('还没加载：发送时会先加载（第一次要 1–3 分钟）')
+  return {
+    ready: translate('Kilnor 的模型已加载，随时可以回答'),
+    loading: translate('正在加载 Kilnor 的模型…'),
+    starting: translate('Kilnor 正在启动…'),
+    installing: translate('Kilnor 正在安装'),
+    none: translate('Kilnor 还没有安装'),
+    error: translate('Kilnor 出错了：{0}', error),
+    idle: cold,
+    stopped: cold,
+  }[phase]
 }

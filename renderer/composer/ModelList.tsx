@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useState } from 'react'
 import { accountPresetId, formatMoney } from '../../shared/account'
+import { kilnorPresetId } from '../../shared/kilnor'
 import { enabledModels } from '../../shared/models/model-choice'
 import { modelLabel } from '../../shared/models/model-labels'
 import { formatPrice, mediaPriceFullText, mediaPriceShort, tokenPriceText } from '../../shared/models/prices'
@@ -117,6 +118,7 @@ interface ModelRowProps {
 }
 
 function ModelRow({ choice: { provider, model }, index, selected, loaded, onClick }: ModelRowProps) {
+  const engineReady = useStore(({ kilnor }) => provider.preset === kilnorPresetId && kilnor?.phase === 'ready')
   return (
     <button
       type="button"
@@ -128,6 +130,7 @@ function ModelRow({ choice: { provider, model }, index, selected, loaded, onClic
     >
       <span className="ell">{modelLabel(model.id, provider.id)}</span>
       {loaded && <i className="local-dot" data-tip={translate('已在显卡中，随时可以回答')} />}
+      {engineReady && <i className="local-dot" data-tip={translate('Kilnor 的模型已加载，随时可以回答')} />}
       {model.vision && (
         <span className="mm-cap" data-tip={translate('支持识别图片')}>
           <ShowIcon />

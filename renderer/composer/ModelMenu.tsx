@@ -1,11 +1,12 @@
 import { memo, useEffect, useState } from 'react'
+import { kilnorPresetId } from '../../shared/kilnor'
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { DownIcon } from '../kit/icons'
 import { Popover } from '../kit/Popover'
 import { cachedLocalStatus, fetchLocalStatus, modelMenuBus, useStore, warmLocalModel } from '../state'
-import { LocalModelDot } from './LocalModelDot'
+import { KilnorStatusDot, LocalModelDot } from './LocalModelDot'
 import { ModelList } from './ModelList'
 import { useModelChoice } from './use-model-choice'
 import './ModelMenu.css'
@@ -37,7 +38,7 @@ export const ModelMenu = memo(function ModelMenu() {
         data-tip={open ? undefined : name}
         onClick={() => setOpen(!open)}
       >
-        <LocalModelDot status={status} />
+        {choice?.provider.preset === kilnorPresetId ? <KilnorStatusDot /> : <LocalModelDot status={status} />}
         <span key={choice && `${choice.provider.id} ${choice.model.id}`} className="model-btn-name">
           {label}
         </span>

@@ -13,6 +13,7 @@ import { IconSwap } from '../kit/IconSwap'
 import { CheckIcon, CopyIcon, LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/SparkLogo'
 import { answerText, regenerateReply, switchVariant } from '../state'
+import { loadProgressOf } from './load-progress'
 import { completedSteps, latestPlan } from './plan'
 import { TokenTag } from './TokenTag'
 
@@ -45,7 +46,7 @@ function LiveStatus({ variant }: { variant: MessageVariant }) {
     const number = Math.min(plan.length, completedSteps(plan) + 1)
     return <span className="ell num">{translate('第 {0}/{1} 步 · {2}', number, plan.length, current.step)}</span>
   }
-  return variant.parts.length === 0 && <WaitStatus variant={variant} />
+  return variant.parts.length === 0 && !loadProgressOf(variant) && <WaitStatus variant={variant} />
 }
 
 function WaitStatus({ variant: { progress, model } }: { variant: MessageVariant }) {

@@ -8,14 +8,18 @@ import { WebReadStep } from '../content/web/WebReadStep'
 import { classNames } from '../kit/class-names'
 import { InfoIcon } from '../kit/icons'
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
+import { onFirstUse } from '../kit/on-first-use'
 import { answerText, useStore } from '../state'
 import { AnswerFoot } from './AnswerFoot'
 import { drawPart } from './answer-parts'
 import { CitationCheck } from './citations/CitationCheck'
 import { ErrorCard } from './ErrorCard'
+import { loadProgressOf } from './load-progress'
 import { ResumeBar } from './ResumeBar'
 import { drawTool } from './tool-cards'
 import './messages.css'
+
+const LocalModelLoadCard = onFirstUse(() => import('./LocalModelLoadCard'), 'LocalModelLoadCard')
 
 interface AssistantMessageProps {
   msg: AnswerMessage
@@ -35,6 +39,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
   const answer = useAnswerView(msg, variant, isLast, busy)
   if (!variant || !answer) return null
 
+  const loading = loadProgressOf(variant)
   const justDone = !answer.streaming && Date.now() - (variant.finishedAt ?? 0) < 2500
   return (
     <article
@@ -53,6 +58,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
           <Fragment key={block.kind === 'steps' ? block.key : block.i}>{drawBlock(block, answer)}</Fragment>
         ))}
         {variant.research && variant.status === 'done' && <CitationCheck msgId={msg.id} text={answerText(variant)} />}
+        {loading && <LocalModelLoadCard progress={loading} />}
         <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
         {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
         {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}

@@ -42,6 +42,7 @@ export { ClockCountdownIcon as ScheduleIcon } from '@phosphor-icons/react/dist/c
 export { CodeIcon } from '@phosphor-icons/react/dist/csr/Code'
 export { CoinsIcon as TokensIcon } from '@phosphor-icons/react/dist/csr/Coins'
 export { CopyIcon } from '@phosphor-icons/react/dist/csr/Copy'
+export { CpuIcon as ChipIcon } from '@phosphor-icons/react/dist/csr/Cpu' // this computer's hardware
 export { CreditCardIcon as PayIcon } from '@phosphor-icons/react/dist/csr/CreditCard'
 export { CropIcon } from '@phosphor-icons/react/dist/csr/Crop' // a part of a picture or page
 export { CursorIcon as PointerIcon } from '@phosphor-icons/react/dist/csr/Cursor'

@@ -7,6 +7,7 @@ import { allowedOf, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
+import { followKilnor } from './kilnor'
 import { startInLanguage, takeOpenBefore } from './language'
 import { refreshLocalStatus } from './local-models'
 import { backgroundJobs } from './media/background-jobs'
@@ -70,6 +71,7 @@ function draftOf(settings: Settings) {
 function followMainProcess(): void {
   followUpdates()
   followAccount()
+  followKilnor()
   ipcClient.onChatEvent(handleChatEvent)
   turnEndedBus.on(afterTurn)
   ipcClient.onAgentsState(({ convId, list }) =>

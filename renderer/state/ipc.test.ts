@@ -65,8 +65,8 @@ test('what no area answers is an empty list, nothing, or a failure that says so'
   const { cronStopLoop } = scheduleRequests
   answerRequests(channels, { cronStopLoop }, { cronStopLoop: () => true })
   answerUnbuilt(channels)
-  expect(await ipcClient.genBgList()).toEqual([])
-  expect(await ipcClient.kilnorState()).toBeNull()
+  expect(await ipcClient.listConvs()).toEqual([])
+  expect(await ipcClient.hardware()).toBeNull()
   await expect(ipcClient.chatAbort('r1')).rejects.toThrow('服务暂时不可用')
   expect(await ipcClient.cronStopLoop('chat-1')).toBe(true)
 })

@@ -4,6 +4,7 @@ import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
 import type { ResumableTask } from '../../shared/channels/chat'
 import type { Attachment, Conversation, ConversationIndexEntry } from '../../shared/conversation'
+import type { KilnorState } from '../../shared/kilnor'
 import type { McpServerState } from '../../shared/mcp'
 import type { LocalModelStatus } from '../../shared/models/local-models'
 import type { PowerMode } from '../../shared/power'
@@ -62,6 +63,7 @@ export interface RendererState {
   mcp: Record<string, McpServerState>
   /** By address of the service and model; see `cachedLocalStatus`. */
   localModels: Record<string, LocalModelStatus>
+  kilnor: KilnorState | null
   update: UpdateState | null
   /** What the last update brought. It outlasts the note in the sidebar. */
   lastUpdatedNote: UpdateState['updated'] | null
@@ -172,6 +174,7 @@ export function initialState(): RendererState {
     schedTasks: null,
     mcp: {},
     localModels: {},
+    kilnor: null,
     update: null,
     lastUpdatedNote: null,
     account: null,

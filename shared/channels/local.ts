@@ -20,7 +20,7 @@ export const localModelRequests = {
 
 /** The program's own engine. */
 export const kilnorRequests = {
-  kilnorState: ask<[], KilnorState | null>('kilnor:state', null),
+  kilnorState: ask<[], KilnorState>('kilnor:state'),
   /** Without a folder: the one that an install would take. */
   kilnorCheck: ask<[root?: string], KilnorCheckResult>('kilnor:check'),
   /** These two answer at once. The job is part of the state. */

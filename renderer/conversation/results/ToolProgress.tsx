@@ -1,4 +1,5 @@
 import type { StudioProgress } from '../../../shared/tool-cards'
+import { ProgressBar } from '../../kit/ProgressBar'
 import './results.css'
 
 /** How far a long piece of work is: a bar that fills where its steps are counted, and glides where they are not. */
@@ -7,9 +8,7 @@ export function ToolProgress({ stage, done, total }: StudioProgress) {
   return (
     <div className="tool-progress">
       <span className="ell">{stage}</span>
-      <div className={counted ? 'progress' : 'progress busy'}>
-        <i style={{ '--done': total > 0 ? Math.max(0, Math.min(1, done / total)) : 0 }} />
-      </div>
+      <ProgressBar done={counted ? Math.max(0, Math.min(1, done / total)) : undefined} />
       {counted && (
         <small className="num">
           {Math.min(done, total)}/{total}

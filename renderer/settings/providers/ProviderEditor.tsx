@@ -3,28 +3,25 @@ import { apiFormatOf } from '../../../shared/models/api-format'
 import { findPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { Button } from '../../kit/Button'
 import { Field } from '../../kit/Field'
 import { IconButton } from '../../kit/IconButton'
-import { DeleteIcon, HideIcon, OpenOutsideIcon, ShowIcon } from '../../kit/icons'
-import { Switch } from '../../kit/Switch'
+import { HideIcon, OpenOutsideIcon, ShowIcon } from '../../kit/icons'
 import { TextInput } from '../../kit/TextInput'
-import { askConfirm, ipcClient, isLocalProvider } from '../../state'
+import { ipcClient, isLocalProvider } from '../../state'
 import { ApiFormatField } from './ApiFormatField'
 import { ParallelJobsField } from './api/ParallelJobsField'
-import { patchProvider, removeProvider } from './edit-providers'
+import { patchProvider } from './edit-providers'
+import { LocalRunPanel } from './LocalRunPanel'
 import { ModelsBlock } from './ModelsBlock'
-import { ProviderAvatar } from './ProviderAvatar'
 import { ProviderChecks } from './ProviderChecks'
+import { ProviderFrame } from './ProviderFrame'
 import { useModelFetch } from './use-model-fetch'
-import './ProviderEditor.css'
 
 /** One service: how to reach it, and which of its models are used. */
 export function ProviderEditor({ provider }: { provider: ProviderEntry }) {
   const { fetching, fetchModels, fetchFirst } = useModelFetch(provider)
   return (
-    <div className="provider-editor">
-      <Head provider={provider} />
+    <ProviderFrame provider={provider} removal={translate('该服务及其模型配置会被移除。')}>
       <Field label={translate('API 地址')} hint={addressHint(provider)}>
         <TextInput
           className="mono"
@@ -38,31 +35,10 @@ export function ProviderEditor({ provider }: { provider: ProviderEntry }) {
       {!isLocalProvider(provider) && <ApiFormatField provider={provider} />}
       <KeyField provider={provider} onDone={fetchFirst} />
       <ProviderChecks provider={provider} />
+      {isLocalProvider(provider) && <LocalRunPanel provider={provider} />}
       <ModelsBlock provider={provider} fetching={fetching} onFetch={fetchModels} />
       <ParallelJobsField provider={provider} />
-      <Button variant="danger" size="sm" onClick={() => askToRemove(provider)}>
-        <DeleteIcon />
-        {translate('删除此服务')}
-      </Button>
-    </div>
-  )
-}
-
-function Head({ provider }: { provider: ProviderEntry }) {
-  const { id, name, enabled } = provider
-  return (
-    <header className="provider-head">
-      <ProviderAvatar provider={provider} size={36} />
-      <TextInput
-        className="provider-name"
-        aria-label={translate('名称')}
-        value={name}
-        spellCheck={false}
-        onChange={value => patchProvider(id, { name: value })}
-      />
-      <span>{enabled ? translate('已启用') : translate('已停用')}</span>
-      <Switch checked={enabled} aria-label={translate('已启用')} onChange={on => patchProvider(id, { enabled: on })} />
-    </header>
+    </ProviderFrame>
   )
 }
 
@@ -104,14 +80,4 @@ function KeyField({ provider: { id, preset, apiKey }, onDone }: { provider: Prov
       </div>
     </Field>
   )
-}
-
-async function askToRemove({ id, name }: ProviderEntry): Promise<void> {
-  const yes = await askConfirm({
-    title: translate('删除「{0}」？', name),
-    message: translate('该服务及其模型配置会被移除。'),
-    okText: translate('删除'),
-    danger: true,
-  })
-  if (yes) removeProvider(id)
 }

@@ -1,8 +1,10 @@
 import { type ComponentType, useState } from 'react'
 import { accountPresetId } from '../../../shared/account'
+import { kilnorPresetId } from '../../../shared/kilnor'
 import { lookUp } from '../../../shared/look-up'
 import type { ProviderPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
+import { onFirstUse } from '../../kit/on-first-use'
 import { useSettings } from '../use-settings'
 import { AccountProviderEditor } from './AccountProviderEditor'
 import { addProvider } from './edit-providers'
@@ -14,6 +16,7 @@ import './ProvidersSettingsPage.css'
 /** The services that have no address and key to fill in, by preset. */
 const editors: Record<string, ComponentType<{ provider: ProviderEntry }>> = {
   [accountPresetId]: AccountProviderEditor,
+  [kilnorPresetId]: onFirstUse(() => import('./kilnor/KilnorProviderEditor'), 'KilnorProviderEditor'),
 }
 
 /** The model services: a list, and one of them to edit. The address of the page may name the one to begin with. */

@@ -1,9 +1,10 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ProbeResult, ProviderEntry } from '../../../shared/providers'
 import { settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { preloadAll } from '../../kit/on-first-use'
 import { getStoreState, setStoreState } from '../../state'
 import { ProvidersSettingsPage } from './ProvidersSettingsPage'
 
@@ -17,6 +18,7 @@ const start = (...services: ProviderEntry[]) =>
 const rows = () => screen.getAllByRole('switch').flatMap(row => row.getAttribute('aria-label') ?? [])
 const field = (name: string) => screen.getByRole('textbox', { name })
 
+beforeAll(preloadAll)
 beforeEach(() => void fakeBridge())
 afterEach(cleanup)
 
