@@ -90,10 +90,20 @@ async function measureLivePicture(): Promise<void> {
 
     const hidden = Number(readlinkSync(join(program.root, 'web2/SingletonLock')).split('-').at(-1))
     const spent = () => familyOf(hidden).reduce((sum, pid) => sum + cpuTime(pid), 0)
-    await page.waitForTimeout(10_000) // a browser that has just started has chores of its own
-    const before = spent()
-    await page.waitForTimeout(10_000)
-    row('  its processor time with a page at rest', `${((spent() - before) / 100).toFixed(1)} % of a core`, '', 'none')
+    // Second by second: a browser that has just started has chores of its own, which come in bursts.
+    const seconds: number[] = []
+    while (seconds.length < 21) {
+      const before = spent()
+      await page.waitForTimeout(1000)
+      seconds.push((spent() - before) / 10)
+    }
+    const mean = seconds.reduce((sum, share) => sum + share) / seconds.length
+    row(
+      '  processor time at rest, in a usual second',
+      `${median(seconds)} % of a core`,
+      `with chores: ${mean.toFixed(1)} %`,
+      'none',
+    )
   } finally {
     await program.stop()
     service.stop()
