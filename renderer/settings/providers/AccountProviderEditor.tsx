@@ -7,13 +7,14 @@ import { classNames } from '../../kit/class-names'
 import { ImageIcon } from '../../kit/icons'
 import { Switch } from '../../kit/Switch'
 import { openSettings, useStore } from '../../state'
-import { patchModel, patchProvider } from './edit-providers'
+import { EnabledSwitch } from './EnabledSwitch'
+import { patchModel } from './edit-providers'
 import { ProviderAvatar } from './ProviderAvatar'
 import './AccountProviderEditor.css'
 
 /** The service that comes with the account: nothing to fill in, only what it costs and which models to see. */
 export function AccountProviderEditor({ provider }: { provider: ProviderEntry }) {
-  const { id, enabled, models } = provider
+  const { id, models } = provider
   const hasMedia = models.some(({ mediaPrice }) => mediaPrice)
   const hasVideo = models.some(({ mediaPrice }) => mediaPrice && mediaPrice.per !== 'image')
   return (
@@ -21,12 +22,7 @@ export function AccountProviderEditor({ provider }: { provider: ProviderEntry })
       <header className="provider-head">
         <ProviderAvatar provider={provider} size={44} />
         <h4>Tavrin</h4>
-        <span>{enabled ? translate('已启用') : translate('已停用')}</span>
-        <Switch
-          checked={enabled}
-          aria-label={translate('已启用')}
-          onChange={on => patchProvider(id, { enabled: on })}
-        />
+        <EnabledSwitch provider={provider} />
       </header>
       <p>
         {translate('Tavrin 自己提供的模型：不用填地址和 API Key，登录 Tavrin 账号就能用，按实际用量从账号余额里扣费。')}

@@ -3,9 +3,9 @@ import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { DeleteIcon } from '../../kit/icons'
-import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
 import { askConfirm } from '../../state'
+import { EnabledSwitch } from './EnabledSwitch'
 import { patchProvider, removeProvider } from './edit-providers'
 import { ProviderAvatar } from './ProviderAvatar'
 import './ProviderEditor.css'
@@ -20,7 +20,7 @@ interface ProviderFrameProps {
 
 /** What the editors of all services have: the name and the switch above, the way to remove it below. */
 export function ProviderFrame({ provider, removal, beforeRemoval, children }: ProviderFrameProps) {
-  const { id, name, enabled } = provider
+  const { id, name } = provider
   const askToRemove = async () => {
     const title = translate('删除「{0}」？', name)
     if (!(await askConfirm({ title, message: removal, okText: translate('删除'), danger: true }))) return
@@ -38,12 +38,7 @@ export function ProviderFrame({ provider, removal, beforeRemoval, children }: Pr
           spellCheck={false}
           onChange={value => patchProvider(id, { name: value })}
         />
-        <span>{enabled ? translate('已启用') : translate('已停用')}</span>
-        <Switch
-          checked={enabled}
-          aria-label={translate('已启用')}
-          onChange={on => patchProvider(id, { enabled: on })}
-        />
+        <EnabledSwitch provider={provider} />
       </header>
       {children}
       <Button variant="danger" size="sm" onClick={askToRemove}>

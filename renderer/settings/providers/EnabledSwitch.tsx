@@ -1,0 +1,14 @@
+import type { ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { Switch } from '../../kit/Switch'
+import { patchProvider } from './edit-providers'
+
+/** In the head of a service's editor. */
+export function EnabledSwitch({ provider: { id, enabled } }: { provider: ProviderEntry }) {
+  return (
+    <>
+      <span>{enabled ? translate('已启用') : translate('已停用')}</span>
+      <Switch checked={enabled} aria-label={translate('已启用')} onChange={on => patchProvider(id, { enabled: on })} />
+    </>
+  )
+}
