@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { unlimitedTierBound } from '../shared/relay-catalog'
+import { settingsDefaults } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
 import { type PracticeAccounts, startAccountService } from './services/account'
@@ -13,8 +14,9 @@ let page: Page
 
 beforeAll(async () => {
   service = await startAccountService()
+  const media = { ...settingsDefaults.media, local: true } // the practice relay runs on this computer
   program = await startProgram({
-    settings: { language: 'en', onboarded: true, introSeen: true, motion: 'reduced' },
+    settings: { language: 'en', onboarded: true, introSeen: true, motion: 'reduced', media },
     env: { TAVRIN_ACCOUNT_URL: service.url },
   })
   page = program.page
@@ -46,6 +48,7 @@ async function askForCode(email: string): Promise<void> {
 
 async function say(text: string): Promise<void> {
   if (await dialog('Settings').isVisible()) await button(/^Close\s+Esc/).click()
+  await page.locator('.composer .stop').waitFor({ state: 'detached' })
   await page.locator('.composer textarea').fill(text)
   await page.keyboard.press('Enter')
 }
@@ -84,7 +87,10 @@ test('a new user signs in, is asked to top up, pays by phone and by card, and re
 
   await say('#say Paid for')
   await page.locator('.md').getByText('Paid for').waitFor()
+  await say('#call generate_image {"prompt": "Hills"}')
+  await page.locator('.gen-slot img').waitFor()
   await openTab('Account')
+  await page.getByRole('row', { name: /Practice Picture ?1 picture −¥0\.20/ }).waitFor()
   await page
     .getByRole('row', { name: /Practice Large ?[\d,]+ tokens −¥0\.\d+/ })
     .first()
@@ -131,7 +137,7 @@ test('an administrator finds an account and gives it money, and voids all of a b
   await button('Show 20 more').click()
   await expect.poll(() => page.locator('button.accounts-row').count()).toBe(120)
   await field('Find by email').fill('user117')
-  await see(/^1 accounts?$/)
+  await see(/^1 account$/)
   await page.locator('button.accounts-row').click()
   await field('Amount').fill('3')
   await button('Give').click()

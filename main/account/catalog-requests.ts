@@ -56,6 +56,7 @@ const model = record<RelayModel>(
     media: record({}, { price: number, unit: text, prices: table(number) }),
   },
 )
+const mediaKind: Shape<string> = told => (told === 'image' || told === 'video' ? told : undefined)
 const failure = { status: number, message: text }
 
 const answers = {
@@ -71,7 +72,7 @@ const answers = {
       ok: yesOrNo,
       models: or(list(text), []),
       contexts: or(table(number), {}),
-      media: or(table(record({}, { kind: text, ...videoLimits })), {}),
+      media: or(table(record({}, { kind: mediaKind, ...videoLimits })), {}),
     },
     failure,
   ),

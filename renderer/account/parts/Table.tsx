@@ -3,8 +3,9 @@ import { classNames } from '../../kit/class-names'
 import './Table.css'
 
 interface TableProps {
-  /** Those named in `figures` stand at the right; so do their cells, by the class "figure". */
+  /** An empty one stands above buttons. */
   heads?: string[]
+  /** The columns whose head stands at the right, as cells of the class "figure" do. */
   figures?: number[]
   className?: string
   /** Its rows; "dim" ones no longer count. */

@@ -34,7 +34,7 @@ export function useEmailSignIn(onSignedIn?: (isNew: boolean) => void): EmailSign
   const [step, setStep] = useState<'send' | 'verify'>('send')
   const [nextCodeAt, setNextCodeAt] = useState(0)
   const [emailField, goToEmail] = useField()
-  const [codeField, goToCode] = useField()
+  const [codeField, goToCode] = useField({ typeOver: true })
   const { busy, error, setError, run } = useAction(() => (sentTo === null ? goToEmail() : goToCode()))
 
   const send = () =>
@@ -88,15 +88,15 @@ export function useEmailSignIn(onSignedIn?: (isNew: boolean) => void): EmailSign
   }
 }
 
-/** A field, and the way to put the cursor into it once it is drawn. What it holds is selected, to be typed over. */
-function useField(): [RefObject<HTMLInputElement | null>, () => void] {
+/** A field, and the way to put the cursor into it once it is drawn. */
+function useField({ typeOver = false } = {}): [RefObject<HTMLInputElement | null>, () => void] {
   const field = useRef<HTMLInputElement>(null)
   const [calls, setCalls] = useState(0)
   useEffect(() => {
     if (calls === 0) return
     field.current?.focus({ preventScroll: true })
-    field.current?.select()
-  }, [calls])
+    if (typeOver) field.current?.select()
+  }, [calls, typeOver])
   return [field, () => setCalls(count => count + 1)]
 }
 

@@ -5,7 +5,7 @@ import { startModelService, textOf } from '../model'
 import { adminRoutes } from './admin'
 import { Books } from './books'
 import { Catalog } from './catalog'
-import { Relay } from './relay'
+import { Relay, relayPaths } from './relay'
 import { type Call, Refusal, type Routes, refuse } from './route'
 import { SignIns } from './sign-ins'
 import { walletRoutes } from './wallet'
@@ -55,7 +55,7 @@ export async function startAccountService(): Promise<PracticeAccounts> {
     const { pathname, searchParams: query } = new URL(incoming.url ?? '', 'http://localhost')
     const name = `${incoming.method} ${pathname}`
     const user = signIns.tokens.get(incoming.headers.authorization?.replace('Bearer ', '') ?? '')
-    if (pathname === '/v1/chat/completions') return relay.answer(user, incoming, reply)
+    if (relayPaths.includes(pathname)) return relay.answer(user, incoming, reply)
     const route = routes[name] ?? refuse('not_found', {}, 404)
     if (!user && !signIns.routes[name]) refuse('unauthorized', {}, 401)
     if (pathname.startsWith('/v1/admin/') && !user?.admin) refuse('forbidden', {}, 403)
