@@ -81,7 +81,7 @@ test('the mouse pauses it, the pill hands the computer back, and Escape stops it
   const before = notes.typed()
   const look = act('screenshot')
   const typing = [look, act('open_application', { app: 'Notes' }), act('type', { text: 'x'.repeat(5000) })]
-  await ask(look, act('wait', { duration: 1 }), act('type', { text: 'stale' }), typing.join(' '))
+  await ask(look, act('wait', { duration: 1 }), typing.join(' '))
   let x = 0
   const paused = () => hands(`mousemove ${1500 + (x++ % 2)} 900`).then(() => pill()?.getByText('Continue').count())
   await expect.poll(paused).toBe(1)
