@@ -97,3 +97,9 @@ declare module 'pptxgenjs' {
     stream(options: { compression: boolean }): Promise<Uint8Array>
   }
 }
+declare module 'croner' {
+  export class Cron {
+    constructor(expression: string)
+    nextRun(after: Date): Date | null
+  }
+}
