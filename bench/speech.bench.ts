@@ -4,17 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
-import { recognizerArgs } from '../main/speech/recognizer/recognizer-args'
 import { encodeWav } from '../shared/media/wav'
-import type { SpeechModel } from '../shared/speech/offline-models'
 import { speechChunksOf, speechRate } from '../shared/speech/speech-chunks'
+import type { UsageStats } from '../shared/usage'
 import { startProgram } from '../tests/program/program'
 import { practiceMicrophone } from '../tests/services/speech'
 import { writeSpeechModel } from '../tests/services/speech-model'
 import { median, ms, race, row, times } from './measure'
 
 const run = promisify(execFile)
-const dist = join(import.meta.dirname, '../dist')
 
 export async function main(): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'speech-bench-'))
@@ -27,22 +25,20 @@ export async function main(): Promise<void> {
 }
 
 async function dictation(root: string): Promise<void> {
-  const dir = join(root, 'orva-data/stt/models/sense-voice')
-  writeSpeechModel(dir)
+  writeSpeechModel(join(root, 'orva-data/stt/models/sense-voice'))
   const voice = { providerId: 'local', model: '', language: 'auto' } as const
   const settings = { onboarded: true, introSeen: true, voice }
   const program = await startProgram({ root, settings, browserArgs: practiceMicrophone })
-  const model = { kind: 'sense-voice', dir, files: { model: 'model.int8.onnx', tokens: 'tokens.txt' } } as SpeechModel
-  const args = [join(dist, 'stt/sherpa-onnx-offline'), ...recognizerArgs(model, 'auto'), join(dist, 'voice-test.wav')]
   try {
-    const { ours, alone } = await race(11, {
-      ours: () => dictate(program.page),
-      alone: () => run(process.execPath, args),
-    })
+    const whole: number[] = []
+    for (let round = 0; round < 9; round++) whole.push(await dictate(program.page))
+    // The recogniser's own time on each of these recordings, from its start to its end, stands in the usage book.
+    const { recent } = (await program.page.evaluate(() => window.zivel.invoke('usage:get'))) as UsageStats
+    const more = median(whole.map((time, i) => time - (recent[i]?.ms ?? Number.NaN)))
     row(
       'dictation of 5.6 s: done to text at the caret',
-      ms(ours),
-      `${ms(ours - alone)} more than the recogniser alone`,
+      ms(median(whole)),
+      `${ms(more)} more than the recogniser alone`,
       '150 ms more',
     )
   } finally {
