@@ -54,6 +54,7 @@ async function eightVideos({ page, process: { pid } }: RunningProgram, pauses: s
   clearInterval(watching)
   const held = Math.max(...readFileSync(pauses, 'utf8').split('\n').map(Number))
   row('Eight videos of 100 MB: longest pause', held > 0 ? ms(held) : 'under 20 ms', '', '100 ms')
+  await page.keyboard.press('Control+n') // the players would go on reading
   await page.waitForTimeout(30_000)
   row(
     '  memory of the main process, 30 s later',

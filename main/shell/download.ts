@@ -66,6 +66,9 @@ export async function downloadWithResume(net: Pick<Net, 'fetch'>, download: Down
   }
 }
 
+/** Every small save of the program waits for the disk, and would wait behind all that a download has heaped up. */
+const syncEvery = 4 * 1024 * 1024
+
 class Transfer {
   /** Of the file whose beginning we hold: the rest of another one must not be joined to it. */
   private version: string | null = null
@@ -125,6 +128,7 @@ class Transfer {
     if (total > largest) throw new DownloadUnwanted('size', `${total} bytes`)
 
     let received = from
+    let synced = from
     const file = await open(path, from ? 'a' : 'w', 0o600)
     try {
       for await (const piece of response.body ?? []) {
@@ -132,6 +136,10 @@ class Transfer {
         received += piece.length
         if (received > largest) throw new DownloadUnwanted('size', `more than ${largest} bytes`)
         await file.appendFile(piece)
+        if (received - synced >= syncEvery) {
+          await file.datasync()
+          synced = received
+        }
         onProgress?.(received, total)
       }
       await file.datasync()
