@@ -103,3 +103,5 @@ declare module 'croner' {
     nextRun(after: Date): Date | null
   }
 }
+declare module 'mediabunny'
+declare module 'gifenc'

@@ -3,14 +3,12 @@ import { truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { everyLayout } from '../main/slides/deck/deck.fixture'
-import type { ChatRequest } from '../shared/chat'
 import { attachmentUrl } from '../shared/conversation'
 import type { MediaItem } from '../shared/generation'
-import { randomId } from '../shared/random-id'
-import type { SlidesToolMeta } from '../shared/tool-cards'
 import { type RunningProgram, startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { median, ms, row } from './measure'
+import { timeCall } from './time-call'
 
 const layouts = [
   'title',
@@ -40,7 +38,7 @@ export async function main(): Promise<void> {
     env: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(pauseWatch)}` },
   })
   const make = (slides: object[], media: MediaItem[] = []) =>
-    timeDeck(program, requestFor(service.baseURL, slides, media))
+    timeCall(program, service.baseURL, 'make_slides', { slides }, media)
   try {
     const first = await make(tenSlides)
     const later = [await make(tenSlides), await make(tenSlides), await make(tenSlides)]
@@ -61,44 +59,6 @@ export async function main(): Promise<void> {
     await program.stop()
     service.stop()
   }
-}
-
-function requestFor(baseURL: string, slides: object[], media: MediaItem[]): ChatRequest {
-  const content = `#call make_slides ${JSON.stringify({ slides })} #then #say Done.`
-  const model = { model: 'practice-large', baseURL, apiKey: 'practice-key', temperature: null, maxTokens: null }
-  return {
-    requestId: randomId(16),
-    messages: [{ role: 'user', content }],
-    ...model,
-    tools: false,
-    folders: [],
-    memory: false,
-    media,
-  }
-}
-
-/** Milliseconds by the stages that the card names, and of the `whole`. */
-function timeDeck({ page }: RunningProgram, request: ChatRequest): Promise<Record<string, number>> {
-  return page.evaluate(
-    request =>
-      new Promise<Record<string, number>>((resolve, reject) => {
-        const times: Record<string, number> = {}
-        let [stage, since] = ['', 0]
-        const stop = window.zivel.onChatEvent(event => {
-          if (event.type === 'error') reject(new Error('The turn failed'))
-          if (event.type !== 'tool_meta' && event.type !== 'tool_end') return
-          const { progress, error } = event.meta as SlidesToolMeta
-          for (const name of stage ? [stage, 'whole'] : []) times[name] = (times[name] ?? 0) + performance.now() - since
-          ;[stage, since] = [progress?.stage ?? '', performance.now()]
-          if (event.type === 'tool_meta') return
-          stop()
-          if (event.ok) resolve(times)
-          else reject(new Error(error))
-        })
-        window.zivel.invoke('chat:start', request).catch(reject)
-      }),
-    request,
-  )
 }
 
 /** A short clip, filled up to 150 MB. */

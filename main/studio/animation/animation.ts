@@ -12,6 +12,8 @@ export interface Animation {
   transparent: boolean
 }
 
+/** No encoder takes more, and a page a million pixels wide would fill the memory before one could say so. */
+const longestSide = 8192
 const frameRates = [24, 25, 30, 50, 60]
 
 /** A transparent one keeps all its frames as PNGs, so it is held to less. */
@@ -26,7 +28,8 @@ export function animationOf(args: Record<string, unknown>): Animation {
   const { area, seconds } = transparent ? limits.transparent : limits.opaque
   const whole = (value: unknown, usual: number) => Math.round(numberArg(value) ?? usual)
   const [width, height, fps] = [whole(args.width, 1920), whole(args.height, 1080), whole(args.fps, 30)]
-  const side = (length: number) => Math.max(64, evenSize(Math.round(length * scaleWithin(width, height, area))))
+  const side = (length: number) =>
+    clamp(evenSize(Math.round(length * scaleWithin(width, height, area))), 64, longestSide)
   return {
     html: typeof args.html === 'string' ? args.html : '',
     duration: clamp(numberArg(args.duration) ?? 5, 0.5, seconds),

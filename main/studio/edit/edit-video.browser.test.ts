@@ -38,6 +38,8 @@ test.each<[string, () => Promise<Buffer>, number[]]>([
   ['sixty.mov', () => numbered('a.mov', withBFrames, 60), counting(66, 30, 2)],
   ['vp9.webm', () => numbered('a.webm', '-c:v libvpx-vp9 -g 20'), counting(33, 30)],
   ['vp8-live.webm', () => numbered('a.webm', '-c:v libvpx -live 1'), counting(33, 30)],
+  ['open-groups.mp4', () => numbered('a.mp4', `${withBFrames}:open-gop=1`), counting(33, 30)],
+  ['only-for-the-player.ogv', () => numbered('a.ogv', '-c:v libvpx -g 10'), counting(33, 30)],
   ['h264.mkv', () => numbered('a.mkv', withBFrames), counting(33, 30)],
   // From the 48th frame on only every third is there.
   [

@@ -73,6 +73,7 @@ export class ClipPainter {
     small.clearRect(0, 0, small.canvas.width, small.canvas.height)
     place(small, picture, largestIn(part, small.canvas), wholeOf(small.canvas))
     const { x, y, width, height } = centredIn(frame, 1.08 * frame.width, 1.08 * frame.height) // its edges are blurred away
+    clipTo(context, frame) // or it would lie on its neighbour when it slides
     context.drawImage(small.canvas, x, y, width, height)
     fillBox(context, frame, 'rgba(0,0,0,0.38)')
   }

@@ -1,5 +1,6 @@
 import type { VideoSource } from '../codecs/video-source'
 import type { ClipPicture } from './clip-painter'
+import { FrameCanvas } from './frame-canvas'
 import type { PlacedClip } from './timeline'
 
 /** A clip is opened this many seconds before it begins. */
@@ -10,7 +11,7 @@ export class ClipPictures {
   /** The keys of the sources that failed to open. Their clips have no pictures. */
   readonly unopened = new Set<string>()
   /** Null for a clip that has had its turn. */
-  private readonly sources = new Map<PlacedClip, VideoSource | null>()
+  private readonly sources = new Map<PlacedClip, { source: VideoSource; canvas: FrameCanvas } | null>()
 
   constructor(private readonly clips: PlacedClip[]) {}
 
@@ -18,7 +19,7 @@ export class ClipPictures {
     for (const placed of this.clips) {
       const over = time >= placed.at + placed.dur
       if (over && placed !== this.clips.at(-1)) {
-        this.sources.get(placed)?.close()
+        this.sources.get(placed)?.source.close()
         this.sources.set(placed, null)
       } else if (time >= placed.at - openAhead && !this.sources.has(placed)) await this.open(placed)
     }
@@ -28,16 +29,19 @@ export class ClipPictures {
     const { visual, at, from, speed } = placed
     if (visual.kind === 'image')
       return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0 }
-    const source = this.sources.get(placed)
-    const image = await source?.frameAt(Math.min(from + Math.max(0, time - at) * speed, source.duration - 0.001))
-    if (!source || !image) return undefined
-    const [width, height] =
-      image instanceof VideoFrame ? [image.displayWidth, image.displayHeight] : [image.width, image.height]
-    return { image, width, height, rotation: source.rotation }
+    const open = this.sources.get(placed)
+    if (!open) return undefined
+    const { source, canvas } = open
+    const { rotation, duration } = source
+    const frame = await source.frameAt(Math.min(from + Math.max(0, time - at) * speed, duration - 0.001))
+    if (frame instanceof VideoFrame) {
+      return { image: await canvas.drawable(frame), width: frame.displayWidth, height: frame.displayHeight, rotation }
+    }
+    return frame && { image: frame, width: frame.width, height: frame.height, rotation }
   }
 
   close(): void {
-    for (const source of this.sources.values()) source?.close()
+    for (const open of this.sources.values()) open?.source.close()
   }
 
   private async open(placed: PlacedClip): Promise<void> {
@@ -47,7 +51,7 @@ export class ClipPictures {
     try {
       source = await visual.open()
       if (from > 0.01) await source.seek(from)
-      this.sources.set(placed, source)
+      this.sources.set(placed, { source, canvas: new FrameCanvas() })
     } catch (error) {
       console.warn('a clip could not be opened', error)
       source?.close()

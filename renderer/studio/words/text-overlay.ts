@@ -69,6 +69,7 @@ export function drawTextOverlay(context: Context, text: EditText, time: number):
     position: text.position ?? style.position,
     margin: style.margin ? style.margin * height : 0.07 * Math.min(width, height),
   }
+  if (!lettering.text) return // not yet typed
   context.font = `${style.weight} ${lettering.size}px ${lettering.family}`
   context.fillStyle = style.colour ?? '#ffffff'
   if (text.color) context.fillStyle = text.color // what is no colour leaves the one before

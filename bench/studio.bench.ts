@@ -1,0 +1,58 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { attachmentUrl } from '../shared/conversation'
+import type { MediaItem } from '../shared/generation'
+import { makeMedia, tone } from '../tests/media/ffmpeg'
+import { startProgram } from '../tests/program/program'
+import { startModelService } from '../tests/services/model'
+import { ms, row, times } from './measure'
+import { timeCall } from './time-call'
+
+const title = { text: 'Harbour', start: 1, end: 6 }
+const html =
+  '<style>h1{font:200px serif;color:#fff;animation:in 3s}@keyframes in{from{opacity:0;translate:0 200px}}</style><h1>Harbour</h1>'
+
+/** From the model's call to the finished card, in the whole program. */
+export async function main(): Promise<void> {
+  const service = await startModelService()
+  const program = await startProgram({
+    settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
+  })
+  const pathOf = (name: string) => join(program.root, 'orva-data/attachments', name)
+  try {
+    const footage = `-f lavfi -i testsrc2=s=1920x1080:r=30:d=60 ${tone(440, 60)} -c:v libx264 -preset veryfast`
+    writeFileSync(pathOf('clip.mp4'), await makeMedia('clip.mp4', footage))
+    writeFileSync(pathOf('tune.mp3'), await makeMedia('tune.mp3', tone(660, 60)))
+    const media: MediaItem[] = [
+      { id: 'v1', kind: 'video', ref: attachmentUrl('clip.mp4'), from: 'user' },
+      { id: 'a1', kind: 'audio', ref: attachmentUrl('tune.mp3'), from: 'user' },
+    ]
+    const edit = { clips: [{ src: 'v1' }], texts: [title], music: 'a1' }
+    const { whole = 0, ...stages } = await timeCall(program, service.baseURL, 'edit_video', edit, media)
+    const theirs = await timeFfmpeg(pathOf('clip.mp4'), pathOf('tune.mp3'))
+    row('A title and music over a minute of 1080p', ms(whole), `${times(whole, theirs)} ffmpeg (x264, veryfast)`)
+    for (const [stage, time] of Object.entries(stages)) row(`  ${stage}`, ms(time))
+
+    for (const transparent of [false, true]) {
+      const { whole = 0 } = await timeCall(program, service.baseURL, 'render_animation', {
+        html,
+        duration: 3,
+        transparent,
+      })
+      row(`A 1080p animation${transparent ? ', transparent' : ''}`, `${(90_000 / whole).toFixed(1)} frames/s`)
+    }
+  } finally {
+    await program.stop()
+    service.stop()
+  }
+}
+
+async function timeFfmpeg(clip: string, tune: string): Promise<number> {
+  const words = `drawtext=text=${title.text}:fontsize=92:fontcolor=white:x=(w-tw)/2:y=(h-th)/2:enable=between(t\\,${title.start}\\,${title.end})`
+  const start = performance.now()
+  await makeMedia(
+    'edit.mp4',
+    `-i ${clip} -i ${tune} -filter_complex [0:v]${words};[0:a][1:a]amix -c:v libx264 -preset veryfast -b:v 4665k -c:a libopus`,
+  )
+  return performance.now() - start
+}

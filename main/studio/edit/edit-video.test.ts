@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync, truncateSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
+import { AttachmentStore } from '../../shell'
+import type { Studio } from '../setup'
+import { turnOn } from '../studio.fixture'
+
+const dir = mkdtempSync(join(tmpdir(), 'edit-video-'))
+const attachments = new AttachmentStore(dir)
+afterAll(() => rmSync(dir, { recursive: true }))
+
+const bytes = Uint8Array.of(1)
+const out = { bytes, ext: 'webm', duration: 75.4, width: 64, height: 64, codecs: 'VP9' } as const
+
+/** With a studio that only takes note of its job. */
+async function edit(args: Record<string, unknown> | null, made: Partial<StudioResult> = {}) {
+  const jobs: EditJob[] = []
+  const runStudio = async (job: EditJob) => jobs.push(job) && { out, looks: [], ...made }
+  const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
+  await turn.send('a.mp4', bytes)
+  await turn.send('undone.mp4', bytes, { undone: true })
+  await turn.send('pending.mp4', bytes, { pending: true, ref: '' })
+  await turn.send('outside.mp4', bytes, { ref: 'zivel-file://att/..%2Fsettings.json' })
+  truncateSync(attachments.attachmentPathOfRef((await turn.send('huge.mp4', bytes)).ref) ?? '', 2 ** 31 + 1)
+  await turn.send('a.mp3', bytes)
+  await turn.send('a.png', bytes)
+  return { ...(await turn.call('edit_video', args)), spec: jobs[0]?.spec }
+}
+
+const clips = (...sources: string[]) => ({ clips: sources.map(src => ({ src })) })
+
+test.each<[Record<string, unknown> | null, string | RegExp]>([
+  [null, 'not valid JSON'],
+  [{ clips: 'v1' }, 'give at least one clip'],
+  [clips(...Array(61).fill('nothing')), 'at most 60 clips'],
+  [
+    { ...clips('v1', 'v9', 'v2', 'a1'), music: 'nothing' },
+    /^Error: clip src "v9" is not in the media list; v2 was undone by the user; a1 is sound, not .*\)\. Use ids from the media list\.$/,
+  ],
+  [clips('v3', 'v4', 'v5'), /v3 is still being made.*; v4: its file is gone; v5 is larger than 2 GB/],
+  [{ clips: [null] }, 'clip src "" is not in'],
+  [
+    { src: 'v1', overlays: [{ src: 'v1' }], music: { src: 'i1' }, subtitles: 'a1' },
+    /^Error: overlay src "v1" is not a picture.*; music src "i1" is not a sound.*; subtitles "a1" are not subtitles in the media list\.$/,
+  ],
+])('%j is refused', async (args, text) => {
+  const result = await edit(args)
+  expect([result.ok, result.spec]).toEqual([false, undefined])
+  expect(result.text).toMatch(text)
+})
+
+test('what a model writes loosely is read as far as it makes sense', async () => {
+  const { spec } = await edit({
+    clips: [
+      { src: ' @V1', start: '1.5', end: 'soon', mute: 'yes', crop: { x: 0.5, w: null }, transition: 'fade' },
+      { src: 'a.png', fit: 'stretch', transition: { type: 'zoom', duration: 10 } },
+      { src: 'v1', transition: { type: 'dissolve' } },
+    ],
+    texts: [{ text: ' ' }, { text: 'a', start: 5, end: 5.1, style: 'huge', font: 'sans' }, { text: 'b', start: -1 }, 7],
+    overlays: [{ src: 'i1' }],
+    music: 'a1',
+    subtitles: [
+      { text: 'kept', start: -2, end: 1 },
+      { text: 'no end', start: 1 },
+    ],
+    output: { format: 'avi', width: '640.4', height: 0, quality: 'best' },
+  })
+  expect(spec).toEqual({
+    clips: [
+      {
+        src: 'v1',
+        kind: 'video',
+        start: 1.5,
+        crop: { x: 0.5, y: 0, w: 1, h: 1 },
+        transition: { type: 'fade', duration: 0.6 },
+      },
+      { src: 'i1', kind: 'image', transition: { type: 'zoom', duration: 3 } },
+      { src: 'v1', kind: 'video' },
+    ],
+    texts: [
+      { text: 'a', start: 5, end: 5.2 },
+      { text: 'b', start: 0, end: 2 },
+    ],
+    overlays: [{ src: 'i1', start: 0, end: 1_000_000 }],
+    music: { src: 'a1' },
+    subtitles: [{ text: 'kept', start: 0, end: 1 }],
+    output: { format: 'mp4', width: 640 },
+  })
+})
+
+test('where the result is not what was asked for, both the model and the user are told', async () => {
+  const { text, meta } = await edit(clips('i1', 'v1'), { out: { ...out, note: 'h264-unavailable' }, unopened: ['v1'] })
+  expect(text).toMatch(
+    /^Done: v6 — WEBM · VP9, 64×64, 1:15 \(75\.4 s\), 1 KB\..* no H\.264 encoder.* v1 could not be opened.* edit v6\.$/,
+  )
+  expect(meta).toMatchObject({
+    of: 'v1',
+    name: 'a-剪辑.webm',
+    note: expect.stringMatching(/做成了 WebM.*v1 中途打不开/),
+  })
+})

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { MediaItem } from '../../shared/generation'
+import type { FunctionTool } from '../../shared/tool'
+import type { Turn } from '../chat'
+import { MediaList } from '../chat/media/media-index'
+import type { Studio } from './setup'
+import { describeStudioError } from './studio-errors'
+import { studioTools } from './tools'
+
+const sent = (kind: MediaItem['kind'], more = {}) => new MediaList([{ id: 'x1', kind, ref: '', from: 'user', ...more }])
+
+test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
+  ['把这段剪短', {}, 'all'],
+  ['make an INTRO', {}, 'all'],
+  ['louder', { media: sent('audio') }, 'all'],
+  ['louder', { media: sent('video', { failed: true }) }, 'none'],
+  ['what is this?', { media: sent('image') }, 'none'],
+  ['slides', {}, 'animations'],
+  ['trim it', { mayChange: false }, 'none'],
+])('"%s" with %j brings %s', async (question, more, expected) => {
+  const turn = { question, request: {}, mayChange: true, media: new MediaList(), ...more } as Turn
+  const offer = await studioTools({} as Studio, ({ question }) => question === 'slides').offer(turn)
+  const names = (offer?.tools as FunctionTool[] | undefined)?.map(tool => tool.function.name).join()
+  const all = names?.includes('edit_video') && !!offer?.guidance?.media
+  expect(all ? 'all' : names === 'render_animation' && !offer?.guidance?.media ? 'animations' : (offer ?? 'none')).toBe(
+    expected,
+  )
+})
+
+test.each([
+  ['the renderer: OOM', '内存不够了'],
+  ['no sound could be read from Zoom.m4a', 'no sound could be read'],
+  ['file not found: unsupported oom.mp4', '找不到素材文件'],
+  ['this video could not be opened (unsupported) (codec hvc1.1.6.L93.B0)', '这个视频是 HEVC'],
+  ["this computer can't encode a 9000×64 video", '编码不了这种视频：this computer'],
+])('"%s" is told as "%s…"', (message, words) => {
+  expect(describeStudioError(message)).toContain(words)
+})

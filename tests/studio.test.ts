@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeMedia, tone } from './media/ffmpeg'
+import { accessibilityFindings } from './program/accessibility'
+import { type RunningProgram, startProgram } from './program/program'
+import { startModelService } from './services/model'
+
+let service: Awaited<ReturnType<typeof startModelService>>
+let program: RunningProgram
+
+beforeAll(async () => {
+  service = await startModelService()
+  program = await startProgram({ settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' } })
+})
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+})
+
+/** Has the model make one call. Answers what it had been told at the end, by the tool and by the system. */
+async function work(ending: string, tool: string, args: object) {
+  const { page } = program
+  await page
+    .locator('textarea')
+    .first()
+    .fill(`#call ${tool} ${JSON.stringify(args)} #then #say ${ending}`)
+  await page.keyboard.press('Enter')
+  await page.getByText(ending, { exact: true }).waitFor({ timeout: 50_000 })
+  await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
+  return {
+    system: String(messages[0]?.content),
+    told: String(messages.findLast(({ role }) => role === 'tool')?.content),
+  }
+}
+
+/** The sizes of the videos that the window can really play. */
+function playable(): Promise<string[]> {
+  return program.page
+    .locator('.studio-card video')
+    .evaluateAll(players =>
+      (players as HTMLVideoElement[]).map(({ videoWidth, videoHeight }) => `${videoWidth}×${videoHeight}`),
+    )
+}
+
+test('a video is edited, compared with its original and taken back, and gets an animated opening', async () => {
+  const { page } = program
+  const clip = await makeMedia('clip.mp4', `-f lavfi -i testsrc2=s=320x180:d=2 ${tone(440, 2)} -c:v libx264`)
+  await page
+    .locator('textarea')
+    .first()
+    .evaluate(
+      (field, bytes) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.items.add(new File([new Uint8Array(bytes)], 'harbour.mp4', { type: 'video/mp4' }))
+        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      },
+      [...clip],
+    )
+  await page.locator('.composer').getByText('0:02').waitFor()
+
+  const square = await work('Square.', 'edit_video', { src: 'v1', end: 1, output: { aspect: '1:1' } })
+  expect(square.system).toContain('- v1 · video · "harbour.mp4" · 0:02 · 320×180 · sent by the user')
+  expect(square.told).toMatch(/^Done: v2 — MP4 · H\.264 \+ \w+, 320×320, 0:01/)
+  await page.getByRole('button', { name: 'Compare' }).click()
+  await expect.poll(playable).toEqual(['320×180', '320×320'])
+  expect(await accessibilityFindings(page)).toEqual([])
+  await page.locator('.studio-card').getByRole('button', { name: 'Undo' }).click()
+  expect((await work('Refused.', 'edit_video', { src: 'v2' })).told).toMatch('v2 was undone by the user')
+
+  await work('Opening.', 'render_animation', {
+    html: '<h1 style="color:#fff">Harbour</h1>',
+    duration: 0.5,
+    width: 160,
+    height: 90,
+  })
+  const joined = await work('Joined.', 'edit_video', { clips: [{ src: 'v3' }, { src: 'v1' }] })
+  expect(joined.told).toMatch(/^Done: v4 — .*160×90, 0:03 \(2\.5 s\)/)
+  await expect.poll(async () => (await playable()).at(-1)).toBe('160×90')
+}, 180_000)
