@@ -22,7 +22,7 @@ async function work(ending: string, tool: string, args: object) {
   await page
     .locator('textarea')
     .first()
-    .fill(`#call ${tool} ${JSON.stringify(args)} #then #say ${ending}`)
+    .fill(`#call ${tool} ${JSON.stringify(args)} #then #say ${ending} #then`)
   await page.keyboard.press('Enter')
   await page.getByText(ending, { exact: true }).waitFor({ timeout: 50_000 })
   await page.locator('.composer .stop').waitFor({ state: 'detached' })
@@ -56,7 +56,7 @@ test('a video is edited, compared with its original and taken back, and gets an 
       },
       [...clip],
     )
-  await page.locator('.composer').getByText('0:02').waitFor()
+  await page.locator('.composer .chip.ready').waitFor()
 
   const square = await work('Square.', 'edit_video', { src: 'v1', end: 1, output: { aspect: '1:1' } })
   expect(square.system).toContain('- v1 · video · "harbour.mp4" · 0:02 · 320×180 · sent by the user')

@@ -2,15 +2,10 @@ import { WakeUp } from '../../../shared/studio/wake-up'
 import { type DemuxedVideo, type Rotation, uprightSize } from '../containers/demuxed-video'
 import { colourSpaceOf } from './colour-space'
 import { supports } from './encoder-plan'
-import type { VideoSource } from './video-source'
+import { timeRounding, type VideoSource } from './video-source'
 
 const mostChunksWaiting = 4
 const mostFramesWaiting = 8
-/**
- * Files round their times, WebM to milliseconds. A frame that is due within this many microseconds counts as due: else
- * every third one of a video at 30 frames a second would be missed, and the one before it shown twice.
- */
-const rounding = 600
 
 /** Decodes forwards, a few frames ahead. Going back starts anew from a key frame. */
 export class FrameDecoder implements VideoSource {
@@ -21,6 +16,8 @@ export class FrameDecoder implements VideoSource {
   private decoder: VideoDecoder
   /** The next sample for the decoder. */
   private next = 0
+  /** The decoder began at a later key frame than the first. */
+  private jumped = false
   /** Decoded and not yet due, in their order. */
   private queue: VideoFrame[] = []
   private shown: VideoFrame | undefined
@@ -55,7 +52,25 @@ export class FrameDecoder implements VideoSource {
   }
 
   async frameAt(time: number): Promise<VideoFrame | undefined> {
-    const due = time * 1e6 + rounding
+    const due = (time + timeRounding) * 1e6
+    try {
+      return await this.decodeUntil(due)
+    } catch (error) {
+      if (!this.jumped) throw error
+      // Some videos have key frames that still lean on what came before. They can only be read from their start.
+      await this.seek(Number.NEGATIVE_INFINITY)
+      return this.decodeUntil(due)
+    }
+  }
+
+  close(): void {
+    for (const frame of [this.shown, ...this.queue]) frame?.close()
+    this.shown = undefined
+    this.queue = []
+    if (this.decoder.state !== 'closed') this.decoder.close()
+  }
+
+  private async decodeUntil(due: number): Promise<VideoFrame | undefined> {
     for (;;) {
       if (this.failure) throw this.failure
       while (this.queue[0] && (this.queue[0].timestamp <= due || !this.shown)) {
@@ -70,18 +85,19 @@ export class FrameDecoder implements VideoSource {
     }
   }
 
-  close(): void {
-    for (const frame of [this.shown, ...this.queue]) frame?.close()
-    this.shown = undefined
-    this.queue = []
-    if (this.decoder.state !== 'closed') this.decoder.close()
-  }
-
   private start(time: number): VideoDecoder {
     const { samples } = this.video
-    const before = samples.findLastIndex(({ sync, us }) => sync && us <= time * 1e6)
     // A recording may begin in the middle of a stream, with frames that can't be decoded.
-    this.next = Math.max(0, before >= 0 ? before : samples.findIndex(({ sync }) => sync))
+    const first = Math.max(
+      0,
+      samples.findIndex(({ sync }) => sync),
+    )
+    this.next = Math.max(
+      first,
+      samples.findLastIndex(({ sync, us }) => sync && us <= time * 1e6),
+    )
+    this.jumped = this.next > first
+    this.failure = undefined
     this.flushed = false
     const decoder = new VideoDecoder({
       output: frame => {

@@ -1,6 +1,6 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import { clamp } from '../../../shared/values'
-import type { VideoSource } from './video-source'
+import { timeRounding, type VideoSource } from './video-source'
 
 const openWithin = 20_000
 const seekWithin = 3000
@@ -38,7 +38,7 @@ export class MediaElementSource implements VideoSource {
   }
 
   async frameAt(wanted: number): Promise<ImageBitmap> {
-    const time = clamp(wanted, 0, this.duration - 0.001)
+    const time = clamp(wanted + timeRounding, 0, this.duration - 0.001)
     if (this.held && Math.abs(this.held.time - time) < 1 / 120) return this.held.bitmap
     if (Math.abs(this.player.currentTime - time) > 0.0005) await this.moveTo(time)
     this.forget()
@@ -52,9 +52,12 @@ export class MediaElementSource implements VideoSource {
   }
 
   private async moveTo(time: number): Promise<void> {
+    const presented = new Promise(resolve => this.player.requestVideoFrameCallback(resolve))
     this.player.currentTime = time
     this.missedSeeks = (await firstOf(this.player, ['seeked'], seekWithin)) ? 0 : this.missedSeeks + 1
     if (this.missedSeeks >= 3) throw new Error('this video could not be read frame by frame')
+    // The seek is over a moment before its frame is there.
+    await Promise.race([presented, new Promise(resolve => setTimeout(resolve, 1000))])
   }
 
   private forget(): void {

@@ -13,3 +13,9 @@ export interface VideoSource {
   frameAt(time: number): Promise<VideoFrame | ImageBitmap | undefined>
   close(): void
 }
+
+/**
+ * Files round their times, WebM to milliseconds. A frame that is due within this counts as due: else every third one
+ * of a video at 30 frames a second would be missed, and the one before it shown twice.
+ */
+export const timeRounding = 0.0006
