@@ -20,6 +20,12 @@ export function formatInteger(count: number): string {
   return String(Math.round(count)).replace(/\B(?=(\d{3})+$)/g, ',') // the system's own way takes 40 ms the first time
 }
 
+/** For a model: "1 KB", "3.4 MB", "1.2 GB". */
+export function formatFileSize(bytes: number): string {
+  if (bytes >= 2 ** 30) return `${(bytes / 2 ** 30).toFixed(1)} GB`
+  return bytes >= 2 ** 20 ? `${(bytes / 2 ** 20).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
+}
+
 /** "45 秒", "2 分 5 秒", "2 分钟" */
 export function formatSeconds(duration: number): string {
   const total = Math.round(duration)

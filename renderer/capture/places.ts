@@ -1,6 +1,8 @@
 /** Where the things around a selection stand, so that none of them leaves the display. */
+
 import type { Region } from '../../shared/capture'
-import { clamp, type Point, type Size } from './selection'
+import { clamp } from '../../shared/values'
+import type { Point, Size } from './selection'
 
 export const magnifierSide = 120
 

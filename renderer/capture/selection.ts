@@ -1,5 +1,7 @@
 /** What mouse and keys do to the selection. Everything is in CSS pixels of the page. */
+
 import type { Region } from '../../shared/capture'
+import { clamp } from '../../shared/values'
 
 export interface Point {
   x: number
@@ -63,5 +65,3 @@ function spanning(a: Point, b: Point): Region {
 function moved({ x, y, w, h }: Region, dx: number, dy: number, page: Size): Region {
   return { x: clamp(x + dx, 0, page.w - w), y: clamp(y + dy, 0, page.h - h), w, h }
 }
-
-export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))

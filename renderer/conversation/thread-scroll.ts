@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/values'
 import { isReducedMotion } from '../kit/motion'
 
 /**
@@ -183,10 +184,6 @@ const longestGlide = 1500
 const clickHoldsMs = 2000
 
 const upKeys = new Set(['PageUp', 'ArrowUp', 'Home'])
-
-export function clamp(value: number, least: number, most: number): number {
-  return Math.max(least, Math.min(value, most))
-}
 
 /** How far an element lies below the top of a box that it scrolls in. */
 export function offsetWithin(element: HTMLElement, ancestor: HTMLElement): number {

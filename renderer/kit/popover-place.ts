@@ -1,3 +1,5 @@
+import { clamp } from '../../shared/values'
+
 export type Placement = `${'bottom' | 'top' | 'right'}-${'start' | 'end'}`
 
 interface Wanted {
@@ -74,4 +76,3 @@ function placeAboveOrBelow({ placement, anchor, width, height, window, offset }:
 }
 
 /** Where both ends can't be kept, the lower one is. */
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))

@@ -1,6 +1,6 @@
+import { formatFileSize } from '../../../shared/format'
 import type { SlideElement } from '../../../shared/slides/elements'
 import type { LeftOutSlide } from '../deck/slide-list'
-import { sizeText } from './embedded-media'
 import type { MadeDeck } from './made-deck'
 
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
@@ -34,7 +34,7 @@ function summaryOf({ id, deck, file, edit, laid, templateName }: MadeDeck): stri
       .join(', '),
   ]
   return [
-    `Done: ${id} — ${deck.slides.length} slides (${look}), "${file.name}" (${sizeText(file.bytes)})${edit ? `, changed from ${edit.from}${rewritten}` : ''}.`,
+    `Done: ${id} — ${deck.slides.length} slides (${look}), "${file.name}" (${formatFileSize(file.bytes)})${edit ? `, changed from ${edit.from}${rewritten}` : ''}.`,
     `The user sees it with pictures of its slides, and can save it or open it in PowerPoint / WPS / Keynote, ${abilities.filter(Boolean).join('; ')}.`,
   ].join(' ')
 }

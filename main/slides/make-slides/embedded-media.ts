@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { formatFileSize } from '../../../shared/format'
 import type { MediaItem } from '../../../shared/generation'
 import type { DeckMediaEntry } from '../../../shared/slides/elements'
 import { errorMessage } from '../../models'
@@ -45,7 +46,7 @@ export async function embedMedia(items: MediaItem[], slides: Slides): Promise<Em
       )
     } else if (size > mostForOneVideo || videoBytes + size > mostForAllVideos) {
       notes.push(
-        `${id} is too big to go into the file (${sizeText(size)}): the slide shows its first frame — a shorter or smaller version (edit_video) would play`,
+        `${id} is too big to go into the file (${formatFileSize(size)}): the slide shows its first frame — a shorter or smaller version (edit_video) would play`,
       )
     } else {
       videoBytes += size
@@ -64,8 +65,4 @@ export async function readPicture(
   const path = attachments.attachmentPathOfRef(ref) ?? ''
   const type = contentTypeOf(extname(path).slice(1))
   return { bytes: await readFile(path), mime: type.startsWith('image/') ? type : 'image/png' }
-}
-
-export function sizeText(bytes: number): string {
-  return bytes >= mebibyte ? `${(bytes / mebibyte).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HiddenPage } from '../../../desktop'
+import type { HiddenPage, Size } from '../../../desktop'
 import type { StudioFrame } from '../../../shared/studio/jobs'
+import { errorMessage } from '../../models'
 import type { Studio } from '../setup'
 import type { Animation } from './animation'
 import { wrapAnimationPage } from './wrap-page'
@@ -35,9 +36,6 @@ export async function* framesOf(
   const ended = new AbortController()
   const end = (reason: unknown) => ended.abort(reason)
   const stop = () => end(signal.reason)
-  const interrupted = new Promise<never>((_, reject) =>
-    ended.signal.addEventListener('abort', () => reject(ended.signal.reason)),
-  )
   signal.addEventListener('abort', stop)
   page.on('gone', ({ reason }) =>
     end(new Error(reason === 'oom' ? 'out of memory' : `the animation's page stopped (${reason})`)),
@@ -45,9 +43,9 @@ export async function* framesOf(
   page.on('console', ({ level, text }) => level === 'error' && onError(text))
   try {
     signal.throwIfAborted()
-    await Promise.race([load(page, `zivel-preview://anim/${key}`), interrupted])
+    await unlessEnded(ended.signal, () => load(page, `zivel-preview://anim/${key}`))
     for (let frame = 0; frame < count; frame++) {
-      yield await Promise.race([frameAt(page, (frame * 1000) / fps, look.size, transparent), interrupted])
+      yield await unlessEnded(ended.signal, () => frameAt(page, (frame * 1000) / fps, look.size, transparent))
     }
   } finally {
     signal.removeEventListener('abort', stop)
@@ -56,18 +54,28 @@ export async function* framesOf(
   }
 }
 
-async function load(page: HiddenPage, address: string): Promise<void> {
-  await Promise.race([page.load(address), sleep(loadWithin, undefined, { ref: false })])
-  await page.run('window.__tavrinReady?.()', { gesture: true, timeoutMs: answerWithin })
+/** One step at a time. Racing them all against one promise would keep every frame in memory until the end. */
+function unlessEnded<T>(ended: AbortSignal, step: () => Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    ended.throwIfAborted()
+    ended.onabort = () => reject(ended.reason)
+    step().then(resolve, reject)
+  })
 }
 
-async function frameAt(
-  page: HiddenPage,
-  ms: number,
-  size: { width: number; height: number },
-  transparent: boolean,
-): Promise<StudioFrame> {
-  await page.run(`window.__tavrinSeek?.(${ms})`, { timeoutMs: answerWithin })
+async function load(page: HiddenPage, address: string): Promise<void> {
+  await Promise.race([page.load(address), sleep(loadWithin, undefined, { ref: false })])
+  await askClock(page, '__tavrinReady?.()', { gesture: true })
+}
+
+function askClock(page: HiddenPage, call: string, options = {}): Promise<unknown> {
+  return page.run(`window.${call}`, { ...options, timeoutMs: answerWithin }).catch(error => {
+    throw new Error(`the animation's page does not answer; a script of it may never end (${errorMessage(error)})`)
+  })
+}
+
+async function frameAt(page: HiddenPage, ms: number, size: Size, transparent: boolean): Promise<StudioFrame> {
+  await askClock(page, `__tavrinSeek?.(${ms})`)
   const picture = await page.photograph({ area: { x: 0, y: 0, ...size }, scale: 1, jpeg: transparent ? undefined : 98 })
   if (picture.length === 0) throw new Error("the animation's page could not be drawn")
   return picture

@@ -1,3 +1,4 @@
+import { formatFileSize } from '../../../shared/format'
 import type { MediaItem } from '../../../shared/generation'
 import type { EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioResult } from '../../../shared/studio/jobs'
@@ -122,9 +123,4 @@ function notesOf({ out, unopened = [] }: StudioResult): { user: string; model: s
       model: `${black} could not be opened during the edit, so the picture is black there.`,
     },
   ].filter(note => note !== false)
-}
-
-function formatFileSize(bytes: number): string {
-  if (bytes >= 2 ** 30) return `${(bytes / 2 ** 30).toFixed(1)} GB`
-  return bytes >= 2 ** 20 ? `${(bytes / 2 ** 20).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from '../../../shared/values'
 import { classNames } from '../../kit/class-names'
-import { clamp } from '../thread-scroll'
 
 interface TurnCardProps {
   /** Of its tick, below the top of the thread. */

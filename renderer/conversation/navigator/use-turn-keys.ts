@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { clamp } from '../../../shared/values'
 import { getStoreState, isMac } from '../../state'
-import { clamp } from '../thread-scroll'
 
 /** Presses that follow each other this fast go on from where the last one led, not from what is on the screen. */
 const seriesMs = 900
