@@ -51,13 +51,13 @@ export function setUpAreas(program: Program): void {
     skills.skillTools(turnSkills),
     studio.studioTools(filming, slides.offersSlides),
     browser.browserTools(program, tabs),
+    desk.tools,
     slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
     slides.pdfTools(drawing),
     mcp.mcpTools(program, servers),
     workspace.monitorTools(program, registry),
     agentTools({ preloadSkills: (turn, names) => turnSkills.preloaded(turn, names), stopWorkflow }),
     ...workflowTools,
-    desk.tools,
     schedule.scheduleTools(schedules),
   ]
 

@@ -1,22 +1,45 @@
 import type { Bridge } from '../shared/bridge'
 import { pageNews, pageRequests } from '../shared/channels'
-import type { Ask } from '../shared/channels/row'
 
 export type Answers = Partial<Record<keyof typeof pageRequests, (...args: never[]) => unknown>>
 type News = typeof pageNews
 
-/** What a page asks as it starts, answered as by a program in which nothing goes on. */
+/** Pages do without the figures that only a real computer and data folder can give. */
+const unknownHere = () => new Promise(() => {})
+
+/** What pages ask by themselves, answered as by a program in which nothing goes on. */
 const atRest: Answers = {
+  listConvs: () => [],
+  getConv: () => null,
+  readFile: () => null,
+  projectAgents: () => null,
+  passage: () => null,
+  chatLive: () => [],
+  tasksResumable: () => [],
+  agentsList: () => [],
+  agentsNotes: () => [],
+  agentKinds: () => [],
+  teamTasks: () => [],
+  workflowList: () => [],
+  workflowGet: () => null,
+  workflowSaved: () => [],
+  workflowAllowed: () => [],
+  localStatus: () => null,
+  localLoaded: () => null,
+  hardware: unknownHere,
+  getUsage: unknownHere,
+  statsSummary: unknownHere,
+  backupInfo: unknownHere,
   kilnorState: () => ({ installed: false, phase: 'none' }),
   genBgList: () => [],
   mcpStates: () => [],
   updateState: () => ({ phase: 'idle', current: '1.0.0' }),
 }
 
-/** A main process in the page: it answers what it is told to, and everything else like one without any areas. */
+/** A main process in the page: it answers what it is told to, and everything else like one at rest. */
 export function pageBridge(answers: Answers, asked: (method: string, ...args: unknown[]) => void = () => {}) {
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
-  const methodOf = new Map(Object.entries<Ask>(pageRequests).map(([method, row]) => [row.channel, { method, row }]))
+  const methodOf = new Map(Object.entries(pageRequests).map(([method, { channel }]) => [channel, method]))
 
   const subscriptions = Object.keys(pageNews).map(name => [
     name,
@@ -29,10 +52,10 @@ export function pageBridge(answers: Answers, asked: (method: string, ...args: un
     platform: 'linux',
     titleBar: 'page',
     async invoke(channel: string, ...args: unknown[]) {
-      const { method, row } = methodOf.get(channel) ?? { method: channel, row: undefined }
+      const method = methodOf.get(channel) ?? channel
       asked(method, ...structuredClone(args))
       const answer: ((...args: unknown[]) => unknown) | undefined = Reflect.get({ ...atRest, ...answers }, method)
-      return answer ? answer(...args) : row?.unbuilt
+      return answer?.(...args)
     },
     ...Object.fromEntries(subscriptions),
     painted: () => {},

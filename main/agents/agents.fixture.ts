@@ -59,7 +59,7 @@ export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
   agents?: AgentSettings
   dataDir?: string
   /** What other areas bring. */
-  others?(agents: Agents, program: Program): { families: ToolFamily[] } & Parameters<Agents['agentTools']>[0]
+  others?(agents: Agents, program: Program): { families: ToolFamily[] } & Partial<Parameters<Agents['agentTools']>[0]>
 }
 
 /** The chat engine with the agent and file tools, on the practice service. */
@@ -75,7 +75,8 @@ export async function startAgents(options: TeamOptions = {}) {
     setUp(program) {
       agents = setup(program)
       const more = others?.(agents, program)
-      const tools = [workspaceTools(program, agents.registry), agents.agentTools(more), ...(more?.families ?? [])]
+      const own = agents.agentTools({ preloadSkills: () => '', stopWorkflow: () => null, ...more })
+      const tools = [workspaceTools(program, agents.registry), own, ...(more?.families ?? [])]
       return { families: tools, notes: agents.notes, watchers: [agents.watcher] }
     },
   })

@@ -15,7 +15,7 @@ export interface Agents {
   notes: AgentNotes
   watcher: RequestWatcher
   /** The area's row of the tool table, given what other areas bring to it. */
-  agentTools(others?: Partial<Pick<AgentServices, 'preloadSkills' | 'stopWorkflow'>>): ToolFamily
+  agentTools(others: Pick<AgentServices, 'preloadSkills' | 'stopWorkflow'>): ToolFamily
   /** Runs one agent to its end for a script: with its kind, model, tools and worktree. */
   runAgent(caller: Turn, job: AgentJob): Promise<AgentJobEnd>
 }
@@ -54,8 +54,7 @@ export function setup(program: Program): Agents {
         if (convId) registry.notesOf(convId).mainEnded(requestId)
       },
     },
-    agentTools: ({ preloadSkills = () => '', stopWorkflow = () => null } = {}) =>
-      agentTools({ dataDir, registry, savedRuns, teamTasks, preloadSkills, stopWorkflow }),
+    agentTools: others => agentTools({ dataDir, registry, savedRuns, teamTasks, ...others }),
     runAgent: async (caller, job) => (await import('./runs/run-agent')).runAgent(caller, job, dataDir),
   }
 }

@@ -9,6 +9,7 @@ import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import type { Settings } from '../../shared/settings'
 import type { ToolParameters, ToolResult } from '../../shared/tool'
 import { type ModelService, type ModelServiceOptions, startModelService } from '../../tests/services/model'
+import { directGeneration, setup as setupGeneration } from '../generation'
 import { setup as setupLocal } from '../local'
 import { openStores, type Program, Work } from '../shell'
 import { type ChatAreas, setup } from './setup'
@@ -29,22 +30,21 @@ export interface Chat {
 
 interface ChatOptions extends Partial<ChatAreas>, Pick<ModelServiceOptions, 'answer'> {
   settings?: Partial<Settings>
-  /** Models on this computer too. */
-  ollama?: boolean
   /** The data folder of an earlier engine. */
   dataDir?: string
   /** For areas that need the program before they can bring their tools. */
   setUp?(program: Program): Partial<ChatAreas>
 }
 
-export async function startChat({
-  settings,
-  dataDir,
-  ollama,
-  setUp,
-  answer,
-  ...areas
-}: ChatOptions = {}): Promise<Chat> {
+const idleAreas: Omit<ChatAreas, 'local' | 'generation'> = {
+  families: [],
+  watchers: [],
+  tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
+  notes: { take: () => [], format: () => '', view: note => note },
+  keepPage: () => {},
+}
+
+export async function startChat({ settings, dataDir, setUp, answer, ...areas }: ChatOptions = {}): Promise<Chat> {
   const dir = dataDir ?? mkdtempSync(join(tmpdir(), 'chat-'))
   const service = await startModelService({ answer })
   const platform = new FakePlatform()
@@ -58,7 +58,13 @@ export async function startChat({
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy) // under its invented name the service counts as an online one
   platform.net.fetch = net.fetch
-  setup(program, { families: [], ...areas, ...setUp?.(program), ...(ollama && { local: setupLocal(program) }) })
+  const brought = { ...areas, ...setUp?.(program) }
+  setup(program, {
+    ...idleAreas,
+    ...brought,
+    local: brought.local ?? setupLocal(program),
+    generation: brought.generation ?? directGeneration(setupGeneration(program)),
+  })
   const page = await platform.page()
 
   let count = 0

@@ -25,11 +25,11 @@ export interface Engine {
   /** Keeps the media that come inside answers; one for each turn. */
   openMedia(signal: AbortSignal): TurnMedia
   runTurn(start: TurnStart): Promise<void>
-  notes?: AgentNotes
-  local?: LocalModels
-  generation?: Generation
+  notes: AgentNotes
+  local: LocalModels
+  generation: Generation
   /** Keeps a page that a model service has read, so that what the model quotes can be found on it. */
-  keepPage?(page: WebPage): void
+  keepPage(page: WebPage): void
 }
 
 export interface TurnMedia extends AnswerMedia {

@@ -11,15 +11,15 @@ import { SteerQueue } from './requests/steering'
 import { runTurn } from './steps/run-turn'
 import type { ToolFamily } from './tool-family'
 
-/** What other areas bring to the chat engine. What isn't there is not offered. */
+/** What other areas bring to the chat engine. */
 export interface ChatAreas extends Pick<Engine, 'notes' | 'local' | 'generation' | 'keepPage'> {
   /** The tool table, in the order in which the model reads it. */
   families: readonly ToolFamily[]
-  watchers?: readonly RequestWatcher[]
-  tasks?: TaskConsents
+  watchers: readonly RequestWatcher[]
+  tasks: TaskConsents
 }
 
-export function setup(program: Program, { families, watchers = [], tasks, ...areas }: ChatAreas): void {
+export function setup(program: Program, { families, watchers, tasks, ...areas }: ChatAreas): void {
   const replies = new LiveReplies()
   const engine: Engine = {
     ...areas,

@@ -8,7 +8,7 @@ import { blockOptionsFor } from './turn/block-options'
 /** The area's code and files are read when they are first wanted. */
 export type OpenMemory = () => Promise<Memory>
 
-export function setup(program: Program, local?: LocalModels): OpenMemory {
+export function setup(program: Program, local: LocalModels): OpenMemory {
   let opened: Promise<Memory> | undefined
   const open = () => (opened ??= import('./memory').then(({ Memory }) => new Memory({ program, local })))
   registerMemoryIpc(program, open)

@@ -17,10 +17,10 @@ import { completeMessages } from './messages-api/messages'
 import { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 
-/** What a single question needs of the program. Without `local`, a model on this computer is asked like any other. */
+/** What a single question needs of the program. */
 export interface OneShotServices {
   program: Pick<Program, 'platform' | 'settings' | 'usage'>
-  local?: LocalModels
+  local: LocalModels
 }
 
 /** One question to a model, outside of any turn. What it fails with can be shown to the user. */
@@ -41,9 +41,9 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
   const settings = program.settings.current
   const { providers } = settings
   const { preset } = findProvider(providers, providerId, baseURL) ?? {}
-  if (preset === 'kilnor' && !(await local?.isKilnorReady())) throw new Error(translate('Kilnor 的模型没有加载'))
+  if (preset === 'kilnor' && !(await local.isKilnorReady())) throw new Error(translate('Kilnor 的模型没有加载'))
   const origin = ollamaOrigin(baseURL, preset)
-  if (local && origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
+  if (origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
   if (apiStyleOf(providers, request) === 'anthropic') {
     try {
       return await completeMessages(request, program.platform.net.fetch, timeoutMs)
@@ -52,7 +52,7 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
       nativeRefusedModels.add(hostModelKey(baseURL, model))
     }
   }
-  return askChatCompletions(request, services, timeoutMs, preset === 'kilnor' ? local?.kilnorRequestFields() : {})
+  return askChatCompletions(request, services, timeoutMs, preset === 'kilnor' ? local.kilnorRequestFields() : {})
 }
 
 async function askOllama(

@@ -4,7 +4,6 @@ import { resolveLanguage, setLanguage, translate } from '../../shared/texts/tran
 import { openStores } from './data/stores'
 import { openFrame } from './frame'
 import { log } from './log'
-import { answerUnbuilt } from './pages/requests'
 import { applyLanguage } from './pages/settings-effects'
 import { tellOfSettingsTrouble } from './pages/settings-trouble'
 import { tellUser } from './pages/tell-user'
@@ -27,7 +26,6 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   stores.settings.openKeys(platform.secrets)
   const { program, window } = openFrame({ ...stores, platform, version: setting.version, appDir })
   areas.setUpAreas(program)
-  answerUnbuilt(platform.channels)
   log('start: program ready')
   await window.open(args)
   tellOfSettingsTrouble(program)

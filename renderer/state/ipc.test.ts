@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import openBridge from '../../bridges/zivel'
 import type { Channels, Page } from '../../desktop'
-import { answerRequests, answerUnbuilt, tellPage } from '../../main/shell'
+import { answerRequests, tellPage } from '../../main/shell'
 import { chatNews } from '../../shared/channels/chat'
 import { scheduleRequests } from '../../shared/channels/schedule'
 import type { PagePort } from '../../shared/page-port'
@@ -59,16 +59,6 @@ test('a request reaches its handler with the page that asks, and its failure com
   )
   expect(await ipcClient.cronStopLoop('chat-1')).toBe(true)
   await expect(ipcClient.scheduleDelete('task-1')).rejects.toThrow('disk full')
-})
-
-test('what no area answers is an empty list, nothing, or a failure that says so', async () => {
-  const { cronStopLoop } = scheduleRequests
-  answerRequests(channels, { cronStopLoop }, { cronStopLoop: () => true })
-  answerUnbuilt(channels)
-  expect(await ipcClient.listConvs()).toEqual([])
-  expect(await ipcClient.hardware()).toBeNull()
-  await expect(ipcClient.chatAbort('r1')).rejects.toThrow('服务暂时不可用')
-  expect(await ipcClient.cronStopLoop('chat-1')).toBe(true)
 })
 
 test('channels of other windows are blocked before anything is sent', async () => {

@@ -36,8 +36,8 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
 }
 
 /** The stylesheet leaves blur out on slow computers. */
-function markTier(hardware: HardwareInfo | null): void {
-  if (hardware) document.documentElement.dataset.perf = hardware.tier
+function markTier({ tier }: HardwareInfo): void {
+  document.documentElement.dataset.perf = tier
 }
 
 /** The main process copies what the page's console says into the log. */

@@ -14,28 +14,28 @@ import { ask, tell } from './row'
 
 /** Helpers, teams and workflows of a conversation, and the background commands that are listed with them. */
 export const agentRequests = {
-  agentsList: ask<[convId: string], AgentsState['list']>('agents:list', []),
-  agentsNotes: ask<[convId: string], AgentNoteView[]>('agents:notes', []),
+  agentsList: ask<[convId: string], AgentsState['list']>('agents:list'),
+  agentsNotes: ask<[convId: string], AgentNoteView[]>('agents:notes'),
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
   agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),
   agentsInterrupt: ask<[convId: string, agentId: string], boolean>('agents:interrupt'),
-  agentKinds: ask<[folders: string[]], AgentKindEntry[]>('agents:kinds', []),
+  agentKinds: ask<[folders: string[]], AgentKindEntry[]>('agents:kinds'),
   saveAgent: ask<[draft: AgentKindDraft], AgentKindEntry>('agents:save'),
   deleteAgent: ask<[file: string], boolean>('agents:delete'),
   revealAgent: ask<[file?: string], boolean>('agents:reveal'),
-  teamTasks: ask<[convId: string], TeamTask[]>('team:tasks', []),
-  workflowList: ask<[convId?: string], WorkflowRunView[]>('workflow:list', []),
-  workflowGet: ask<[runId: string], WorkflowRunDetail | null>('workflow:get', null),
+  teamTasks: ask<[convId: string], TeamTask[]>('team:tasks'),
+  workflowList: ask<[convId?: string], WorkflowRunView[]>('workflow:list'),
+  workflowGet: ask<[runId: string], WorkflowRunDetail | null>('workflow:get'),
   workflowDo: ask<[runId: string, action: WorkflowAction, agentId?: string], boolean>('workflow:do'),
   workflowSave: ask<
     [runId: string, where: 'project' | 'personal', name: string],
     { ok: true; file: string; name: string } | { ok: false; error: string }
   >('workflow:save'),
-  workflowSaved: ask<[folders: string[]], SavedWorkflow[]>('workflow:saved', []),
-  workflowAllowed: ask<[], string[]>('workflow:allowed', []),
+  workflowSaved: ask<[folders: string[]], SavedWorkflow[]>('workflow:saved'),
+  workflowAllowed: ask<[], string[]>('workflow:allowed'),
   workflowRevoke: ask<[name: string], boolean>('workflow:revoke'),
   workflowReveal: ask<[file?: string], boolean>('workflow:reveal'),
 }

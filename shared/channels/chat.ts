@@ -65,7 +65,7 @@ export const chatRequests = {
   /** Answers at once; the reply itself arrives as chat events. */
   chatStart: ask<[request: ChatRequest], boolean>('chat:start'),
   chatAbort: ask<[requestId: string], boolean>('chat:abort'),
-  chatLive: ask<[], LiveReply[]>('chat:live', []),
+  chatLive: ask<[], LiveReply[]>('chat:live'),
   /** False when the request has ended: then the text is an ordinary message. */
   chatSteer: ask<[requestId: string, messageId: string, text: string], boolean>('chat:steer'),
   chatUnsteer: ask<[requestId: string, messageId: string], boolean>('chat:unsteer'),
@@ -78,7 +78,7 @@ export const chatRequests = {
   listModels: ask<[service: Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>], ListedModel[]>('models:list'),
   /** With a token, each step is also told as it ends. */
   probeProvider: ask<[provider: ProviderEntry, modelId: string, token?: string], ProbeResult>('provider:probe'),
-  tasksResumable: ask<[], ResumableTask[]>('tasks:resumable', []),
+  tasksResumable: ask<[], ResumableTask[]>('tasks:resumable'),
   tasksForget: ask<[requestId: string], boolean>('tasks:forget'),
   tasksTaken: ask<[requestId: string], boolean>('tasks:taken'),
 }

@@ -9,8 +9,8 @@ export interface ConversationBranch {
 }
 
 export const conversationRequests = {
-  listConvs: ask<[], ConversationIndexEntry[]>('conv:list', []),
-  getConv: ask<[id: string], Conversation | null>('conv:get', null),
+  listConvs: ask<[], ConversationIndexEntry[]>('conv:list'),
+  getConv: ask<[id: string], Conversation | null>('conv:get'),
   saveConv: ask<[conversation: Conversation], boolean>('conv:save'),
   deleteConv: ask<[id: string], boolean>('conv:delete'),
   deleteAll: ask<[], boolean>('conv:deleteAll'),
@@ -22,5 +22,5 @@ export const conversationRequests = {
   /** Both answer the number of conversations, or null when the dialog was cancelled. */
   exportData: ask<[], number | null>('data:export'),
   importData: ask<[], number | null>('data:import'),
-  statsSummary: ask<[], ConversationStats | null>('stats:summary', null),
+  statsSummary: ask<[], ConversationStats>('stats:summary'),
 }

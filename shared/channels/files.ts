@@ -4,11 +4,11 @@ import { ask } from './row'
 export const fileRequests = {
   openFile: ask<[source: string], boolean>('file:open'),
   saveAs: ask<[source: string, name?: string], boolean>('file:saveAs'),
-  readFile: ask<[source: string], Uint8Array | null>('file:read', null),
+  readFile: ask<[source: string], Uint8Array | null>('file:read'),
   pickFolders: ask<[], string[]>('workspace:pick'),
   /** A path in an allowed folder, or "backups". */
   reveal: ask<[path: string], boolean>('workspace:reveal'),
-  backupInfo: ask<[], { size: number; count: number; dir: string } | null>('workspace:backups', null),
+  backupInfo: ask<[], { size: number; count: number; dir: string }>('workspace:backups'),
   clearBackups: ask<[], boolean>('workspace:clearBackups'),
 }
 
@@ -21,5 +21,5 @@ export const changeRequests = {
   /** Answers the number of paths put back. */
   rewindUndo: ask<[undoId: string], number>('rewind:undo'),
   /** The folder's instruction file for the assistant. */
-  projectAgents: ask<[folder: string], { file: string; chars: number } | null>('project:agents', null),
+  projectAgents: ask<[folder: string], { file: string; chars: number } | null>('project:agents'),
 }

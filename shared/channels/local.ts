@@ -8,14 +8,14 @@ type LocalModel = LocalService & { model: string }
 
 /** Models that run in Ollama. For any other service the answers are null or false. */
 export const localModelRequests = {
-  localStatus: ask<[model: LocalModel], LocalModelStatus | null>('local:status', null),
+  localStatus: ask<[model: LocalModel], LocalModelStatus | null>('local:status'),
   /** To be called after the context length was set. */
   localRefit: ask<[], boolean>('local:refit'),
   /** Answers when the model is loaded. */
   localWarm: ask<[model: LocalModel], boolean>('local:warm'),
-  localLoaded: ask<[service: LocalService], LoadedLocalModel[] | null>('local:loaded', null),
+  localLoaded: ask<[service: LocalService], LoadedLocalModel[] | null>('local:loaded'),
   localRelease: ask<[model: LocalModel], boolean>('local:release'),
-  hardware: ask<[], HardwareInfo | null>('hardware:info', null),
+  hardware: ask<[], HardwareInfo>('hardware:info'),
 }
 
 /** The program's own engine. */

@@ -6,8 +6,6 @@
 /** A request of the page, answered by the main process. */
 export interface Ask<Args extends unknown[] = unknown[], Answer = unknown> {
   readonly channel: string
-  /** What the page gets as long as nothing answers the channel: an empty list, or null. Without it the request fails. */
-  readonly unbuilt?: Answer
   /** Never there: it only carries the types. */
   types?(...args: Args): Answer
 }
@@ -19,14 +17,11 @@ export interface Tell<Payload = unknown> {
   readonly type?: Payload
 }
 
-export function ask<Args extends unknown[] = unknown[], Answer = unknown>(
-  channel: string,
-  unbuilt?: NoInfer<Answer>,
-): Ask<Args, Answer> {
-  return unbuilt === undefined ? { channel } : { channel, unbuilt }
+export function ask<Args extends unknown[], Answer>(channel: string): Ask<Args, Answer> {
+  return { channel }
 }
 
-export function tell<Payload = unknown>(channel: string): Tell<Payload> {
+export function tell<Payload>(channel: string): Tell<Payload> {
   return { channel }
 }
 

@@ -2,7 +2,7 @@ import type { UsageRecord, UsageStats } from '../usage'
 import { ask, tell } from './row'
 
 export const usageRequests = {
-  getUsage: ask<[], UsageStats | null>('usage:get', null),
+  getUsage: ask<[], UsageStats>('usage:get'),
   clearUsage: ask<[], boolean>('usage:clear'),
   exportUsage: ask<[], boolean>('usage:export'),
 }

@@ -21,5 +21,5 @@ export const webRequests = {
   /** Asks the chosen engine only, so that its own failure shows. */
   testSearch: ask<[query: string, settings: Settings['webSearch']], SearchHit[]>('search:test'),
   /** Null when the page was never read. */
-  passage: ask<[address: string, query: string, quote: string], PassageMatch | null>('web:passage', null),
+  passage: ask<[address: string, query: string, quote: string], PassageMatch | null>('web:passage'),
 }

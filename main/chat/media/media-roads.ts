@@ -72,9 +72,9 @@ interface Road {
 }
 
 function roadOf({ engine, isMedia, settings, request }: RunningTurn): Road | null {
-  const generation = isMedia ? engine.generation : undefined
-  const route = generation?.resolveGenRoute(settings, request.providerId, request.model)
-  return generation && route ? { generation, route } : null
+  const { generation } = engine
+  const route = isMedia && generation.resolveGenRoute(settings, request.providerId, request.model)
+  return route ? { generation, route } : null
 }
 
 function isPictureEdit({ request, messages }: RunningTurn): boolean {
@@ -136,6 +136,6 @@ async function jobOf(turn: RunningTurn, route: MediaRoute): Promise<GenerationJo
 /** What the request names; otherwise what the user's last words bring along. */
 async function referencesOf({ request, messages, engine }: RunningTurn): Promise<ReferenceMedia> {
   const named = await readReferenceMedia(request.gen, engine.program.attachments)
-  if (hasReferenceMedia(named) || !engine.generation) return named
+  if (hasReferenceMedia(named)) return named
   return withinReferenceLimits(await engine.generation.collectReferenceMedia(request, messages))
 }

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { TurnEvent } from '../../../shared/chat'
 import type { ApprovalRequest } from '../../../shared/tool'
-import { Approvals, type Asker } from './approvals'
+import { Approvals, type Asker, type TaskConsents } from './approvals'
 
 const command: ApprovalRequest = { risk: 'command', title: 'Run it?', detail: 'ls' }
+const noTasks: TaskConsents = { nameOf: () => undefined, allowed: () => false, allow: () => {} }
 
 function asker(convId = 'conv', taskId?: string) {
   const events: TurnEvent[] = []
@@ -13,7 +14,7 @@ function asker(convId = 'conv', taskId?: string) {
 }
 
 test('what is allowed for the session is asked once in each conversation', async () => {
-  const approvals = new Approvals()
+  const approvals = new Approvals(noTasks)
   const { who, events } = asker()
   const first = approvals.approve(who, 'call', command)
   expect(approvals.answer('request', 'call', 'session', undefined)).toBe(true)
@@ -29,7 +30,7 @@ test('what is allowed for the session is asked once in each conversation', async
 })
 
 test('what has to be asked every time is never remembered', async () => {
-  const approvals = new Approvals()
+  const approvals = new Approvals(noTasks)
   const { who } = asker()
   const pay: ApprovalRequest = { risk: 'browser', title: 'Pay?', site: 'shop.test', pay: true, once: true }
   for (const id of ['first', 'second']) {
@@ -40,7 +41,7 @@ test('what has to be asked every time is never remembered', async () => {
 })
 
 test('any other word than a yes is a no, and so is a stop', async () => {
-  const approvals = new Approvals()
+  const approvals = new Approvals(noTasks)
   const { who, events, stop } = asker()
   const odd = approvals.approve(who, 'odd', command)
   approvals.answer('request', 'odd', 'perhaps', undefined)
@@ -67,7 +68,7 @@ test('a scheduled task keeps its own list and is named on the card', async () =>
 })
 
 test('apps and their tiers come back as the user set them, up to twenty', async () => {
-  const approvals = new Approvals()
+  const approvals = new Approvals(noTasks)
   const apps = Array.from({ length: 25 }, (_, i) => ({ key: `app ${i}`, tier: i === 1 ? 'all' : 'view' }))
   const answer = approvals.ask(asker().who, 'call', command)
   approvals.answer('request', 'call', 'allow', { apps: [{ key: 5, tier: 'full' }, ...apps] })

@@ -32,25 +32,25 @@ export class Approvals {
   private readonly waiting = new Map<string, (answer: ApprovalAnswer) => void>()
   private readonly scopes = new Map<string, Set<string>>()
 
-  constructor(private readonly tasks?: TaskConsents) {}
+  constructor(private readonly tasks: TaskConsents) {}
 
   /** Asks unless the scope is allowed already. */
   async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
     const scope = request.scope ?? request.risk
     const { convId, taskId } = asker
     if (!request.once && this.allows(convId, scope, taskId)) return true
-    const task = taskId && this.tasks?.nameOf(taskId)
+    const task = taskId && this.tasks.nameOf(taskId)
     const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
     if (decision === 'session' && !request.once) {
       this.scopes.set(convId, new Set(this.scopes.get(convId)).add(scope))
-      if (taskId) this.tasks?.allow(taskId, scope)
+      if (taskId) this.tasks.allow(taskId, scope)
     }
     return decision !== 'deny'
   }
 
   allows(convId: string, scope: string, taskId?: string): boolean {
     if (this.scopes.get(convId)?.has(scope)) return true
-    return taskId !== undefined && this.tasks?.allowed(taskId, scope) === true
+    return taskId !== undefined && this.tasks.allowed(taskId, scope)
   }
 
   /** Always asks. A turn that is stopped meanwhile has its answer: no. */

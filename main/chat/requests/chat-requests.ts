@@ -57,7 +57,7 @@ export class ChatRequests {
 
   private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {
     const { engine } = this
-    const loading = engine.local?.watchLoad(request, emit) ?? null
+    const loading = engine.local.watchLoad(request, emit)
     const emitAnswer = (event: TurnEvent) => {
       if (endOfLoading.has(event.type)) loading?.stop()
       emit(event)
@@ -90,7 +90,7 @@ export class ChatRequests {
     this.engine.steering.close(requestId)
     this.engine.program.checkpoints.drop(requestId) // stays when the program ends
     this.tellWatchers(watcher => watcher.ended?.(request))
-    this.engine.local?.keepLoaded(request)
+    this.engine.local.keepLoaded(request)
   }
 
   private tellWatchers(tell: (watcher: RequestWatcher) => void): void {
@@ -109,12 +109,12 @@ const endOfLoading = new Set<TurnEvent['type']>(['text', 'reasoning', 'tool_star
 
 /** Our own engine may have to start and load its model first. Answers how the request ends when it can't. */
 async function startKilnor(
-  local: LocalModels | undefined,
+  local: LocalModels,
   { preset, model }: ChatRequest,
   signal: AbortSignal,
   emit: (event: TurnEvent) => void,
 ): Promise<TurnEvent | null> {
-  if (preset !== 'kilnor' || isMediaModel(model) || !local) return null
+  if (preset !== 'kilnor' || isMediaModel(model)) return null
   let last: KilnorProgress | undefined
   try {
     await local.ensureKilnorModel({

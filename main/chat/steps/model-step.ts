@@ -40,7 +40,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     tools: step.tools,
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),
-    ...(request.preset === 'kilnor' && { serviceFields: engine.local?.kilnorRequestFields() }),
+    ...(request.preset === 'kilnor' && { serviceFields: engine.local.kilnorRequestFields() }),
     signal,
     result: step.result,
     emit: event => showAnswer(turn, step, event),
@@ -50,7 +50,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     },
     sink: turn.answerMedia,
     citations: turn.citations,
-    onPage: page => engine.keepPage?.(page),
+    onPage: page => engine.keepPage(page),
     fetch: engine.program.platform.net.fetch,
   }
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
@@ -66,7 +66,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
 function ollamaClient(turn: RunningTurn): ModelClient | null {
   const { engine, ollamaOrigin: origin, ollamaContext: context = 8192, request, settings } = turn
   const { local } = engine
-  if (!local || !origin) return null
+  if (!origin) return null
   const { keepAlive } = settings.local
   return call => local.streamOllamaChat(call, { origin, context, keepAlive, maxTokens: request.maxTokens ?? 8192 })
 }

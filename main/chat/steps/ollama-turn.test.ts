@@ -6,7 +6,7 @@ import { familyOf, startChat, textIn } from '../engine.fixture'
 async function chatWithOllama(model: OllamaModel) {
   const ollama = await startOllama([model])
   onTestFinished(() => ollama.stop())
-  const chat = await startChat({ ollama: true, families: [familyOf({ look: null })] })
+  const chat = await startChat({ families: [familyOf({ look: null })] })
   const request = { baseURL: `${ollama.origin}/v1`, preset: 'ollama', model: model.name }
   return { ollama, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
 }

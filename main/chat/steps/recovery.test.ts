@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatEvent, ChatRequest, ProviderMessage } from '../../../shared/chat'
+import { setup as setupLocal } from '../../local'
 import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
@@ -157,7 +158,9 @@ test.each([
   ['kilnor', 'http://127.0.0.1:1/v1', /Kilnor 的服务停了/],
   ['', 'http://127.0.0.2:1/v1', /^连接被拒绝/],
 ])('the user learns which server to start (%s %s)', async (preset, baseURL, message) => {
-  const chat = await startChat()
+  const chat = await startChat({
+    setUp: program => ({ local: { ...setupLocal(program), async ensureKilnorModel() {} } }),
+  })
   chat.program.platform.net.fetch = () => Promise.reject(new Error('ERR_CONNECTION_REFUSED'))
   expect(await chat.ask('Hi', { baseURL, preset })).toMatchObject([
     { type: 'error', message: expect.stringMatching(message) },

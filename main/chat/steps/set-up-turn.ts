@@ -33,7 +33,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
     return
   }
   // A main turn has waited for our own engine already.
-  if (turn.sub && preset === 'kilnor') await turn.engine.local?.ensureKilnorModel({ signal: turn.signal })
+  if (turn.sub && preset === 'kilnor') await turn.engine.local.ensureKilnorModel({ signal: turn.signal })
   openTask(turn)
   chooseThinking(turn)
   const takesTools = await prepareOllama(turn)
@@ -73,7 +73,7 @@ function chooseThinking(turn: RunningTurn): void {
 async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { ollamaOrigin: origin, engine } = turn
   const { local } = engine
-  if (!origin || !local) return true
+  if (!origin) return true
   const { model } = turn.request
   if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
   await local.makeRoomForOllama()

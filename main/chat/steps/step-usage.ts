@@ -45,7 +45,7 @@ export function recordStepUsage(turn: RunningTurn, step: ModelStep): void {
 
 function withMedia({ answerMedia, engine, request }: RunningTurn, usage: RequestUsage): RequestUsage {
   const made = answerMedia.take()
-  return made.length > 0 && engine.generation ? engine.generation.addMediaUsage(usage, made, request.model) : usage
+  return made.length > 0 ? engine.generation.addMediaUsage(usage, made, request.model) : usage
 }
 
 export function providerName({ request }: RunningTurn): string {

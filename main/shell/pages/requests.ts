@@ -1,5 +1,4 @@
 import { type Channels, type FileBytes, MissingProgram, type Page } from '../../../desktop'
-import { pageRequests } from '../../../shared/channels'
 import type { Ask, Tell } from '../../../shared/channels/row'
 import { translate } from '../../../shared/texts/translate'
 
@@ -15,8 +14,6 @@ export type Handlers<Rows> = {
 
 type Handler = (from: Page, ...args: never[]) => unknown
 
-const answered = new WeakMap<Channels, Set<string>>()
-
 /** Answers an area's requests, all of them. What a handler throws reaches the page as the failure of its call. */
 export function answerRequests<Rows extends Record<string, Ask>>(
   channels: Channels,
@@ -24,20 +21,6 @@ export function answerRequests<Rows extends Record<string, Ask>>(
   handlers: Handlers<Rows>,
 ): void {
   for (const [name, { channel }] of Object.entries(rows)) answer(channels, channel, handlers[name] as Handler)
-}
-
-/**
- * Answers what no area has taken, so that the page works without it: its lists are empty, its look-ups find nothing,
- * and its actions fail with a text for the user. Comes after all areas.
- */
-export function answerUnbuilt(channels: Channels): void {
-  for (const { channel, unbuilt } of Object.values<Ask>(pageRequests)) {
-    if (answered.get(channels)?.has(channel)) continue
-    answer(channels, channel, () => {
-      if (unbuilt === undefined) throw new Error(translate('服务暂时不可用'))
-      return unbuilt
-    })
-  }
 }
 
 /** False when the page is gone or between two loads: then nothing was sent. */
@@ -54,8 +37,6 @@ function answer(channels: Channels, channel: string, handler: Handler): void {
     const reply = handler(from, ...args)
     return reply instanceof Promise ? reply.catch(explain) : reply
   })
-  const taken = answered.get(channels) ?? new Set()
-  answered.set(channels, taken.add(channel))
 }
 
 function explain(error: unknown): never {

@@ -10,7 +10,7 @@ type BackupInfo = Awaited<ReturnType<typeof ipcClient.backupInfo>>
 
 /** What undoing rests on, and how much room it takes. */
 export function BackupSection() {
-  const [info, setInfo] = useState<BackupInfo>(null)
+  const [info, setInfo] = useState<BackupInfo>()
   useEffect(() => {
     ipcClient.backupInfo().then(setInfo, () => {}) // the size stays open
   }, [])

@@ -1,0 +1,72 @@
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { facts } from '../desktop'
+import { FakePlatform } from '../desktop/fake'
+import { createNet } from '../desktop/net/client'
+import { Routes, straight } from '../desktop/net/routes'
+import { pageRequests } from '../shared/channels'
+import type { ChatRequest } from '../shared/chat'
+import { startModelService } from '../tests/services/model'
+import { folderOf, textsIn, toolsIn } from './agents/agents.fixture'
+import { setUpAreas } from './areas'
+import { openStores } from './shell'
+import { openFrame } from './shell/frame'
+
+/** The whole main process on a desktop in memory. */
+function openProgram(platform = new FakePlatform()) {
+  const appDir = folderOf({
+    'bridges/zivel.js': '',
+    'icons/tray.png': 'png 64x64',
+    [`bin/tavrin-hands-${facts.platform}-${facts.arch}`]: '',
+  })
+  const { program } = openFrame({ ...openStores(join(appDir, 'data')), platform, version: '1.0.0', appDir })
+  setUpAreas(program)
+  onTestFinished(() => program.quit('quit'))
+  return program
+}
+
+test('every request that the page can make is answered', () => {
+  const platform = new FakePlatform()
+  const handle = vi.spyOn(platform.channels, 'handle')
+  openProgram(platform)
+  const answered = handle.mock.calls.filter(([, , kinds]) => !kinds).map(([channel]) => channel)
+  const asked = Object.values(pageRequests).map(row => row.channel)
+  expect(answered.sort()).toEqual(asked.sort())
+})
+
+test('a turn that needs everything gets the tools and texts of all areas, in the order of the table', async () => {
+  const service = await startModelService({ withMedia: true })
+  onTestFinished(service.stop)
+  const platform = new FakePlatform()
+  const { settings } = openProgram(platform)
+  const net = createNet(new Routes(async () => straight))
+  net.setProxy(service.settings.proxy)
+  platform.net.fetch = net.fetch
+  const folders = [folderOf({ 'AGENTS.md': 'Be brief.' })]
+  const workspace = { ...settings.current.workspace, folders, commands: true }
+  settings.replace({ ...settings.current, ...service.settings, workspace })
+
+  const page = await platform.page()
+  const wish = 'Remind me every day: make slides and a video of the website on my screen, with teammates, as a skill.'
+  await page.invoke('chat:start', {
+    ...{ requestId: 'request', convId: 'chat', messages: [{ role: 'user', content: wish }] },
+    ...{ model: 'practice-large', baseURL: service.remoteURL, apiKey: 'key', temperature: null, maxTokens: null },
+    ...{ tools: true, folders, memory: true, skills: true, vision: true, ultracode: true },
+    power: { mode: 'full', window: 1e6, foldAt: 1e5, steps: 9, workSteps: 9, budget: 0, agents: 5, computer: true },
+    pdfs: [{ id: 'f1', ref: 'zivel-file://att/paper.pdf', name: 'paper.pdf' }],
+  } satisfies ChatRequest)
+  const heard = () => page.heardOn('chat:event').flat()
+  await expect.poll(heard, { timeout: 30_000 }).toContainEqual(expect.objectContaining({ type: 'done' }))
+
+  const body = service.requests[0]?.body
+  expect(toolsIn(body)).toEqual(
+    `web_search fetch_url
+    list_directory read_file search_files write_file edit_file move_file create_directory delete_file run_command
+    update_plan memory_view memory_edit search_chats generate_video generate_image save_skill
+    edit_video make_subtitles render_animation browser computer make_slides draw_figure pdf_figures pdf_page
+    monitor agent task_output stop_task send_message task_create task_update task_list task_get workflow
+    cron_create cron_list cron_delete scheduled_task_create scheduled_task_list scheduled_task_update`.split(/\s+/),
+  )
+  const texts = ['<project_instructions', '<user_memory>', 'About tools:', '<skills>', 'paper.pdf', '<computer>']
+  expect(textsIn(body, 'system')[0]).toMatch(new RegExp(texts.join('.*'), 's'))
+})
