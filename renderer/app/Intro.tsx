@@ -38,7 +38,7 @@ export function Intro({ onDone }: { onDone(): void }) {
       <div ref={halo} className="intro-halo" />
       <div ref={logo} className="intro-logo">
         <div ref={flower}>
-          <SparkLogo size={88} intro />
+          <SparkLogo size={88} />
         </div>
       </div>
       <div ref={word} className="intro-word">

@@ -1,4 +1,5 @@
 import { easeOutDrawer } from '../kit/motion'
+import { playLogoBloom } from '../kit/spark-motion'
 import { makeSpringEasing } from '../kit/spring-easing'
 
 const flightStart = 2450
@@ -46,6 +47,8 @@ export function playIntro({ halo, logo, flower, word }: Pieces, landed: () => vo
     { duration: 2600, delay: 100, easing: 'ease-out', fill: 'both' },
   )
   flower.animate([{ scale: 0.727 }, {}], { duration: 1100, delay: 150, easing: bloomEasing, fill: 'backwards' })
+  const spark = flower.querySelector<HTMLElement>('.spark')
+  if (spark) playLogoBloom(spark, 150)
   comeFromSetup(logo)
   const flight = fly(logo, brand?.querySelector('.brand-logo'))
   void writeWord(word).then(() => {

@@ -7,7 +7,7 @@ import './EffortTag.css'
 /** How hard a model thinks, as bars and in a word. */
 export function EffortTag({ effort }: { effort: EffortLevel }) {
   return (
-    <span className="effort-tag">
+    <span className="effort-tag" data-tip={translate('这次回答的思考强度')}>
       <EffortMeter effort={effort} />
       {translate(effortLabels[effort])}
     </span>
