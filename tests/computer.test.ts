@@ -98,6 +98,20 @@ test('the mouse pauses it, the pill hands the computer back, and Escape stops it
   expect(await program.page.locator('.composer textarea').inputValue()).toBe('')
 })
 
+test('an app that may only be clicked gets no text by the middle button', async () => {
+  await ask(
+    act('request_access', { apps: ['bank'] }),
+    act('screenshot'),
+    act('middle_click', { coordinate: [600, 450] }),
+    '#say Tried.',
+  )
+  const card = program.page.locator('.approve')
+  await card.getByRole('radio', { name: 'Click only' }).click()
+  await card.getByRole('button', { name: /^Allow/ }).click()
+  await program.page.locator('.md', { hasText: 'Tried.' }).waitFor()
+  expect(results().at(-1)).toContain('Bank is click-only')
+})
+
 test('the settings show what the model would see, and an app taken off the list is hidden again', async () => {
   const { page } = program
   await page.keyboard.press('Control+,')

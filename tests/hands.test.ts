@@ -90,7 +90,15 @@ test('typing ends when it is released, and when another app takes the keyboard',
   await expect.poll(() => notes.typed().slice(before.length)).toMatch(/^b?\.$/) // one may have been on its way
 })
 
-test.each(['key shift', 'click 2', 'mousemove_relative 3 0', 'mousemove 20 950'])(
+test('a menu of the desktop that has grabbed the keyboard is what is in front, and gets no repeated key', async () => {
+  await focus('Notes')
+  await expect(helper.ask('key', 'press', 'alt%2Bspace', 100)).rejects.toThrow('another app took the keyboard')
+  expect(await helper.front()).toMatchObject({ exe: expect.stringMatching(/openbox$/), popup: true })
+  await xdotool('key Escape')
+  await expect.poll(async () => (await helper.front())?.cls).toBe('Notes')
+})
+
+test.each(['key shift', 'click 8', 'mousemove_relative 3 0', 'mousemove 20 950'])(
   'its own input is not the user’s, but "%s" through the same device is',
   async input => {
     await focus('Notes')

@@ -70,6 +70,16 @@ declare module 'x11' {
       planes: number,
       done: Callback<{ data: Buffer }>,
     ): void
+    AllocID(): number
+    CreateWindow(window: number, parent: number, x: number, y: number, width: number, height: number): void
+    GrabKeyboard(
+      window: number,
+      ownerEvents: number,
+      time: number,
+      pointerMode: number,
+      keyboardMode: number,
+      done: Callback<number>,
+    ): void
     GrabKey(
       window: number,
       ownerEvents: boolean,

@@ -57,8 +57,8 @@ export class Keyboard {
       async () => {
         for (let pressed = 0; pressed < presses; pressed++) {
           if (pressed > 0) await wait(betweenPressesMs)
-          signal.throwIfAborted()
           if (!switchesApps && !(await sameApp())) throw lostKeyboard(`${pressed} presses`)
+          signal.throwIfAborted()
           this.tap(codes)
         }
       },
@@ -73,8 +73,8 @@ export class Keyboard {
     await this.unlocked(true, async () => {
       for (const [typed, symbol] of symbols.entries()) {
         const stroke = symbol === undefined ? undefined : await this.strokeOf(symbol, symbols.slice(typed, typed + 200))
-        signal.throwIfAborted()
         if (!(await sameApp())) throw lostKeyboard(`${typed} characters`)
+        signal.throwIfAborted() // last of all: after a stop, our own window comes to the front
         if (stroke) this.tap(this.withShift(stroke))
         else missed++
         await wait(betweenCharactersMs)

@@ -24,9 +24,15 @@ const followsPointer = 1
 const processId = 2
 /** The kind of program that speaks for the user. */
 const pager = 2
+const alreadyGrabbed = 1
+
+const middleOf = ({ x, y, w, h }: HelperWindow): Point => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
 
 /** The windows on the screen, with the menus and tooltips that no window manager lists. */
 export class TopLevels {
+  /** A window of ours that is never shown. */
+  private unseen: number | undefined
+
   private constructor(
     private readonly x11: X11,
     private readonly resources: Resources | null,
@@ -50,8 +56,10 @@ export class TopLevels {
     const all = await this.all()
     const win = all.find(top => top.frame === frame && !top.win.ghost)?.win
     if (!win) return undefined
+    const taker = await this.takerOfKeys(win, all)
+    if (taker) return taker
     // A lock screen covers everything and takes all keys, but leaves the focus where it was.
-    const above = await this.frameAt({ x: Math.round(win.x + win.w / 2), y: Math.round(win.y + win.h / 2) })
+    const above = await this.frameAt(middleOf(win))
     const cover = all.find(top => top.frame === above && top.win.popup)?.win
     return cover && cover.cls !== win.cls && cover.w >= win.w && cover.h >= win.h ? cover : win
   }
@@ -71,12 +79,29 @@ export class TopLevels {
     let focus = await this.focused()
     const first = await this.front()
     return async () => {
-      const before = focus
+      const [before, grabbed] = [focus, await this.isKeyboardGrabbed()]
       focus = await this.focused()
-      if (focus === before) return true
+      if (focus === before && !grabbed) return true
       const now = await this.front()
       return now?.cls === first?.cls && now?.pid === first?.pid
     }
+  }
+
+  /** A launcher, or a menu of the desktop, grabs the keyboard and leaves the focus where it was. */
+  private async takerOfKeys(focused: HelperWindow, all: TopLevel[]): Promise<HelperWindow | undefined> {
+    if (!(await this.isKeyboardGrabbed())) return undefined
+    for (const { frame, win } of all.filter(({ win }) => win.popup && !win.ghost)) {
+      if ((await this.frameAt(middleOf(win))) === frame) return win.cls === focused.cls ? undefined : win
+    }
+    return undefined
+  }
+
+  /** A grab for a window that is not shown always fails, and the server tells why. */
+  private async isKeyboardGrabbed(): Promise<boolean> {
+    const { client, root } = this.x11
+    if (this.unseen === undefined) client.CreateWindow((this.unseen = client.AllocID()), root, 0, 0, 1, 1)
+    const { unseen } = this
+    return (await call<number>(done => client.GrabKeyboard(unseen, 0, 0, 1, 1, done))) === alreadyGrabbed
   }
 
   /** Top-most first. */

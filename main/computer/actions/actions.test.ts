@@ -89,6 +89,33 @@ test('a window that comes while the pointer is on its way, or while the user ans
   expect(desk.input()).toEqual([])
 })
 
+test('an allowed app is no way into another: by a shortcut, a held key, a drop or a guessed title', async () => {
+  const bank = windowOf('Bank', 400, { title: 'Account 4711' })
+  const wins = [windowOf('Notes'), windowOf('Browser', 200), bank]
+  const desk = await startDesk(wins, { Notes: 'full', Browser: 'view' })
+  const steps: [string, string][] = [
+    [key('r+m+Return+alt+Tab', { repeat: 9 }), 'modifiers and one key'],
+    [act('open_application', { app: 'account 47' }), "account 47 hasn't been allowed"],
+    [act('left_mouse_down'), 'Pressed'],
+    [act('mouse_move', { coordinate: [450, 5] }), 'that is in Bank'],
+    [act('scroll', { coordinate: [250, 5] }), 'Browser is view-only'],
+    [act('left_mouse_up'), 'Released at [0, 0]'],
+  ]
+  const [, ...told] = await desk.run(look, ...steps.map(([step]) => step))
+  expect(told).toEqual(containing(...steps.map(([, text]) => text)))
+
+  let heldAt = 0
+  let heldFor = 0
+  desk.answers.key = mode => {
+    if (mode === 'down') heldAt = Date.now()
+    heldFor = Date.now() - heldAt
+    wins[0] = bank
+    return {}
+  }
+  expect(await desk.run(act('hold_key', { text: 'alt+F4', duration: 10 }))).toEqual(['Pressed Alt+F4 in Notes.'])
+  expect(heldFor).toBeLessThan(9000)
+})
+
 test('paying is asked every time, sending once for an app, and a password box gets nothing', async () => {
   const desk = await startDesk([windowOf('Slack'), windowOf('Shop', 200)], { Slack: 'full', Shop: 'full' })
   desk.answers.uia = x =>

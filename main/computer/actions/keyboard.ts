@@ -1,12 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
 import { asText, ellipsize } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, Refusal, settle } from './call'
-import { keyDisplay, keysForHelper, parseKeyCombo } from './keys'
+import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo } from './keys'
 import { askComputerApproval } from './question'
 import { isMessagingApp, riskOfKeys } from './risks'
-import { windowInFront } from './targets'
+import { type Checked, windowInFront } from './targets'
 
 const longestText = 5000
+const lookEveryMs = 30
 
 export const keyboardActions = {
   type,
@@ -21,16 +22,25 @@ export const keyboardActions = {
 
   hold_key(call) {
     const { helper } = call.computer
-    return pressKeys(call, 1, async keys => {
+    return pressKeys(call, 1, async (keys, again) => {
       try {
         await helper.ask('key', 'down', keys)
-        await settle(call, amount(call.args.duration, 1, 0.1, 10) * 1000)
+        await whileInFront(call, again, amount(call.args.duration, 1, 0.1, 10) * 1000)
       } finally {
         await helper.attempt('key', 'up', keys)
       }
     })
   },
 } satisfies Record<string, Action>
+
+/** A held key repeats, in whichever app has the keyboard: Alt+F4 would close one after the other. */
+async function whileInFront(call: ComputerCall, again: Checked['again'], ms: number): Promise<void> {
+  try {
+    for (const end = Date.now() + ms; Date.now() < end; await again()) await settle(call, lookEveryMs)
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+  }
+}
 
 async function type(call: ComputerCall): Promise<string> {
   const { computer, session, meta } = call
@@ -66,7 +76,11 @@ async function type(call: ComputerCall): Promise<string> {
   return `Typed ${[...text].length} characters into ${app.name}.${lack}`
 }
 
-async function pressKeys(call: ComputerCall, presses: number, press: (keys: string) => Promise<void>) {
+async function pressKeys(
+  call: ComputerCall,
+  presses: number,
+  press: (keys: string, again: Checked['again']) => Promise<void>,
+) {
   const { computer, session, meta } = call
   const text = asText(call.args.text)
   const keys = parseKeyCombo(text)
@@ -76,6 +90,7 @@ async function pressKeys(call: ComputerCall, presses: number, press: (keys: stri
       `"${text}" isn't a key or combination (e.g. "Return", "ctrl+s", "alt+Tab").`,
     )
   }
+  if (isSeveralShortcuts(keys)) throw badArguments('a combination is modifiers and one key: press one after the other.')
   const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
   const { app, again } = await windowInFront(call, translate('这里不能按键'), isFree)
   const name = keyDisplay(keys)
@@ -89,7 +104,7 @@ async function pressKeys(call: ComputerCall, presses: number, press: (keys: stri
   computer.control.say(session, translate('按 {0}', name))
   await computer.control.withEscFreed(session, keys, async () => {
     await again()
-    await press(keysForHelper(keys))
+    await press(keysForHelper(keys), again)
   })
   return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app.name}.`
 }

@@ -79,10 +79,17 @@ export function parseKeyCombo(text: string): string[] | null {
   return keys.includes('') ? null : keys
 }
 
+const isModifier = (key: string) => /^r?(ctrl|shift|alt|win)$/.test(key)
+
+/** One key of a shortcut may hand the keyboard to another app, and the others would then be typed there. */
+export function isSeveralShortcuts(keys: string[]): boolean {
+  return keys.some(isModifier) && keys.filter(key => !isModifier(key)).length > 1
+}
+
 /** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */
 export function parseModifiers(text: string): string[] | null {
   const keys = text.trim() ? parseKeyCombo(text) : []
-  return keys?.every(key => /^r?(ctrl|shift|alt|win)$/.test(key)) ? keys : null
+  return keys?.every(isModifier) ? keys : null
 }
 
 export function keysForHelper(keys: string[]): string {

@@ -40,7 +40,9 @@ export const mouseActions = {
 async function pressButton(call: ComputerCall, { label, done, button, mode, count }: Press): Promise<string> {
   const { computer, session, args, meta } = call
   const spot = await (mode === 'click' ? givenOrPointer(call) : pointerSpot(call))
-  const target = await windowAt(call, spot, 'click', translate('这里不能点'))
+  // On Linux the middle button pastes the selected text, which is as good as typing it.
+  const pastes = button === 'middle' && !computer.onWindows
+  const target = await windowAt(call, spot, pastes ? 'full' : 'click', translate('这里不能点'))
   const modifiers = parseModifiers(asText(args.text))
   if (!modifiers) {
     throw new Refusal(translate('不认识这个按键'), `"${args.text}" isn't a modifier key (shift, ctrl, alt, super).`)
@@ -112,6 +114,8 @@ async function drag(call: ComputerCall): Promise<string> {
 
 async function move(call: ComputerCall): Promise<string> {
   const spot = checkCoordinate(call)
+  // What is being dragged is dropped wherever the pointer is when the work ends or pauses.
+  if (call.session.holding) await windowAt(call, spot, 'click', translate('这里不能拖'))
   call.computer.control.say(call.session, translate('移动鼠标'))
   await moveTo(call, spot)
   await settle(call, 120)
@@ -132,7 +136,7 @@ async function scroll(call: ComputerCall): Promise<string> {
   if (!way) throw badArguments('scroll_direction is up, down, left or right.')
   const notches = Math.round(amount(args.scroll_amount, 3, 1, 20))
   const spot = await givenOrPointer(call)
-  const target = await windowAt(call, spot, 'view', translate('这里不能滚动'))
+  const target = await windowAt(call, spot, session.holding ? 'click' : 'view', translate('这里不能滚动'))
   meta.text = direction
   computer.control.say(session, translate('在「{0}」里滚动', target.app.name))
   await reach(call, target, spot)

@@ -14,7 +14,11 @@ export const openApplication: Action = async call => {
   if (!name) throw badArguments('give the app in "app".')
   meta.text = name
   const wins = await helper.windows()
-  const found = await findApp(name, apps.groupWindowsByApp(wins), computer.startMenu)
+  // The refusal names the app that was found: by guessing, the model could read the titles of those that it may not see.
+  const running = apps
+    .groupWindowsByApp(wins)
+    .map(group => (apps.grantFor(session, group.app) ? group : { ...group, wins: [] }))
+  const found = await findApp(name, running, computer.startMenu)
   const grant = found && apps.grantFor(session, found)
   if (!grant) {
     const text = `${found?.name ?? name} hasn't been allowed: request_access for it first.`
