@@ -8,6 +8,8 @@ const preferences: Record<string, object | boolean> = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
+  // A page can ask for addresses to be fetched ahead, and no policy of the page holds for those requests.
+  net: { network_prediction_options: 2 },
   // For these it would start another program without asking, at the wish of any page or frame.
   policy: { url_blocklist: ['mailto:*', 'news:*', 'snews:*'] },
 }

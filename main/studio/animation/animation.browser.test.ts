@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { frameNumbers, framesOf, makeMedia, numberedFrames, probe } from '../../../tests/media/ffmpeg'
 import { colourName, type RunningStudio, startStudio, turnOn } from '../studio.fixture'
 
@@ -100,6 +103,20 @@ test("the page's errors are told, and it goes nowhere else", async () => {
   const { bytes, text, meta } = await turnOn(studio).call('render_animation', { ...small, html })
   expect([text.match(/fault \d+/g)?.at(-1), meta.note]).toEqual(['fault 8', '网页报了 8 个错误'])
   expect(colourName((await framesOf(bytes)).at(14))).toBe('blue')
+})
+
+test('the page reaches no other program on this computer', async () => {
+  const asked: unknown[] = []
+  const server = createServer((request, reply) => reply.end(String(asked.push(request.url))))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  const at = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const ahead = { prefetch: [{ urls: [`${at}/prefetch`] }], prerender: [{ urls: [`${at}/prerender`] }] }
+  const html = `<img src="${at}/picture"><iframe src="${at}/frame"></iframe>
+    <script type="speculationrules">${JSON.stringify(ahead)}</script>
+    <script>fetch('${at}/fetch'); open('${at}/window'); setTimeout(() => { location = '${at}/away' }, 400)</script>`
+  expect((await turnOn(studio).call('render_animation', { ...small, html })).text).toMatch(/^Done/)
+  expect(asked).toEqual([])
 })
 
 test('a page that never returns can be stopped, and the animation that waited behind it is made', async () => {
