@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -91,6 +91,19 @@ test('a failure tells what each source did, and leaves nothing behind', async ()
 
   const empty = await start(archive({ readme: '' }))
   await expect(empty.ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
+})
+
+test('a link in an archive neither takes files from elsewhere nor becomes part of a model', async () => {
+  const own = folderWith(files)
+  const linkedFolder = archiveOf('tiny-2025', dir => symlinkSync(own, dir))
+  const linkedFile = archiveOf('tiny-2025', dir =>
+    symlinkSync(join(own, 'tokens.txt'), join(folderWith({ 'model.onnx': '' }, dir), 'tokens.txt')),
+  )
+  for (const bytes of [linkedFolder, linkedFile]) {
+    const { ask } = await start((_, reply) => reply.end(bytes))
+    await expect(ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
+  }
+  expect(readdirSync(own)).toEqual(Object.keys(files))
 })
 
 const stalling: Site = (_, reply) => reply.write('BZh')

@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { spawnGuarded } from '../../shell'
@@ -15,4 +16,14 @@ export async function extractArchive(archive: string, folder: string): Promise<v
     (error: Error) => error.message,
   )
   if (trouble) throw new Error(translate('解压失败：{0}', trouble))
+  await keepPlainFiles(folder)
+}
+
+/** A link may lead anywhere, and what it leads to would be read, and moved away, as part of the model. */
+async function keepPlainFiles(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) await keepPlainFiles(path)
+    else if (!entry.isFile()) await rm(path)
+  }
 }
