@@ -174,6 +174,9 @@ describe.concurrent('the download helper', { timeout: 60_000 }, () => {
     ])
     practice.wishes.tensors = [{ ...tensor(9), sha: 'wrong' }]
     expect((await run(env)).printed).toMatch(/fetching it again.*the download source sends wrong data/s)
+    practice.wishes.tensors = [{ ...tensor(9), name: '../../planted' }]
+    expect((await run(env)).printed).toContain("'../../planted' is no tensor's name")
+    expect(existsSync(join(practice.root, 'data/planted.bin'))).toBe(false)
   })
 
   test.for([
