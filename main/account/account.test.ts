@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Secrets } from '../../desktop'
+import { log } from '../shell'
 import { Account } from './account'
 
 const dir = mkdtempSync(join(tmpdir(), 'account-'))
@@ -41,4 +42,14 @@ test('requests to the account’s relay carry its sign-in, and its answers keep 
   dropStaleSignIn()
   expect([relayAuthHeaders(), account.view(true).signedIn, existsSync(path)]).toEqual([{}, false, false])
   expect(changed).toHaveBeenCalledTimes(2)
+})
+
+test('a sign-in that the relay repeats in an error stays out of the log', () => {
+  vi.stubEnv('ZIVEL_DEBUG', '1')
+  const printed = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
+  new Account(path, secrets, () => {}).begin({ email: 'a@b.test', admin: false, createdAt: 0, token: 'tv-0123456789' })
+  log('video failed:', '{"error":"bad header: Bearer tv-0123456789"}')
+  const entry = printed.mock.lastCall?.[0]
+  printed.mockRestore()
+  expect(entry).toContain('Bearer …')
 })

@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account'
 import { shape } from '../../shared/shape'
-import { readJsonFile, writeFileAtomic } from '../shell'
+import { keepOutOfLog, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'
 
 export interface SignIn {
@@ -30,6 +30,7 @@ export class Account {
     private readonly changed: () => void,
   ) {
     this.signIn = this.read()
+    if (this.token) keepOutOfLog([this.token], 'account')
   }
 
   get signedIn(): boolean {
@@ -49,6 +50,7 @@ export class Account {
 
   begin(signIn: SignIn): void {
     this.signIn = signIn
+    keepOutOfLog([signIn.token], 'account')
     this.write(signIn)
     this.changed()
   }

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 let file: string | null = null
-let secrets: string[] = []
+const secrets = { settings: [] as string[], account: [] as string[] }
 
 /** Writes to `main.log` in this folder from now on. Without a folder to write to, entries go nowhere. */
 export function openMainLog(dir: string): void {
@@ -30,13 +30,14 @@ export function log(...parts: unknown[]): void {
   }
 }
 
-/** The user's keys, in place of those given before. A service may repeat one in an error text. */
-export function keepOutOfLog(keys: string[]): void {
-  secrets = keys.filter(key => key.length >= 8)
+/** The user's keys, in place of those given before from there. A service may repeat one in an error text. */
+export function keepOutOfLog(keys: string[], from: keyof typeof secrets = 'settings'): void {
+  secrets[from] = keys.filter(key => key.length >= 8)
 }
 
 function withoutSecrets(text: string): string {
-  return secrets
+  return Object.values(secrets)
+    .flat()
     .reduce((cut, secret) => cut.replaceAll(secret, '…'), text)
     .replace(/(\b[a-z][a-z\d+.-]*:\/\/)[^\s/?#@]*@/gi, '$1')
 }
