@@ -1,4 +1,5 @@
 import type { ChatRequest, ContentPart, ProviderMessage } from '../../../shared/chat'
+import { attachmentUrl } from '../../../shared/conversation'
 import { markdownMediaSources, mediaLinkPattern } from '../../../shared/media/media-markdown'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { picturePart } from '../../chat'
@@ -9,6 +10,7 @@ import {
   noStreamOptionsHosts,
   streamChatCompletion,
 } from '../../models'
+import { isWebAddress } from '../service/answers'
 import type { GenInput, Making } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 
@@ -49,10 +51,15 @@ async function ask(
     onOutput() {},
   })
   return {
-    srcs: markdownMediaSources(answer),
+    srcs: markdownMediaSources(answer).filter(isServicePicture),
     usage: result.usage ?? null,
     said: answer.replace(mediaLinkPattern, '').trim(),
   }
+}
+
+/** Any other address names a file of the user's, which the card would offer to open as the picture. */
+function isServicePicture(src: string): boolean {
+  return isWebAddress(src) || src.startsWith(attachmentUrl('')) || src.startsWith('data:image/')
 }
 
 /** Without the chat's limit on the length of answers: a picture counts as thousands of tokens. */

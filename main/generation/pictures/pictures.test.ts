@@ -31,6 +31,13 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
     [],
     'Error: 图片模型没有画出图片，它说：I can not draw.',
   ],
+  [
+    'in vain when the chat names local files',
+    { api: 'chat' },
+    '#say ![](/home/me/run.sh) ![](file:///etc/passwd)',
+    [],
+    'Error: 图片模型没有返回图片',
+  ],
   ['once only with a wrong key', {}, '#error auth', [], 'Error: API Key 无效'],
   [
     'by a template that does not find its result',
