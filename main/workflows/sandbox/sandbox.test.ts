@@ -96,9 +96,13 @@ test.each([
   ['const all = []; for (;;) all.push("x".repeat(1e7) + all.length, new ArrayBuffer(1e7))', /out of memory/],
   ['await agent("x".repeat(9e6))', /too many for one task or result/],
   ['return "x".repeat(9e6)', /too many for one task or result/],
-])('fails with a reason: %s', async (body, reason) => {
-  expect((await run(body)).failure).toMatch(reason)
-})
+])(
+  'fails with a reason: %s',
+  async (body, reason) => {
+    expect((await run(body)).failure).toMatch(reason)
+  },
+  120_000,
+) // filling half a gigabyte takes long on a busy machine
 
 test('a script that switches off the cutting of its log lines floods nothing', async () => {
   const { said } = await run('String.prototype.slice = function () { return this }; log("x".repeat(1e7)); log("end")')

@@ -48,13 +48,15 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
   const label = translate(always ? '总会思考' : effortLabels[level])
   const full = effectivePowerMode(settings, mode ?? undefined, choice.provider) === 'full'
   const tip = [tipFor(rejected, profile.kind, label), full && translate('全力')].filter(Boolean).join(' · ')
+  /** What stands on it. Voice control finds a button by these, so its name begins with them. */
+  const words = [label, full && translate('全力'), ultracode && 'Ultracode'].filter(Boolean)
   return (
     <>
       <button
         ref={setButton}
         type="button"
         className={classNames('effort-chip', open && 'open', off && 'off', level === 'max' && !always && 'max')}
-        aria-label={tip.includes(label) ? tip : `${label} · ${tip}`}
+        aria-label={`${words.join(' · ')} · ${tipFor(rejected, profile.kind, label)}`}
         aria-expanded={open}
         data-tip={open ? undefined : tip}
         onClick={() => setOpen(!open)}
