@@ -17,7 +17,7 @@ const knownPrefixes = new Map<string, string>([
 ])
 
 const declarations = /\sxmlns(?::([^\s=]+))?\s*=\s*(?:"([^"]*)"|'([^']*)')/g
-const prefixedNames = /"[^"]*"|'[^']*'|[^\s="':]+:[^\s=]+/g
+const prefixedNames = /"[^"]*"|'[^']*'|(?<![^\s="':])[^\s="':]+:[^\s=]+/g
 
 /**
  * Each program that writes a file picks prefixes of its own: a row of a sheet is "row" in one file and "x:row" in the

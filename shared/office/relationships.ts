@@ -26,7 +26,8 @@ export function kindOf(type: string): string {
 
 /** Where a part's relationships are kept. Those of the whole file belong to the part "". */
 export function relsPathOf(part: string): string {
-  return part.replace(/[^/]*$/, name => `_rels/${name}.rels`)
+  const name = part.lastIndexOf('/') + 1
+  return `${part.slice(0, name)}_rels/${part.slice(name)}.rels`
 }
 
 export function resolvePartPath(part: string, target: string): string {

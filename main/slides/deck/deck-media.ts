@@ -69,7 +69,7 @@ export function withAddresses(deck: DeckSpec, index: MediaIndex): { deck: DeckSp
 }
 
 const idInAttribute = String.raw`(\b(?:src|poster)\s*=\s*["'])\s*([iv]\d+)\s*(?=["'])`
-const idInUrl = String.raw`url\(\s*(["']?)\s*([iv]\d+)\s*["']?\s*\)`
+const idInUrl = String.raw`url\(\s*(?:(["'])\s*)?([iv]\d+)\s*(?:["']\s*)?\)`
 const idsInHtml = new RegExp(`${idInAttribute}|${idInUrl}`, 'gi')
 
 export function htmlMediaIds(html: string): string[] {

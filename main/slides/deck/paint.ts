@@ -86,7 +86,7 @@ export function normalizeBoxStyle(element: Fields, fillNames: string[]): BoxStyl
 function borderOf(value: unknown): { color: unknown; width?: unknown; dash?: unknown } {
   if (isRecord(value)) return { color: value.color, width: value.width, dash: given(value, 'dash', 'style') }
   if (typeof value !== 'string' || !/\s/.test(value.trim())) return { color: value }
-  const words: string[] = value.match(/rgba?\([^)]*\)|\S+/gi) ?? []
+  const words: string[] = value.slice(0, 200).match(/rgba?\([^)]*\)|\S+/gi) ?? []
   const width = words.find(word => /^[\d.]+(px|pt)?$/i.test(word))
   return {
     color: words.find(word => word !== width && parseColor(word)),

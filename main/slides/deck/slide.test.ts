@@ -142,7 +142,8 @@ test.each<[object, object | string]>([
 
 test('ids in a page become addresses, and the quotes around them still match', () => {
   const html = `<img SRC = " I3 "><p style="background:url(i3)">i4</p><style>p{background:url( 'v1' )}</style>`
-  expect(htmlMediaIds(html)).toEqual(['i3', 'v1'])
+  const blanks = ' '.repeat(500_000) // a model that got stuck; looked at from each of them, they take minutes
+  expect(htmlMediaIds(`${html}url(${blanks}i9${blanks}x url(${blanks}x`)).toEqual(['i3', 'v1'])
   expect(rewriteHtmlMedia(html, id => `at/${id}`)).toBe(
     `<img SRC = "at/i3"><p style="background:url(at/i3)">i4</p><style>p{background:url('at/v1')}</style>`,
   )

@@ -1,8 +1,10 @@
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { talk } from '../deck/deck.fixture'
 import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
@@ -98,4 +100,33 @@ test('a deck of 60 slides is stopped in the middle, and the one that waited behi
   expect([stopped.text, long.context.decks]).toEqual(['Stopped by the user.', []])
   const dark = await short.pictureAt((await waiting[0])?.meta.previews?.[0])
   expect(pixelOf(dark, 0.99, 0.5)[0]).toBeLessThan(40)
+})
+
+test("a model's page reaches no port and runs no script, and its file has neither our key nor numbers without end", async () => {
+  const server = createServer(socket => socket.destroy()).listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  const connected = vi.fn()
+  await once(server.on('connection', connected), 'listening')
+  const at = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const turn = await newTurn()
+  const picture = `<img src="${at}" onerror="for(;;);">`
+  const html = `<svg width="90" height="90"><image href="${turn.context.index.find('i1')?.ref}"/></svg>${picture}
+    <link rel="preconnect" href="${at}"><iframe src="${at}"></iframe><style>p{background:u\\72l(${at})}</style>
+    <p style="position:absolute;left:-99999px;top:-99999px;border:99999px solid red">Hi</p>`
+  const elements = [
+    { type: 'box', x: 0, y: 0, w: 1e30, h: 1e308, fill: 'red' },
+    { type: 'line', x: 0, y: 0, x2: 1e12, y2: -1e25 },
+  ]
+  const figures = [{ html }, { mermaid: `flowchart LR\nA["${picture.replaceAll('"', "'")}"]` }]
+  const { xml } = await turn.make({
+    slides: [{ html }, { elements }, ...figures.map(figure => ({ layout: 'figure', title: 'Figure', ...figure }))],
+  })
+  const lengths = [...xml.join().matchAll(/ (?:c?[xy]|[wh])="([^"]*)"/g)].map(([, length]) => Number(length))
+  expect([xml.length, connected.mock.calls, lengths.filter(length => !(Math.abs(length) < 2 ** 31))]).toEqual([
+    4,
+    [],
+    [],
+  ])
+  expect(xml[0]).toMatch(/descr="[^"]*zivel-file:\/\/att/)
+  expect(xml.join()).not.toContain('localhost/~')
 })

@@ -1,8 +1,8 @@
 import type { DeckMediaEntry, LaidSlide, LayoutResult } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { freshPackage } from './package/fresh-package'
-import { writeDeckIntoTemplate } from './template/into-template'
 import type { LoadedTemplate } from './template/read-template'
+import { workOnTemplate } from './template/work-on-template'
 
 export interface DeckWriteInput {
   title: string
@@ -16,8 +16,11 @@ export interface DeckWriteInput {
   copies?: LayoutResult['copies']
 }
 
+/** Also for 400 MB of video on a slow disk. */
+const writingLimitMs = 180_000
+
 /** Writes a PowerPoint file in which every text, shape and table of the deck can be edited. */
-export async function writeDeck(input: DeckWriteInput, path: string): Promise<void> {
-  const file = await (input.template ? writeDeckIntoTemplate(input, input.template.bytes) : freshPackage(input))
-  await file.save(path)
+export async function writeDeck({ template, ...deck }: DeckWriteInput, path: string): Promise<void> {
+  if (template) await workOnTemplate({ bytes: template.bytes, deck, path }, writingLimitMs)
+  else await (await freshPackage(deck)).save(path)
 }

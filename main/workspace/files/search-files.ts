@@ -1,9 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
+import { inThread } from '../../shell'
 import { isThere } from '../is-there'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath, textOf } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
-import { inThread } from './in-thread'
 import { mostHits, type SearchRequest, type SearchResult } from './search-folders'
 import searchThread from './search-thread?thread'
 

@@ -1,6 +1,6 @@
 import type { Gradient, LineDash, PathElement, Shadow } from '../../../../shared/slides/elements'
 import { el, wrap } from '../xml'
-import { angle, emu, percent, type Scaled, within } from './units'
+import { angle, emu, penWidth, percent, type Scaled, within } from './units'
 
 export const noFill = '<a:noFill/>'
 
@@ -37,7 +37,7 @@ type Pen = Pick<PathElement, 'stroke' | 'strokeW' | 'dash' | 'arrow' | 'arrowSta
 
 /** Around a box. */
 export function border({ stroke, strokeW, dash }: Pen, scale: Scaled): string {
-  return stroke ? el('a:ln', { w: emu(strokeW || 1, scale) }, solidFill(stroke), dashes(dash)) : noOutline
+  return stroke ? el('a:ln', { w: penWidth(strokeW || 1, scale) }, solidFill(stroke), dashes(dash)) : noOutline
 }
 
 /** Along a line or a curve: with round ends, or heads. */
@@ -46,7 +46,7 @@ export function penStroke({ stroke, strokeW = 1.5, dash, arrow, arrowStart }: Pe
   const head = { type: 'triangle', w: 'med', len: 'med' }
   return el(
     'a:ln',
-    { w: emu(strokeW, scale), cap: 'rnd' },
+    { w: penWidth(strokeW, scale), cap: 'rnd' },
     solidFill(stroke),
     dashes(dash),
     '<a:round/>',

@@ -89,7 +89,7 @@ function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext)
     b: run.bold || look.bold ? 1 : 0,
     i: run.italic && 1,
     u: run.underline && 'sng',
-    spc: look.letter ? centipoints(look.letter, context) : undefined,
+    spc: look.letter ? within(-400_000, centipoints(look.letter, context), 400_000) : undefined,
     baseline: run.script && baselines[run.script],
     dirty: 0,
   }

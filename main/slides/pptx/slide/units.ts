@@ -6,8 +6,15 @@ export interface Scaled {
   emuScale: number
 }
 
+/** Eighty slides side by side. Places, sizes and their sums then fit the 32 bits in which programs read them. */
+const farthest = 1_000_000_000
+
 export function emu(points: number, { emuScale }: Scaled): number {
-  return Math.round(points * emuPerPoint * emuScale)
+  return within(-farthest, Math.round(points * emuPerPoint * emuScale) || 0, farthest)
+}
+
+export function penWidth(points: number, scale: Scaled): number {
+  return within(0, emu(points, scale), 20_116_800)
 }
 
 /** Sizes of letters and of the space between them and their lines. */

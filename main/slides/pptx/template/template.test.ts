@@ -149,6 +149,28 @@ test.each<[string, () => Uint8Array, string, number?]>([
   },
 )
 
+test('a small file whose XML has no end is given up, and not waited for twice', async () => {
+  writeFileSync(join(folder, 'endless'), template({ more: { 'ppt/theme/theme1.xml': '<a/>'.repeat(10_000_000) } }))
+  const reading = loadPptxTemplate({ ref: 'endless', name: '' }, attachments, 300)
+  await expect(reading).rejects.toThrow('takes too long')
+  expect(load('endless')).toBe(reading)
+})
+
+test('names of a million letters are read like any others', async () => {
+  const long = 'a'.repeat(1_000_000)
+  const more = {
+    'ppt/theme/theme1.xml': `<a xmlns:q="urn:schemas-microsoft-com:vml" ${long}="1"/>`,
+    ...part(
+      'ppt/slideMasters/m.xml',
+      sheet('sldMaster', []),
+      `a slideLayout ${long}/a.xml`,
+      't theme ../theme/theme1.xml',
+    ),
+  }
+  writeFileSync(join(folder, 'long'), template({ more }))
+  expect((await load('long')).wide).toBe(true)
+})
+
 test('the last four templates are read only once', async () => {
   const names = ['1', '2', '3', '4', '5']
   for (const name of names) writeFileSync(join(folder, name), template())

@@ -1,4 +1,5 @@
 import type { Box } from '../../../../shared/slides/elements'
+import { storedIn } from '../../bridge'
 import { rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import type { Reading } from './reading'
@@ -42,5 +43,5 @@ function serializeSvg(svg: SVGElement, { w, h }: Box): string {
   if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${w} ${h}`)
   copy.setAttribute('width', String(w))
   copy.setAttribute('height', String(h))
-  return new XMLSerializer().serializeToString(copy)
+  return storedIn(new XMLSerializer().serializeToString(copy))
 }

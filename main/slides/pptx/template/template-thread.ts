@@ -1,0 +1,22 @@
+/** What the thread for a template runs. */
+import { parentPort, workerData } from 'node:worker_threads'
+import { type Language, setLanguage } from '../../../../shared/texts/translate'
+import type { DeckWriteInput } from '../write-deck'
+import { writeDeckIntoTemplate } from './into-template'
+import { type LoadedTemplate, readPptxTemplate } from './read-template'
+
+export type TemplateJob = { bytes: Uint8Array } & ({ name: string } | { deck: DeckWriteInput; path: string })
+
+/** The bytes need not travel back. */
+export type TemplateFacts = Omit<LoadedTemplate, 'bytes'>
+
+async function work(job: TemplateJob): Promise<TemplateFacts | undefined> {
+  const bytes = Buffer.from(job.bytes.buffer, job.bytes.byteOffset, job.bytes.length)
+  if ('deck' in job) return void (await (await writeDeckIntoTemplate(job.deck, bytes)).save(job.path))
+  const { bytes: _, ...facts } = await readPptxTemplate(bytes, job.name)
+  return facts
+}
+
+const { job, language }: { job: TemplateJob; language: Language } = workerData
+// A failure ends the thread, and reaches whoever started it.
+void setLanguage(language).then(async () => parentPort?.postMessage(await work(job)))
