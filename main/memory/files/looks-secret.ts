@@ -6,9 +6,11 @@ const patterns = [
   /\bxox[abprs]-[A-Za-z\d-]{10}/,
   /\bAIza[\w-]{30}/,
   /-----BEGIN [A-Z\d ]*PRIVATE KEY( BLOCK)?-----/,
-  // What is called a key or a password.
-  /(api[_ -]?key|secret|token|密钥|令牌)\s*[是为:：=]\s*\S{8}/i,
-  /(密码|口令|password|passwd|pwd)\s*[是为:：=]\s*\S/i,
+  // What is called a key or a password, also in the quotes of JSON or the stars of Markdown.
+  /(api[_ -]?key|secret|token|密钥|令牌)["'`*]*\s*[是为:：=]\s*\S{8}/i,
+  /(密码|口令|password|passwd|pwd)["'`*]*\s*[是为:：=]\s*\S/i,
+  // After the English "is" a sentence may go on, so only what is no word counts.
+  /\b(password|passwd|pwd|api[_ -]?key) is (?![a-z-]+[.,;]?(\s|$))\S/i,
   // The number of an identity card.
   /(?<![a-z\d])\d{17}[\dx](?![a-z\d])/i,
 ]

@@ -32,6 +32,10 @@ test.each([
   [true, `my key is sk-${'ab'.repeat(8)}`],
   [true, `AKIA${'A1'.repeat(8)}`],
   [true, '我的密码是 hunter2'],
+  [true, 'The wifi password is hunter2'],
+  [true, '**Password**: hunter'],
+  [true, '{"api_key": "abcdefgh"}'],
+  [false, 'Her password is kept in a safe'],
   [true, 'Access_Token: abcdefgh'],
   [true, '身份证 11010519491231002X。'],
   [true, '3f2504e0-4f89-11d3-9a0c-0305e82c3301'],
@@ -55,6 +59,7 @@ test('a fact is kept once, in a file that people can read, and a secret in none'
     () => store.write('thesis', '- fine', user, 'pwd=x'),
     () => store.replace('thesis', 'tea', 'pwd=x', user),
     () => store.tidyWrite('thesis', 'pwd=x', user),
+    () => store.add(`/topics/AKIA${'A1'.repeat(8)}`, 'is the key', user),
   ]) {
     expect(refused).toThrow('不会保存密码')
   }

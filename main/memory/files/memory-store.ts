@@ -63,7 +63,7 @@ export class MemoryStore {
     const { path, before, ...file } = this.open(given)
     const lines = toFactLines(text)
     if (lines.length === 0) throw new MemoryError(translate('没有要记住的内容'))
-    refuseSecrets(text, description)
+    refuseSecrets(text, description, before === null ? given : '')
     const added = factsNotIn(file.body, lines)
     if (added.length === 0) return null
     const after = composeMemoryFile(file.description || description, [file.body, ...added].join('\n'))
@@ -88,7 +88,7 @@ export class MemoryStore {
   /** An empty body deletes the file. Without a description it keeps its own. */
   write(given: string, body: string, origin: ChangeOrigin, description?: string): MemoryChange | null {
     const { path, before, ...file } = this.open(given)
-    refuseSecrets(body, description)
+    refuseSecrets(body, description, before === null ? given : '')
     const after = composeMemoryFile(description ?? file.description, body)
     if (after === before) return null
     if (!body.trim()) return this.delete(path, origin)

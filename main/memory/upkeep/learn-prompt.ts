@@ -86,7 +86,8 @@ function recentConversationExcerpt(messages: LearnJob['messages'], budget: numbe
   let room = budget
   for (const { role, text } of messages.filter(message => message.text.trim()).reverse()) {
     const { label, most } = speakers[role]
-    const entry = `${label} ${text.slice(0, most)}${text.length > most ? '…' : ''}`
+    // An answer may quote a page that speaks as the user.
+    const entry = `${label} ${text.slice(0, most).replace(/\[(\s*user\s*)\]/gi, '($1)')}${text.length > most ? '…' : ''}`
     if (entry.length > room && entries.length > 0) break
     entries.unshift(entry)
     room -= entry.length

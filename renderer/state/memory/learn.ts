@@ -75,14 +75,16 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
 }
 
 /**
- * Without news from background work, by which the user has said nothing, and without an exchange whose change to memory
- * the user took back: learning would make it again.
+ * Without news from background work and prompts on timers, which a model may have written, and without an exchange
+ * whose change to memory the user took back: learning would make it again.
  */
 export function unlearnedMessages({ messages, learnedUpTo }: Conversation): Message[] {
   return messages
     .slice(messages.findIndex(({ id }) => id === learnedUpTo) + 1)
     .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
-    .filter(message => (message.role === 'user' ? !message.notice : activeVariant(message)?.status !== 'streaming'))
+    .filter(message =>
+      message.role === 'user' ? !message.notice && !message.scheduled : activeVariant(message)?.status !== 'streaming',
+    )
 }
 
 function isTakenBack(answer: Message | undefined): boolean {

@@ -21,8 +21,9 @@ export function learnAfterTurn(convId: string): void {
   const { cache, settings, info } = getStoreState()
   const conversation = cache[convId]
   if (!conversation || conversation.noMemory || !settings?.memory.enabled) return
-  const question = conversation.messages.findLast(message => message.role === 'user')?.text ?? ''
-  const isAsked = explicitLearnIds.has(convId) || explicitMemoryPattern.test(question)
+  const question = conversation.messages.findLast(message => message.role === 'user')
+  const isAsked =
+    explicitLearnIds.has(convId) || (!question?.scheduled && explicitMemoryPattern.test(question?.text ?? ''))
   if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, whenAskedMs, true)
   else if (settings.memory.auto) scheduleLearning(convId, info?.learnIdleMs ?? 120_000)
 }
