@@ -13,9 +13,13 @@ afterAll(() => rmSync(root, { recursive: true, force: true }))
 const program = (name: string) => `const [mark] = process.argv.slice(2).map(arg => arg.split('selftest=')[1])
 require('fs').writeFileSync(mark ?? __dirname + '/started', '${name} ' + process.argv.slice(2))`
 
+/** As on a full disk, no further file can be made beside the archive. */
+const noRoom = "require('fs').mkdirSync(__filename + '.new')"
+
 test.concurrent.for([
   { what: 'loads', code: program('new'), result: 'applied', error: undefined },
   { what: 'crashes', code: 'process.exit(3)', result: 'rolledback', error: 'did not start: exit 3' },
+  { what: 'leaves no room for a copy', code: `${noRoom}; process.exit(3)`, result: 'rolledback', error: 'exit 3' },
   { what: 'leaves no mark', code: '', result: 'rolledback', error: 'did not start: exit 0' },
   { what: 'hangs', code: "process.on('SIGTERM', () => {}); for (;;);", result: 'rolledback', error: 'ETIMEDOUT' },
   { what: 'was changed', code: program('new'), sha256: '00', result: 'failed', error: 'not as it was downloaded' },

@@ -73,7 +73,12 @@ async function applyUpdateJob(order: UpdateApplyOrder, patience: Patience): Prom
   const previous = join(dirname(asar), `app-prev${extname(asar)}`)
   const copy = (step: string, from: string, to: string) =>
     retryFileStep(step, () => copyFileDurably(from, to), patience.retry)
-  const takeBack = () => copy('putting the one before back', previous, asar)
+  // A rename needs no room: the new version may have filled the disk as it crashed.
+  const takeBack = () =>
+    rename(previous, asar).then(
+      () => true,
+      () => copy('putting the one before back', previous, asar),
+    )
   if (!(await copy('keeping the app there now', asar, previous))) return failed('the app there now could not be kept')
   if (!(await copy('writing the new app', file, asar)) || (await sha256OfFile(asar)) !== sha256) {
     await takeBack()
@@ -81,8 +86,10 @@ async function applyUpdateJob(order: UpdateApplyOrder, patience: Patience): Prom
   }
   const fault = selfTest(order, patience.selftest)
   if (fault) {
-    await takeBack()
-    return { result: 'rolledback', error: `the new version did not start: ${fault}` }
+    const error = `the new version did not start: ${fault}`
+    return (await takeBack())
+      ? { result: 'rolledback', error }
+      : failed(`${error}; the one before could not be put back`)
   }
   rmSync(file, { force: true })
   return { result: 'applied' }
