@@ -28,9 +28,10 @@ const riskySubcommands = [
 ].map(words => words.replace(/^git/, gitWithOptions).replaceAll(' ', '\\s+'))
 
 const risks = [
-  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)\`]|$)`, 'i'),
+  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)<>\`]|$)`, 'i'),
   // What is downloaded is run.
   /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
+  /(?<![\w.-])(?:(?:ba|z|da)?sh|python3?|source|eval)\s[^|;&\n]{0,80}[<$]\(\s*(?:curl|wget)\b/,
   /-encodedcommand|\biex\b|invoke-expression/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
@@ -61,7 +62,8 @@ export function isSafeCommand(command: string, cwd: string, roots: readonly stri
  */
 function readings(command: string): string[] {
   const programsUnquoted = command.replace(/(?<=(?:^|[;&|(`\n])\s{0,80})[^\s;&|()`]+/g, asOneWord)
-  const all = [command, programsUnquoted]
+  const linesJoined = command.replace(/\\\r?\n/g, '')
+  const all = [command, programsUnquoted, linesJoined]
   if (!runsText.test(programsUnquoted)) return all
   return [...all, command.replace(/["'`\\]/g, ' '), command.replace(/["'\\]/g, '')]
 }
@@ -90,7 +92,8 @@ function wordsIn(text: string, roots: readonly string[]): string[] {
   // In quotes, the path of an open folder is one piece, whatever signs it has.
   const whole = roots.map(root => `(?<=["'])${escapeForPattern(root)}|`).join('')
   const pieces = text.match(new RegExp(`(?:${whole}[^\\s"'\`|;&<>()=@{,]|(?<=\\$)\\{)+`, 'g')) ?? []
-  return [...afterSpace, ...quoted, ...pieces]
+  const defaults = text.match(/(?<=\$\{\w{1,80}:?[-+])[^\s"'}]+/g) ?? []
+  return [...afterSpace, ...quoted, ...pieces, ...defaults]
 }
 
 /** Also by a way round: "./../../x". */
