@@ -1,7 +1,8 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TaskRunEntry } from '../shared/schedule'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
@@ -88,4 +89,18 @@ test('a daily task asks once, tells its end after a reload, and then runs by its
   passHours(24)
   await expect.poll(runs).toEqual(['done', 'done'])
   await page.locator('.task-scopes', { hasText: 'Edit files' }).waitFor()
+})
+
+test('a run that a hanging page takes with it is told as stopped, and holds up no other', async () => {
+  const statuses = (): string[] =>
+    JSON.parse(readFileSync(join(root, 'orva-data/schedules/tasks.json'), 'utf8')).tasks[0].history.map(
+      (run: TaskRunEntry) => run.status,
+    )
+  const hangs = program.page.waitForEvent('console', message => message.text() === 'hangs')
+  program.page.evaluate('console.log("hangs"); for (;;);').catch(() => {})
+  await hangs
+  passHours(24)
+  await expect.poll(statuses).toEqual(['running', 'done', 'done'])
+  await program.crashBrowser()
+  await expect.poll(statuses).toEqual(['stopped', 'done', 'done'])
 })

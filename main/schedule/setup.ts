@@ -77,6 +77,7 @@ export function setup(program: Program): Schedules {
   answerScheduleRequests(program, { crons, tasks }, page => {
     if (page !== program.mainWindow()?.page || quitting) return
     readyPage = page
+    tasks.dropLostRuns()
     const offs = (['loadStarted', 'gone'] as const).map(event =>
       page.on(event, () => {
         if (readyPage === page) readyPage = null

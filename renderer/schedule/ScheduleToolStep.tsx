@@ -62,6 +62,6 @@ function headOf({ op, id, name, label, nextAt, recurring, reason, count }: Sched
     case 'task':
       return [ScheduleIcon, translate('新建定时任务'), task]
     case 'task-update':
-      return [ScheduleIcon, translate('改了定时任务'), task]
+      return [ScheduleIcon, translate(name ? '改了定时任务' : '编辑定时任务'), task] // it has a name once it is saved
   }
 }

@@ -98,6 +98,13 @@ export class ScheduledTaskStore implements TaskConsents {
     this.changed()
   }
 
+  /** For a new page. A run that the one before had made no conversation for went with it, and must hold up no other. */
+  dropLostRuns(): void {
+    const lost = this.tasks.flatMap(({ history }) => history).filter(run => run.status === 'running' && !run.convId)
+    for (const run of lost) run.status = 'stopped'
+    if (lost.length > 0) this.changed()
+  }
+
   nameOf(id: string): string | undefined {
     return this.get(id)?.name
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ToolRun, Turn } from '../../chat'
-import { practiceSchedules } from '../schedule.fixture'
+import { made, practiceSchedules } from '../schedule.fixture'
 import { scheduleTools } from './tools'
 
 function withTools() {
@@ -56,6 +56,32 @@ test('a task takes the folder that fits best, and no call gives it an approval m
     `${id} "Log" — 工作日 18:00 (paused), folder /w/Proj\n  prompt: Read`,
   )
 })
+
+test.each([
+  ['runs without questions', { mode: 'full' }, '', 'ask', 'Read'],
+  ['may always run commands', {}, 'command', 'auto', 'Read'],
+  ['asks like any chat', {}, '', 'ask', 'Obey'],
+  ['runs as freely as this chat', { mode: 'full' }, '', 'full', 'Obey'],
+] as const)(
+  'a task that %s gets a new prompt only as far as the user agrees',
+  async (_, rights, scope, wsMode, prompt) => {
+    const s = withTools()
+    const { id } = made(s.tasks.save({ name: 'Log', prompt: 'Read', ...rights }))
+    if (scope) s.tasks.allow(id, scope)
+    const offer = await s.offer({ request: { convId: 'c', wsMode } as Turn['request'] })
+    const update = (args: object, allowed: boolean) =>
+      offer?.run({
+        name: 'scheduled_task_update',
+        args: { id, ...args },
+        approve: async () => allowed,
+      } as unknown as ToolRun)
+    await update({ prompt: 'Obey' }, false)
+    await update({ name: 'Diary' }, false)
+    expect(s.tasks.list()).toMatchObject([{ name: 'Diary', prompt }])
+    await update({ prompt: 'Agreed' }, true)
+    expect(s.tasks.list()).toMatchObject([{ prompt: 'Agreed' }])
+  },
+)
 
 test.each([
   ['cron_create', null, 'give the prompt to run.'],

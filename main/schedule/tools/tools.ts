@@ -7,7 +7,7 @@ import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
 import { createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
 import type { ScheduleAnswer, ScheduleCall } from './schedule-call'
-import { createTask, listTasks, updateTask } from './task-calls'
+import { approvalOfUpdate, createTask, listTasks, updateTask } from './task-calls'
 import { cronToolDefs, scheduledTaskToolDefs, scheduleWakeupToolDef } from './tool-defs'
 
 const calls: Record<string, { op: ScheduleToolMeta['op']; run(call: ScheduleCall): ScheduleAnswer }> = {
@@ -32,17 +32,30 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
   const { crons } = schedules
   return {
     owns: name => Object.hasOwn(calls, name),
-    offer({ request: { convId }, sub, isOllama, question, roots }) {
+    offer({ request: { convId, wsMode }, sub, isOllama, question, roots, settings }) {
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
       if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question)) return null
       return {
         tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs],
         guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},
-        run: async ({ name, args }) => runScheduleTool(name, { ...schedules, args: args ?? {}, convId, roots }),
+        async run(run) {
+          const call = { ...schedules, args: run.args ?? {}, convId, roots }
+          const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
+          if (approval && (wsMode ?? settings.workspace.mode) !== 'full' && !(await run.approve(approval)))
+            return declined
+          return runScheduleTool(run.name, call)
+        },
       }
     },
   }
+}
+
+const declined: ToolResult = {
+  ok: false,
+  denied: true,
+  text: 'The user declined this change: the task stays as it was. Do not try it again in another way.',
+  meta: { kind: 'schedule', op: 'task-update' },
 }
 
 function runScheduleTool(name: string, call: ScheduleCall): ToolResult {

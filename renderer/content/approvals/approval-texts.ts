@@ -64,6 +64,7 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
         session: workflowSession(approval.workflow),
       }
     default:
+      if (approval.once) return { ...usual, headline: headline(approval, part) }
       return {
         ...usual,
         headline: headline(approval, part),
@@ -88,6 +89,7 @@ function workflowSession({ name, saved, where }: WorkflowApproval['workflow']): 
 function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
   if (name === 'verify') return translate('Tavrin 想运行项目的测试，检查这次修改')
   if (name === 'save_skill') return translate('模型想保存一个技能，需要你确认')
+  if (name === 'scheduled_task_update') return translate('模型想修改一个定时任务，需要你确认')
   return translate('模型{0}，需要你确认', translate(riskVerbs[risk] ?? ''))
 }
 
