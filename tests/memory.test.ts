@@ -67,6 +67,7 @@ test('when the model does not, learning remembers it; a password gets neither in
   await newChat()
   await say('记住我看守灯塔')
   await toast('已记住：看守灯塔')
+  memoryAnswer = '#say {"ops": []}' // the chats that were left are still to be learned from
   expect(readFileSync(fileOf('profile.md'), 'utf8')).toBe('- 看守灯塔\n')
   expect(program.log()).toContain('skipped an edit')
   expect(program.log()).not.toContain('hunter2')

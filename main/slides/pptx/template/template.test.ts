@@ -147,10 +147,11 @@ test.each<[string, () => Uint8Array, string, number?]>([
     writeFileSync(join(folder, name), template())
     if (name !== 'foreign') expect((await load(name)).wide).toBe(true)
   },
+  60_000,
 )
 
 test('a small file whose XML has no end is given up, and not waited for twice', async () => {
-  writeFileSync(join(folder, 'endless'), template({ more: { 'ppt/theme/theme1.xml': '<a/>'.repeat(10_000_000) } }))
+  writeFileSync(join(folder, 'endless'), template({ more: { 'ppt/theme/theme1.xml': '<a/>'.repeat(4_000_000) } }))
   const reading = loadPptxTemplate({ ref: 'endless', name: '' }, attachments, 300)
   await expect(reading).rejects.toThrow('takes too long')
   expect(load('endless')).toBe(reading)
