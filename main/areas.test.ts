@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { facts } from '../desktop'
@@ -7,7 +8,7 @@ import { Routes, straight } from '../desktop/net/routes'
 import { pageRequests } from '../shared/channels'
 import type { ChatRequest } from '../shared/chat'
 import { startModelService } from '../tests/services/model'
-import { folderOf, textsIn, toolsIn } from './agents/agents.fixture'
+import { agent, call, convId, folderOf, textsIn, toolsIn } from './agents/agents.fixture'
 import { setUpAreas } from './areas'
 import { openStores } from './shell'
 import { openFrame } from './shell/frame'
@@ -34,30 +35,37 @@ test('every request that the page can make is answered', () => {
   expect(answered.sort()).toEqual(asked.sort())
 })
 
-test('a turn that needs everything gets the tools and texts of all areas, in the order of the table', async () => {
+/** The same with an open folder and the practice service, after one turn in full power. */
+async function afterTurn(content: string) {
   const service = await startModelService({ withMedia: true })
   onTestFinished(service.stop)
   const platform = new FakePlatform()
-  const { settings } = openProgram(platform)
+  const program = openProgram(platform)
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy)
   platform.net.fetch = net.fetch
   const folders = [folderOf({ 'AGENTS.md': 'Be brief.' })]
-  const workspace = { ...settings.current.workspace, folders, commands: true }
+  const { settings } = program
+  const workspace = { ...settings.current.workspace, folders, commands: true, mode: 'full' } as const
   settings.replace({ ...settings.current, ...service.settings, workspace })
 
   const page = await platform.page()
-  const wish = 'Remind me every day: make slides and a video of the website on my screen, with teammates, as a skill.'
   await page.invoke('chat:start', {
-    ...{ requestId: 'request', convId: 'chat', messages: [{ role: 'user', content: wish }] },
+    ...{ requestId: 'request', convId, messages: [{ role: 'user', content }] },
     ...{ model: 'practice-large', baseURL: service.remoteURL, apiKey: 'key', temperature: null, maxTokens: null },
-    ...{ tools: true, folders, memory: true, skills: true, vision: true, ultracode: true },
+    ...{ tools: true, folders, memory: true, skills: true, vision: true },
     power: { mode: 'full', window: 1e6, foldAt: 1e5, steps: 9, workSteps: 9, budget: 0, agents: 5, computer: true },
     pdfs: [{ id: 'f1', ref: 'zivel-file://att/paper.pdf', name: 'paper.pdf' }],
   } satisfies ChatRequest)
   const heard = () => page.heardOn('chat:event').flat()
   await expect.poll(heard, { timeout: 30_000 }).toContainEqual(expect.objectContaining({ type: 'done' }))
+  return { program, platform, page, service }
+}
 
+test('a turn that needs everything gets the tools and texts of all areas, in the order of the table', async () => {
+  const { service } = await afterTurn(
+    'Remind me every day: make slides and a video of the website on my screen, with teammates, as a skill.',
+  )
   const body = service.requests[0]?.body
   expect(toolsIn(body)).toEqual(
     `web_search fetch_url
@@ -69,4 +77,32 @@ test('a turn that needs everything gets the tools and texts of all areas, in the
   )
   const texts = ['<project_instructions', '<user_memory>', 'About tools:', '<skills>', 'paper.pdf', '<computer>']
   expect(textsIn(body, 'system')[0]).toMatch(new RegExp(texts.join('.*'), 's'))
+})
+
+test('a deleted conversation ends its work in every area and leaves nothing behind', async () => {
+  const { program, platform, page } = await afterTurn(
+    [
+      'Remind me every day, with teammates.',
+      call('run_command', { command: 'sleep 600', run_in_background: true }),
+      agent('Sleeper', '#hang', { background: true }),
+      call('task_create', { subject: 'Wait', description: 'Wait.' }),
+      call('cron_create', { cron: '0 9 * * *', prompt: 'Look again.' }),
+    ].join(' '),
+  )
+  await page.invoke('browser:hold', convId, true)
+  const { work, dataDir } = program
+  const left = () => ({
+    running: work.count('running'),
+    wakeUps: work.count('wakeUps'),
+    tabs: platform.hidden.pages.filter(tab => !tab.destroyed).length,
+    folders: ['tasks/agents', 'teams'].filter(folder => existsSync(join(dataDir, folder, convId))).length,
+  })
+  await expect.poll(left).toEqual({ running: 2, wakeUps: 1, tabs: 1, folders: 2 })
+
+  await page.invoke('conv:delete', convId)
+  const nothing = { running: 0, wakeUps: 0, tabs: 0, folders: 0 }
+  await expect.poll(left).toEqual(nothing)
+  program.quit('quit') // writes all that still waits
+  await expect.poll(() => platform.app.exited).toBe(0)
+  expect(left()).toEqual(nothing)
 })

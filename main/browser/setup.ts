@@ -38,6 +38,7 @@ export function setup(program: Program): BrowserTabs {
       return true
     },
   })
+  program.conversations.onDelete(convId => void tabs.closeOf(convId))
   program.onMainWindowClosed(() => tabs.closeAll())
   return tabs
 }

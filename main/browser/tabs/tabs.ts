@@ -69,6 +69,13 @@ export class BrowserTabs {
     if (this.placement === placement) this.show(tab, placement)
   }
 
+  /** The conversation is gone: nobody could reach its page any more, nor stop what it plays. */
+  async closeOf(convId: string): Promise<void> {
+    await Promise.allSettled([this.opening.get(convId)])
+    const tab = this.tabs.get(convId)
+    if (tab) this.close(tab)
+  }
+
   async closeAll(): Promise<void> {
     await this.place(null)
     await Promise.allSettled(this.opening.values())
