@@ -145,17 +145,17 @@ test('a file finds its chip wherever the user has gone, or is deleted when nobod
   const { container } = render(<Composer empty={false} />)
   const attachAndStore = async (name: string, meanwhile: () => void) => {
     act(() => composerFilesBus.emit([new File(['x'], name)]))
-    await vi.waitFor(() => expect(main.callsOf('saveAttachment').at(-1)?.[0]).toBe(name))
+    await expect.poll(() => main.callsOf('saveAttachment').at(-1)?.[0]).toBe(name)
     meanwhile()
     await act(async () => store(name))
   }
   await attachAndStore('kept.txt', () => open('b'))
   expect(container.querySelector('.chip')).toBeNull()
   open('a')
-  await vi.waitFor(() => expect(container.querySelector('.chip.ready')?.textContent).toContain('kept.txt'))
+  await expect.poll(() => container.querySelector('.chip.ready')?.textContent).toContain('kept.txt')
 
   await attachAndStore('gone.txt', () => fireEvent.click(screen.getAllByLabelText('移除')[1] as Element))
-  await vi.waitFor(() => expect(main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt']))
+  await expect.poll(() => main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt'])
 })
 
 test('a file stays as long as a message shows it', () => {

@@ -3,7 +3,7 @@ import type { McpServerState } from '../../shared/mcp'
 import type { Settings } from '../../shared/settings'
 import { followAccount } from './account'
 import { cleanIpcError } from './clean-ipc-error'
-import { allowedOf, storedDraftFolders } from './conversations/choices'
+import { allowedOf, defaultUltracode, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
 import { ipcClient } from './ipc'
@@ -62,7 +62,7 @@ async function loadBackgroundJobs(): Promise<void> {
 function draftOf(settings: Settings) {
   return {
     draftModel: settings.defaultModel,
-    draftUltracode: settings.agents?.ultracode === true,
+    draftUltracode: defaultUltracode({ settings }),
     draftFolders: allowedOf(storedDraftFolders(), { settings }),
   }
 }

@@ -88,6 +88,11 @@ export function hasWorkflows({ settings }: Pick<RendererState, 'settings'>): boo
   return settings?.agents?.workflows !== false
 }
 
+/** Without workflows its switch is hidden, so a new conversation must not start with it. */
+export function defaultUltracode(state: Pick<RendererState, 'settings'>): boolean {
+  return hasWorkflows(state) && state.settings?.agents?.ultracode === true
+}
+
 export function isUltracodeOn(state: RendererState): boolean {
   const conversation = currentConversation(state)
   return conversation ? conversation.ultracode === true : state.draftUltracode

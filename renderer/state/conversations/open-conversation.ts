@@ -8,7 +8,7 @@ import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
 import { settleInterruptedConversation } from '../turns/settle-interrupted'
 import { syncAgentsState } from '../turns/sync-agents'
-import { allowedOf, storedDraftFolders } from './choices'
+import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
 
 const conversationLoads = new Map<string, Promise<void>>()
@@ -71,7 +71,7 @@ export function newChat(projectId?: string): void {
     draftNoMemory: false,
     draftPower: null,
     draftResearch: false,
-    draftUltracode: settings?.agents?.ultracode === true,
+    draftUltracode: defaultUltracode({ settings }),
     draftProject: project?.id ?? null,
     draftModel: project?.modelRef ?? settings?.defaultModel ?? null,
     draftFolders: allowedOf(project?.folders ?? storedDraftFolders(), state),
