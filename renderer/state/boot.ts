@@ -19,6 +19,7 @@ import { openBrowserPanel, openSettings } from './panels'
 import { getStoreState, setStoreState } from './renderer-store'
 import { flushPendingSettings } from './settings'
 import { afterTurn } from './turns/after-turn'
+import { takeWorkflowState } from './turns/agents'
 import { turnEndedBus } from './turns/end-turn'
 import { handleChatEvent } from './turns/handle-chat-event'
 import { reattachLiveRequests } from './turns/reattach'
@@ -81,7 +82,7 @@ function followMainProcess(): void {
   ipcClient.onTeamTasks(({ convId, tasks }) =>
     setStoreState(({ teamTasks }) => ({ teamTasks: { ...teamTasks, [convId]: tasks } })),
   )
-  ipcClient.onWorkflowState(run => setStoreState(({ workflows }) => ({ workflows: { ...workflows, [run.id]: run } })))
+  ipcClient.onWorkflowState(takeWorkflowState)
   ipcClient.onOpenConv(id => {
     if (getStoreState().convs.some(entry => entry.id === id)) void openConversation(id)
   })

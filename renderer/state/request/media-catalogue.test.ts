@@ -8,7 +8,7 @@ import {
 } from '../../../shared/conversation'
 import type { GenJob } from '../../../shared/generation'
 import type { ToolMeta } from '../../../shared/tool'
-import { collectMediaCatalogue } from './media-catalogue'
+import { collectMediaCatalogue, collectSlideDecks } from './media-catalogue'
 
 const sent = (text: string, ...names: string[]): Message => {
   const kindOf = (name: string): Attachment['kind'] => (name.endsWith('.mp4') ? 'video' : 'image')
@@ -76,4 +76,10 @@ test('what was made from a video says so, also inside the work of a sub-agent', 
     ref: 'x.srt',
     of: 'v1',
   })
+})
+
+test('a deck that an agent made is known in later turns, so that its id is not given again', () => {
+  const deck = (id: string) => tool({ kind: 'slides', id, spec: `${id}.json` })
+  const agent = tool({ kind: 'agent' }, { sub: { parts: [deck('d2')] } })
+  expect(collectSlideDecks([answered(deck('d1'), agent)]).map(({ id }) => id)).toEqual(['d1', 'd2'])
 })

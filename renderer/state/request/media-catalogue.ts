@@ -118,10 +118,10 @@ function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
   return { kind, ref: file || src, name, duration, w, h, from: op === 'animate' ? 'anim' : 'edit', ...origin }
 }
 
-/** Slide decks made so far, to be changed or taken further. */
+/** Slide decks made so far, by agents too, to be changed or taken further. */
 export function collectSlideDecks(messages: Message[]): DeckRecord[] {
   return messages.flatMap(message =>
-    (message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
+    flattenParts(message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
       const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<SlidesToolMeta>(part, 'slides') : undefined
       if (!meta?.id || !meta.spec || meta.error) return []
       const { id, spec, title = '', slides = 0, theme } = meta

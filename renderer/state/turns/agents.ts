@@ -1,4 +1,4 @@
-import type { WorkflowAction, WorkflowAsk } from '../../../shared/agents'
+import type { WorkflowAction, WorkflowAsk, WorkflowRunView } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
@@ -7,6 +7,15 @@ import { openConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
+import { notifyApproval } from './notify-turn'
+
+/** The questions of a workflow's agents come with its state, not as events of a turn. */
+export function takeWorkflowState(run: WorkflowRunView): void {
+  const known = getStoreState().workflows[run.id]?.asks ?? []
+  setStoreState(({ workflows }) => ({ workflows: { ...workflows, [run.id]: run } }))
+  const asked = run.asks.find(ask => !known.some(({ rid, callId }) => rid === ask.rid && callId === ask.callId))
+  if (asked) notifyApproval(run, asked.approval)
+}
 
 // These only ask; what became of it arrives as news about the agents.
 const ignore = () => {}

@@ -87,7 +87,11 @@ const lateEvents = new Map<string, (() => void)[]>()
 
 /** Background work goes on after its turn has ended, and its cards with it. */
 function applyLateEvent(event: TurnEvent, target: ReplyTarget): void {
-  const apply = () => updateVariant(target, variant => applyChatEvent(variant, event), 'later')
+  const apply = () => {
+    updateVariant(target, variant => applyChatEvent(variant, event), 'later')
+    const inner = innermostEvent(event)
+    if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
+  }
   const waiting = lateEvents.get(target.convId)
   if (waiting) {
     waiting.push(apply)

@@ -6,7 +6,7 @@ import { notifyUser } from '../notify'
 import { getStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
 
-export function notifyApproval({ convId }: ReplyTarget, { title }: ApprovalRequest): void {
+export function notifyApproval({ convId }: Pick<ReplyTarget, 'convId'>, { title }: ApprovalRequest): void {
   const conversation = getStoreState().cache[convId]?.title || 'Tavrin'
   notifyUser({
     title: translate('需要你确认 · {0}', conversation),

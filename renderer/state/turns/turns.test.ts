@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { WorkflowRunView } from '../../../shared/agents'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat'
 import type { AnswerMessage } from '../../../shared/conversation'
 import type { ConversationCron } from '../../../shared/schedule'
@@ -145,10 +146,20 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   const asking = agent({ type: 'tool_wait', id: 'inner', approval: { risk: 'delete', title: 'Delete?' } })
   tellLate(request, late, asking)
   await pass()
+  expect(practice.main.callsOf('notify').flat()).toContainEqual(expect.objectContaining({ body: 'Delete?', convId }))
   page.answerApproval({ callId: 'inner', owner: 'run-1' }, 'deny')
   expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
+})
+
+test('each question of a workflow is told on the desktop, once', async () => {
+  await loadPage()
+  for (const titles of [[], ['Write?'], ['Write?'], ['Write?', 'Run?'], ['Run?']]) {
+    const asks = titles.map(title => ({ rid: 'agent', callId: title, approval: { title } }))
+    practice.main.tell('onWorkflowState', { id: 'run', convId: 'chat', asks } as WorkflowRunView)
+  }
+  expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Write?', convId: 'chat' }, { body: 'Run?' }])
 })
 
 test('an interrupted answer goes on where it stopped, but not again and again', async () => {
