@@ -3,6 +3,7 @@ import { bundled } from './scripts/bundled.mjs'
 
 /** `expect.poll` waits as long as a busy machine may need. */
 const expect = { poll: { timeout: 15_000 } }
+const setupFiles = ['tests/patience.ts']
 
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({
@@ -13,6 +14,7 @@ export default defineConfig({
         test: {
           name: 'plain',
           expect,
+          setupFiles,
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.{ts,mjs}'],
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
@@ -23,9 +25,9 @@ export default defineConfig({
         test: {
           name: 'pages',
           expect,
+          setupFiles: [...setupFiles, 'tests/page-timers.ts'],
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
-          setupFiles: 'tests/page-timers.ts',
           testTimeout: 20_000,
         },
       },
@@ -34,6 +36,7 @@ export default defineConfig({
         test: {
           name: 'program',
           expect,
+          setupFiles,
           include: ['tests/**/*.test.ts', '**/*.browser.test.ts'],
           exclude: ['node_modules', 'dist'],
           environment: 'node',
