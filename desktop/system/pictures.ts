@@ -75,7 +75,9 @@ class Pixels implements Picture {
   }
 
   async jpeg(quality: number): Promise<Uint8Array> {
-    return this.empty ? this.bgra : (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality }).toBuffer()
+    if (this.empty) return this.bgra
+    // Tables made for the picture would save a fifth of the bytes, in three times the time. Somebody waits for these.
+    return (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality, optimiseCoding: false }).toBuffer()
   }
 
   private async encoder(pixels = swapped(this.bgra)): Promise<Sharp> {
