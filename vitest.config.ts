@@ -3,7 +3,7 @@ import { bundled } from './scripts/bundled.mjs'
 
 /** `expect.poll` waits as long as a busy machine may need. */
 const expect = { poll: { timeout: 15_000 } }
-const setupFiles = ['tests/patience.ts']
+const setupFiles = ['tests/set-up.ts']
 
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({

@@ -8,8 +8,6 @@ import type { TaskRegistry } from './commands/shell-task'
 import { workspaceTools } from './tools'
 import { Workspace } from './workspace.fixture'
 
-process.env.HOME = '/nonexistent' // the profile of whoever runs the tests may take seconds
-
 const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, deliver() {} }
 
 /** A small project under git, with a test that passes. */

@@ -17,7 +17,6 @@ test('the model works in an open folder: it asks, its change can be undone, and 
   writeFileSync(file, 'Buy bread.\n')
   const service = await startModelService()
   const program = await startProgram({
-    env: { HOME: folder }, // the profile of whoever runs the tests may take seconds
     settings: {
       ...service.settings,
       language: 'zh',

@@ -64,7 +64,7 @@ function faultsOf(names: string[], read: (part: string) => string): string[] {
       ...used.filter(id => !links.some(link => link.id === id)).map(id => `no ${id}`),
       ...twice(links.map(({ id }) => id)),
       ...twice(part.startsWith('ppt/slides/') ? valuesIn(read(part), 'p:cNvPr', 'id') : []),
-      ...(read(part).match(/NaN|undefined/g) ?? []),
+      ...((part.endsWith('.xml') && read(part).match(/NaN|undefined/g)) || []), // any bytes can spell these
     ].map(fault => `${part}: ${fault}`)
   }
   return [

@@ -32,7 +32,7 @@ test('a recording is understood, booked, and does not stay on the disk', async (
 
 test('each way to fail is told in its own words', async () => {
   const { ask, hear, used, engineDir } = await start()
-  await expect(hear('#fail /work/csrc/wave.cc:Read:9 no RIFF header')).rejects.toThrow(/^离线识别失败：no RIFF header$/)
+  await expect(hear('#fail /src/csrc/wave.cc:Read:9 no RIFF header')).rejects.toThrow(/^离线识别失败：no RIFF header$/)
   await expect(hear('#die')).rejects.toThrow('离线识别失败（退出码 SIGKILL）')
   expect(await ask.hearVideo(Buffer.from('#die'), 1)).toEqual({ text: null, why: 'failed' })
   folderWith({ 'sherpa-onnx-offline': '#!/no/such/shell' }, engineDir)
