@@ -48,6 +48,7 @@ async function askForCode(email: string): Promise<void> {
 
 async function say(text: string): Promise<void> {
   if (await dialog('Settings').isVisible()) await button(/^Close\s+Esc/).click()
+  await page.getByRole('tabpanel', { includeHidden: true }).waitFor({ state: 'detached' }) // it has buttons of the same names
   await page.locator('.composer .stop').waitFor({ state: 'detached' })
   await page.locator('.composer textarea').fill(text)
   await page.keyboard.press('Enter')

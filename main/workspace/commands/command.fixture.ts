@@ -4,9 +4,6 @@ import type { CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../.
 import { runCommandTask } from './command-task'
 import type { TaskRegistry } from './shell-task'
 
-// The profile of whoever runs the tests may take seconds.
-process.env.HOME = '/nonexistent'
-
 /** A turn that runs commands, and all that is heard of them. */
 export class CommandTurn {
   readonly tasks: ShellTask[] = []
