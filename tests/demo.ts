@@ -3,6 +3,8 @@ import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import { facts } from '../desktop/system/facts'
 import { type Settings, settingsDefaults } from '../shared/settings'
+import { resolveLanguage } from '../shared/texts/translate'
+import { firstChat } from './demo/first-chat'
 import { demoAnswer } from './demo/topics'
 import { startModelService } from './services/model'
 
@@ -12,7 +14,9 @@ const program = join(import.meta.dirname, '../dist/main/start.js')
 export async function main(args: string[]): Promise<void> {
   const root = join(facts.appData, 'Tavrin Demo')
   const service = await startModelService({ answer: demoAnswer, pause: 18, withMedia: true })
+  service.media.pictureHeight = 900
   prepare(root, service.settings)
+  console.log('The demo’s model plays scripts. The chat “Start here” (从这里开始) tells what to type.')
 
   process.on('SIGINT', () => {}) // Ctrl+C reaches the program too, and its end is ours
   const child = spawn(process.execPath, [program, ...args], {
@@ -24,7 +28,7 @@ export async function main(args: string[]): Promise<void> {
   process.exitCode = code ?? 1
 }
 
-/** A new demo gets a folder with a few files. An old one only learns where the service is now. */
+/** A new demo gets a folder with a few files and a first chat. An old one only learns where the service is now. */
 function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
   const files = join(root, 'files')
   const path = join(root, 'orva-data/settings.json')
@@ -35,7 +39,11 @@ function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
     workspace: { ...settingsDefaults.workspace, folders: [files] },
   }
   if (!existsSync(files)) cpSync(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
-  mkdirSync(join(root, 'orva-data'), { recursive: true, mode: 0o700 })
+  mkdirSync(join(root, 'orva-data/conversations'), { recursive: true, mode: 0o700 })
+  if (!existsSync(path)) {
+    const chat = firstChat(resolveLanguage('auto', facts.locale), files)
+    writeFileSync(join(root, `orva-data/conversations/${chat.id}.json`), JSON.stringify(chat), { mode: 0o600 })
+  }
   const stored = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : first
   writeFileSync(path, JSON.stringify({ ...stored, proxy }, null, 2), { mode: 0o600 })
 }

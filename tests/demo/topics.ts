@@ -1,39 +1,27 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Language } from '../../shared/texts/translate'
 import type { ChatBody } from '../services/model'
 
-type Language = 'zh' | 'en'
-
-/** What the demo's model can talk about: the word that asks for it, and the title of such a chat. */
-const topics: Record<string, Record<Language, { word: string; title: string }>> = {
-  formula: {
-    zh: { word: '公式', title: '欧拉公式为什么成立' },
-    en: { word: 'formula', title: 'Why Euler’s formula holds' },
-  },
-  table: { zh: { word: '表格', title: '四颗岩石行星' }, en: { word: 'table', title: 'The rocky planets' } },
-  code: { zh: { word: '代码', title: '用筛法找素数' }, en: { word: 'code', title: 'Finding primes with a sieve' } },
-  diagram: {
-    zh: { word: '流程图', title: '一条消息走过的路' },
-    en: { word: 'diagram', title: 'The way of a message' },
-  },
-  list: { zh: { word: '清单', title: '湖边露营带什么' }, en: { word: 'list', title: 'Packing for the lake' } },
-  story: { zh: { word: '故事', title: '守灯人的账本' }, en: { word: 'story', title: 'The lighthouse ledgers' } },
-  picture: { zh: { word: '图片', title: '黄昏的群山' }, en: { word: 'picture', title: 'Hills at dusk' } },
-  video: { zh: { word: '视频', title: '流动的晚霞' }, en: { word: 'video', title: 'Drifting evening light' } },
-  files: { zh: { word: '文件', title: '整理旅行计划' }, en: { word: 'files', title: 'Sorting out the trip' } },
-  agents: {
-    zh: { word: '子智能体', title: '怎么去湖边' },
-    en: { word: 'sub-agents', title: 'How to get to the lake' },
-  },
-  slides: { zh: { word: '幻灯片', title: '岩石行星的幻灯片' }, en: { word: 'slides', title: 'A talk on the planets' } },
-  memory: { zh: { word: '记住', title: '记住我的习惯' }, en: { word: 'remember', title: 'Something to remember' } },
-  reminder: { zh: { word: '提醒我', title: '泡茶的提醒' }, en: { word: 'reminder', title: 'A reminder for the tea' } },
+/** What the demo's model can talk about, each with a script in answers/: the words that ask for it, and such a chat's title. */
+const topics: Record<string, { words: RegExp } & Record<Language, string>> = {
+  agents: { words: /agent|智能体/, zh: '怎么去湖边', en: 'How to get to the lake' },
+  slides: { words: /slide|deck|ppt|幻灯片/, zh: '岩石行星的幻灯片', en: 'A talk on the planets' },
+  picture: { words: /picture|image|图片/, zh: '山间的湖', en: 'A lake between hills' },
+  video: { words: /video|视频/, zh: '流动的晚霞', en: 'Drifting evening light' },
+  files: { words: /\bfile|文件/, zh: '整理旅行计划', en: 'Sorting out the trip' },
+  memory: { words: /remember|memory|记住|记忆/, zh: '记住我的习惯', en: 'Something to remember' },
+  reminder: { words: /remind|提醒/, zh: '泡茶的提醒', en: 'A reminder for the tea' },
+  formula: { words: /formula|公式/, zh: '欧拉公式为什么成立', en: 'Why Euler’s formula holds' },
+  table: { words: /\btable|表格/, zh: '四颗岩石行星', en: 'The rocky planets' },
+  code: { words: /\bcode|代码/, zh: '用筛法找素数', en: 'Finding primes with a sieve' },
+  diagram: { words: /diagram|流程图/, zh: '一条消息走过的路', en: 'The way of a message' },
+  list: { words: /\blist|清单/, zh: '湖边露营带什么', en: 'Packing for the lake' },
+  story: { words: /\bstory|故事/, zh: '守灯人的账本', en: 'The lighthouse ledgers' },
 }
 
-const welcome = {
-  zh: '这是一个练习用的模型，就在你的电脑上，不需要密钥。它只会几样东西，说出其中一个词就行：',
-  en: 'This is a practice model on your own computer, so no key is needed. It knows a few things only; name one of them:',
-}
+/** In bytes. What is longer is a real question, and a script that shares a word with it would be a wrong answer. */
+const longestRequest = 48
 
 /** Topics whose tool a chat may lack, and how the user comes by it. */
 const needs: Record<string, Record<Language | 'tool', string>> = {
@@ -58,14 +46,25 @@ const tea = {
 /** The script of the demo's answer, in the language of the question. */
 export function demoAnswer(asked: string, { tools = [] }: ChatBody): string {
   const language = /\p{Script=Han}/u.test(asked) ? 'zh' : 'en'
-  const isTitle = /^(请为下面这段对话|Give the conversation below)/.test(asked)
-  const words = isTitle ? (/(?:用户：|User: )(.*)/.exec(asked)?.[1] ?? '') : asked
-  const topic = Object.keys(topics).find(name => words.toLowerCase().includes(topics[name]?.[language].word ?? ''))
-  if (isTitle) return `#say ${(topic && topics[topic]?.[language].title) || words.slice(0, 20)}`
+  if (/^(请为下面这段对话|Give the conversation below)/.test(asked)) return `#say ${titleFor(asked)}`
   if (asked === tea[language].prompt) return `#say ${tea[language].answer}`
-  const need = topic && needs[topic]
+  const topic = topicOf(asked) ?? 'welcome'
+  const need = needs[topic]
   if (need && !JSON.stringify(tools).includes(`"name":"${need.tool}"`)) return `#say ${need[language]}`
-  if (topic) return readFileSync(join(import.meta.dirname, 'answers', `${topic}.${language}.md`), 'utf8')
-  const list = Object.values(topics).map(names => `- ${names[language].word}`)
-  return `#say ${welcome[language]}\n\n${list.join('\n')}`
+  return scriptOf(topic, language)
+}
+
+export function scriptOf(topic: string, language: Language): string {
+  return readFileSync(join(import.meta.dirname, 'answers', `${topic}.${language}.md`), 'utf8')
+}
+
+function topicOf(words: string): string | undefined {
+  if (Buffer.byteLength(words) > longestRequest) return undefined
+  return Object.keys(topics).find(name => topics[name]?.words.test(words.toLowerCase()))
+}
+
+function titleFor(request: string): string {
+  const words = /(?:用户：|User: )(.*)/.exec(request)?.[1] ?? ''
+  const language = /\p{Script=Han}/u.test(words) ? 'zh' : 'en'
+  return topics[topicOf(words) ?? '']?.[language] ?? { zh: '演示里有什么', en: 'What the demo knows' }[language]
 }

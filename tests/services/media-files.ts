@@ -2,21 +2,16 @@ import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { landscape } from './landscape'
 
 /** The real pictures and videos that the practice service hands out. */
 
 /** 640 × 360, two seconds. */
 export const practiceClip = readFileSync(new URL('./clip.mp4', import.meta.url))
 
-/** Hills at dusk, in other colours for each number. */
-export async function practicePicture(number: number, ratio = 1): Promise<Buffer> {
+export async function practicePicture(number: number, ratio = 1, height = 360): Promise<Buffer> {
   const { default: sharp } = await import('sharp')
-  const hue = (number * 47 + 20) % 360
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${Math.round(360 * ratio)}" height="360" viewBox="0 0 100 100" preserveAspectRatio="xMidYMid slice">
-    <linearGradient id="sky" x2="0" y2="1"><stop stop-color="hsl(${hue + 190},45%,45%)"/><stop offset=".8" stop-color="hsl(${hue},85%,78%)"/></linearGradient>
-    <path d="M0 0h100v100H0z" fill="url(#sky)"/><circle cx="62" cy="50" r="9" fill="#fff6dd"/>
-    <path d="M0 66 24 48l22 16 18-8 36 16v28H0z" fill="hsl(${hue + 200},25%,32%)"/><path d="M0 78q40-18 100 4v18H0z" fill="hsl(${hue + 200},30%,18%)"/>
-  </svg>`
+  const drawing = landscape(number, { width: Math.round(height * ratio), height })
   return sharp(Buffer.from(drawing)).png().toBuffer()
 }
 

@@ -102,6 +102,8 @@ export class PracticeMedia {
   readonly jobs: PracticeJob[] = []
   /** Reference media can be uploaded. */
   takesUploads = false
+  /** In pixels. Small pictures are quick to paint. */
+  pictureHeight = 360
   private asked: string[] = []
   private held = Promise.resolve()
   private release: (() => void) | null = null
@@ -164,7 +166,7 @@ export class PracticeMedia {
     const [w = 1, h = 1] = String(body.size ?? body.aspect_ratio ?? '1:1')
       .split(/[x:]/)
       .map(Number)
-    const picture = await practicePicture(number, w / h)
+    const picture = await practicePicture(number, w / h, this.pictureHeight)
     job.ended = true
     return [200, { data: [{ b64_json: picture.toString('base64') }] }]
   }

@@ -150,12 +150,12 @@ export function nextActs(request: ChatBody, answer: (asked: string, request: Cha
   return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
 }
 
-/** What the user typed, without the notes that the program adds behind it. */
+/** What the user typed, without the notes that the program adds around it. */
 function wordsOf(message: ProviderMessage | undefined): string {
   const content = message?.content ?? ''
   const text =
     typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
-  return text.replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
+  return text.replace(/^\[Tavrin 记录.*?\]\n\n/s, '').replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
 }
 
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { nextActs } from '../services/model'
+import { demoAnswer, scriptOf } from './topics'
+
+const tools = [{ name: 'agent' }, { name: 'list_directory' }]
+const answerTo = (content: string) =>
+  nextActs({ model: '', stream: true, tools, messages: [{ role: 'user', content }] }, demoAnswer)
+
+test.each(['zh', 'en'] as const)(
+  'each word that the demo offers has its own answer, also after a tool ran (%s)',
+  language => {
+    const words = [...scriptOf('welcome', language).matchAll(/\*\*(.+?)\*\*/g)].map(([, word = '']) => word)
+    const note = '[Tavrin 记录 (added by Tavrin): tools your previous reply actually called:\n- agent, slides]\n\n'
+    const answers = ['hi', '你好', ...words].map(word => JSON.stringify(answerTo(note + word)))
+    expect(new Set(answers).size).toBe(words.length + 2)
+    expect(words.map(word => answerTo(note + word))).toEqual(words.map(answerTo))
+  },
+)
