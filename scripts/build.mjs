@@ -27,11 +27,13 @@ export const pagesConfig = () => ({
   root: join(root, 'renderer'),
   base: './',
   plugins: [pdfFiles],
+  json: { namedExports: false, stringify: true }, // the English texts are read sooner as JSON than as a script
   build: {
     outDir: join(dist, 'renderer'),
     emptyOutDir: true,
     target: 'chrome120',
     chunkSizeWarningLimit: 10_000,
+    modulePreload: { polyfill: false },
     rolldownOptions: {
       input: readdirSync(join(root, 'renderer'))
         .filter(name => name.endsWith('.html'))

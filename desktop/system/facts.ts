@@ -14,7 +14,10 @@ export const facts: Facts = {
   platform: process.platform === 'win32' || process.platform === 'darwin' ? process.platform : 'linux',
   arch: process.arch,
   osRelease: release(),
-  locale: new Intl.Collator().resolvedOptions().locale, // a format for dates would first read all time zones
+  // Not before it is asked for, as the browser's start would wait. A format for dates would first read all time zones.
+  get locale() {
+    return new Intl.Collator().resolvedOptions().locale
+  },
   runtime: { name: 'Node', version: process.versions.node },
   engineVersion: '',
   home,

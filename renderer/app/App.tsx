@@ -75,6 +75,7 @@ export function App() {
 /** A first message must find the thread there, and what is typed right after Ctrl+K the palette. */
 async function fetchAhead(): Promise<void> {
   await wholeWindowPainted()
+  await new Promise(idle => requestIdleCallback(idle, { timeout: 200 })) // the window is shown with that frame
   await Promise.all([Thread.preload(), CommandPalette.preload()])
 }
 

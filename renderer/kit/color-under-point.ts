@@ -8,7 +8,7 @@ export function parseCssColor(text: string): Color {
   const known = parsed.get(text)
   if (known) return known
   if (parsed.size > 200) parsed.clear()
-  const color = readRgb(text) ?? drawnColor(text)
+  const color = readRgb(text) ?? readHex(text) ?? drawnColor(text)
   parsed.set(text, color)
   return color
 }
@@ -20,6 +20,12 @@ function readRgb(text: string): Color | null {
   if (!match) return null
   const [, red, green, blue, alpha = '1', percent] = match
   return [Number(red), Number(green), Number(blue), Number(alpha) / (percent ? 100 : 1)]
+}
+
+function readHex(text: string): Color | null {
+  if (!/^#[\da-f]{6}$/i.test(text)) return null
+  const channel = (at: number) => Number.parseInt(text.slice(at, at + 2), 16)
+  return [channel(1), channel(3), channel(5), 1]
 }
 
 let canvas: CanvasRenderingContext2D | null | undefined
