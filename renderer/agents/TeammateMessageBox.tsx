@@ -1,9 +1,10 @@
 import { type KeyboardEvent, type Ref, type SyntheticEvent, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { useAction } from '../content/use-action'
 import { IconButton } from '../kit/IconButton'
 import { SendIcon } from '../kit/icons'
 import { TextInput } from '../kit/TextInput'
-import { messageAgent } from '../state'
+import { messageAgent, showFailure } from '../state'
 import './TeammateMessageBox.css'
 
 interface TeammateMessageBoxProps {
@@ -18,19 +19,18 @@ interface TeammateMessageBoxProps {
 /** Lets the user write to a teammate. What could not be delivered stays in the field. */
 export function TeammateMessageBox({ convId, id, name, field, onClose }: TeammateMessageBoxProps) {
   const [typed, setTyped] = useState('')
-  const [sending, setSending] = useState(false)
-  const ready = typed.trim() !== '' && !sending
+  const sending = useAction(showFailure)
+  const ready = typed.trim() !== '' && !sending.busy
   const hint = translate('给 {0} 发消息，它会接着做…', name)
 
-  const send = async (event: SyntheticEvent) => {
+  const send = (event: SyntheticEvent) => {
     event.preventDefault()
     if (!ready) return
-    setSending(true)
-    const taken = await messageAgent(convId, id, typed.trim())
-    setSending(false)
-    if (!taken) return
-    setTyped('')
-    onClose?.()
+    void sending.run(async () => {
+      if (!(await messageAgent(convId, id, typed.trim()))) return
+      setTyped('')
+      onClose?.()
+    })
   }
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || !onClose) return

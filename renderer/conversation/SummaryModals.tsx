@@ -2,9 +2,9 @@ import type { MessageFold, RunningSummary } from '../../shared/conversation'
 import { localeTag, translate } from '../../shared/texts/translate'
 import { Markdown } from '../content/markdown/Markdown'
 import { Button } from '../kit/Button'
-import { IconButton } from '../kit/IconButton'
-import { CloseIcon, DeleteIcon, UndoIcon } from '../kit/icons'
+import { DeleteIcon, UndoIcon } from '../kit/icons'
 import { Modal } from '../kit/Modal'
+import { ModalHead } from '../kit/ModalHead'
 import { useLingerValue } from '../kit/use-linger'
 import { dropFold, openFold, openSummary, removeSummary, useStore } from '../state'
 import './SummaryModals.css'
@@ -19,7 +19,7 @@ export function SummaryModal() {
     <Modal className="summary-modal" open={summary !== undefined} onClose={close}>
       {shown && (
         <>
-          <SummaryHead title={translate('对话摘要')} onClose={close} />
+          <ModalHead title={translate('对话摘要')} onClose={close} />
           <SummaryText idPrefix={`sum-${shown.convId}`} text={shown.text}>
             {translate('代替前 {0} 条消息发给模型{1} · {2}', shown.count, writerOf(shown), timeOf(shown))}
           </SummaryText>
@@ -46,7 +46,7 @@ export function MessageFoldModal() {
     <Modal className="summary-modal" open={Boolean(fold)} onClose={close}>
       {shown && (
         <>
-          <SummaryHead title={translate('这一段的摘要')} onClose={close} />
+          <ModalHead title={translate('这一段的摘要')} onClose={close} />
           <SummaryText idPrefix={`fold-${shown.id}`} text={shown.text}>
             {translate('代替 {0} 条消息发给模型{1} · {2}', shown.count, writerOf(shown), timeOf(shown))}
             {shown.note && (
@@ -66,17 +66,6 @@ export function MessageFoldModal() {
         </>
       )}
     </Modal>
-  )
-}
-
-function SummaryHead({ title, onClose }: { title: string; onClose(): void }) {
-  return (
-    <header className="modal-head">
-      <h2>{title}</h2>
-      <IconButton tip={translate('关闭')} onClick={onClose}>
-        <CloseIcon />
-      </IconButton>
-    </header>
   )
 }
 

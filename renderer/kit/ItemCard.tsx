@@ -1,10 +1,11 @@
 /** The pieces of a settings page that lists things and edits them in place. They stand in a `SettingsSection`. */
 import type { ReactNode } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { Button } from './Button'
 import { Collapse } from './Collapse'
 import { classNames } from './class-names'
 import { IconButton } from './IconButton'
-import { CloseIcon, RightIcon } from './icons'
+import { CloseIcon, DeleteIcon, RightIcon } from './icons'
 import { useLinger } from './use-linger'
 import { useScrollIntoView } from './use-scroll-into-view'
 import './ItemCard.css'
@@ -121,5 +122,14 @@ export function ItemForm({ aside, actions, children }: ItemFormProps) {
         <span>{actions}</span>
       </footer>
     </div>
+  )
+}
+
+export function ItemDeleteButton({ onClick }: { onClick(): void }) {
+  return (
+    <Button size="sm" variant="ghost" className="danger" onClick={onClick}>
+      <DeleteIcon />
+      {translate('删除')}
+    </Button>
   )
 }

@@ -1,7 +1,7 @@
 /** What the user does to memory. A failure is told in a toast, and the views are read again in any case. */
 import type { MemoryFile } from '../../shared/memory'
 import { translate } from '../../shared/texts/translate'
-import { cleanIpcError, ipcClient, refreshMemoryView, showToast } from '../state'
+import { ipcClient, refreshMemoryView, showFailure } from '../state'
 
 /** Answers whether it went well. */
 export async function changeMemory(change: () => Promise<unknown>): Promise<boolean> {
@@ -9,7 +9,7 @@ export async function changeMemory(change: () => Promise<unknown>): Promise<bool
     await change()
     return true
   } catch (error) {
-    showToast(cleanIpcError(error), 'error')
+    showFailure(error)
     return false
   } finally {
     refreshMemoryView()

@@ -1,14 +1,15 @@
 import { useMemo, useReducer, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { Modal } from '../kit/Modal'
 import { useLingerValue } from '../kit/use-linger'
 import {
-  cleanIpcError,
   composerAttachBus,
   getStoreState,
   openImageEditor,
   type PictureToEdit,
+  showFailure,
   showToast,
   useStore,
 } from '../state'
@@ -45,7 +46,7 @@ function Editor({ editor, brush, setBrush }: EditorProps) {
   const layer = useMemo(() => picture && new MarkLayer(picture.width, picture.height), [picture])
   const [tool, setTool] = useState<MarkTool>('brush')
   const [prompt, setPrompt] = useState('')
-  const [busy, setBusy] = useState(false)
+  const { busy, run } = useAction(why => showFailure(why || translate('导出失败')))
   const [, redraw] = useReducer((changes: number) => changes + 1, 0)
 
   const change = (action: 'undo' | 'redo' | 'clear') => {
@@ -55,12 +56,7 @@ function Editor({ editor, brush, setBrush }: EditorProps) {
   const controls = { tool, setTool, brush, setBrush, change }
   useEditorKeys(controls)
 
-  const finish = async () => {
-    if (!picture || !layer || busy) return
-    setBusy(true)
-    await putIntoComposer(editor, picture, layer, prompt)
-    setBusy(false)
-  }
+  const finish = () => picture && layer && run(() => putIntoComposer(editor, picture, layer, prompt))
   return (
     <>
       <EditorHead {...controls} layer={layer} onClose={close} />
@@ -96,14 +92,10 @@ async function putIntoComposer(
   layer: MarkLayer,
   prompt: string,
 ): Promise<void> {
-  try {
-    const atts = await markedAttachments(editor.src, picture, layer)
-    if (getStoreState().editor !== editor) return // closed meanwhile
-    const text = prompt.trim()
-    composerAttachBus.emit({ atts, ...(text && { text }), replace: editor.replaceId })
-    close()
-    showToast(translate(atts.length > 1 ? '已放入输入框：原图 + 标记图' : '已把图片放入输入框'), 'success')
-  } catch (error) {
-    showToast(cleanIpcError(error) || translate('导出失败'), 'error')
-  }
+  const atts = await markedAttachments(editor.src, picture, layer)
+  if (getStoreState().editor !== editor) return // closed meanwhile
+  const text = prompt.trim()
+  composerAttachBus.emit({ atts, ...(text && { text }), replace: editor.replaceId })
+  close()
+  showToast(translate(atts.length > 1 ? '已放入输入框：原图 + 标记图' : '已把图片放入输入框'), 'success')
 }

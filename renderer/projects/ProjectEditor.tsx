@@ -3,11 +3,13 @@ import { type Project, projectColors } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'
+import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
-import { IconButton } from '../kit/IconButton'
-import { AddIcon, CloseIcon, FolderIcon } from '../kit/icons'
+import { FormButtons } from '../kit/FormButtons'
+import { AddIcon, FolderIcon } from '../kit/icons'
 import { Modal } from '../kit/Modal'
+import { ModalHead } from '../kit/ModalHead'
 import { TextInput } from '../kit/TextInput'
 import { useLingerValue } from '../kit/use-linger'
 import {
@@ -16,6 +18,7 @@ import {
   getStoreState,
   pickFolders,
   saveProject,
+  showFailure,
   showToast,
   startChat,
   useStore,
@@ -39,36 +42,32 @@ type Draft = Omit<Project, 'id' | 'createdAt'>
 
 function ProjectEditor({ id }: { id?: string }) {
   const [draft, setDraft] = useState(() => draftOf(id))
-  const [saving, setSaving] = useState(false)
+  const saving = useAction(showFailure)
   const nameField = useRef<HTMLInputElement>(null)
   const { name, color, instructions, modelRef } = draft
   const change = (fields: Partial<Draft>) => setDraft(old => ({ ...old, ...fields }))
 
   useEffect(() => nameField.current?.focus(), [])
 
-  const save = async () => {
+  const save = () => {
     const trimmed = name.trim()
     if (!trimmed) return nameField.current?.focus()
-    setSaving(true)
-    try {
+    void saving.run(async () => {
       const saved = await saveProject({ ...draft, id, name: trimmed })
       closeProjectEditor()
       if (id) return
       showToast(translate('已创建项目「{0}」', trimmed), 'success')
       startChat(saved)
-    } finally {
-      setSaving(false)
-    }
+    })
   }
   return (
     <>
-      <header className="modal-head">
-        <ProjectIcon color={color} open size={20} />
-        <h2>{translate(id ? '项目设置' : '新建项目')}</h2>
-        <IconButton tip={translate('关闭  Esc')} onClick={closeProjectEditor}>
-          <CloseIcon />
-        </IconButton>
-      </header>
+      <ModalHead
+        icon={<ProjectIcon color={color} open size={20} />}
+        title={translate(id ? '项目设置' : '新建项目')}
+        closeTip={translate('关闭  Esc')}
+        onClose={closeProjectEditor}
+      />
       <div className="modal-body">
         <p>
           {translate(
@@ -85,7 +84,7 @@ function ProjectEditor({ id }: { id?: string }) {
                 maxLength={80}
                 placeholder={translate('例如：毕业论文、实验代码')}
                 onChange={text => change({ name: text })}
-                onKeyDown={event => event.key === 'Enter' && !event.nativeEvent.isComposing && void save()}
+                onEnter={save}
               />
               {projectColors.map(choice => (
                 <button
@@ -132,12 +131,13 @@ function ProjectEditor({ id }: { id?: string }) {
             {translate('删除项目')}
           </Button>
         )}
-        <Button variant="ghost" onClick={closeProjectEditor}>
-          {translate('取消')}
-        </Button>
-        <Button variant="primary" disabled={!name.trim()} loading={saving} onClick={() => void save()}>
-          {translate(id ? '保存' : '创建项目')}
-        </Button>
+        <FormButtons
+          saveText={translate(id ? '保存' : '创建项目')}
+          valid={name.trim() !== ''}
+          saving={saving.busy}
+          onSave={save}
+          onCancel={closeProjectEditor}
+        />
       </footer>
     </>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLoaded } from '../content/use-loaded'
 import { ipcClient } from '../state'
 
 interface InstructionFile {
@@ -10,17 +10,7 @@ interface InstructionFile {
 
 /** The file in a folder that tells the model how to work there. Null while nobody knows, and when there is none. */
 export function useInstructionFile(folder: string | undefined): InstructionFile | null {
-  const [found, setFound] = useState<{ folder: string; file: InstructionFile | null }>()
-  useEffect(() => {
-    if (!folder) return
-    let wanted = true
-    ipcClient.projectAgents(folder).then(
-      file => wanted && setFound({ folder, file }),
-      () => {}, // a fact less on the screen
-    )
-    return () => {
-      wanted = false
-    }
-  }, [folder])
+  const load = async () => ({ folder, file: folder ? await ipcClient.projectAgents(folder) : null })
+  const found = useLoaded(load, folder).value
   return found && found.folder === folder ? found.file : null
 }

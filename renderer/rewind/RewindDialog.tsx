@@ -4,9 +4,8 @@ import { translate } from '../../shared/texts/translate'
 import type { RewindPlanItem } from '../../shared/workspace'
 import { baseName } from '../content/steps/paths'
 import { Button } from '../kit/Button'
-import { IconButton } from '../kit/IconButton'
-import { CloseIcon } from '../kit/icons'
 import { Modal } from '../kit/Modal'
+import { ModalHead } from '../kit/ModalHead'
 import { useLingerValue } from '../kit/use-linger'
 import { askConfirm, closeRewind, getStoreState, useStore } from '../state'
 import { RewindActionList } from './RewindActionList'
@@ -101,12 +100,7 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
 
   return (
     <>
-      <header className="modal-head">
-        <h2>{translate('回到之前')}</h2>
-        <IconButton tip={translate('关闭')} disabled={working !== undefined} onClick={closeRewind}>
-          <CloseIcon />
-        </IconButton>
-      </header>
+      <ModalHead title={translate('回到之前')} locked={working !== undefined} onClose={closeRewind} />
       <p className="rewind-lead">
         {translate('选一条你发过的消息：文件和对话可以回到它之前的样子，也可以把一段对话总结起来，腾出上下文。')}
       </p>

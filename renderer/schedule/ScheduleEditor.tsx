@@ -4,13 +4,15 @@ import type { ApprovalMode } from '../../shared/settings'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'
+import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { Field } from '../kit/Field'
+import { FormButtons } from '../kit/FormButtons'
 import { IconButton } from '../kit/IconButton'
 import { BackIcon, FolderIcon, ScheduleIcon } from '../kit/icons'
 import { Select, type SelectOption } from '../kit/Select'
 import { TextInput } from '../kit/TextInput'
-import { askConfirm, ipcClient, openSchedules, showToast, useStore } from '../state'
+import { askConfirm, ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
 import { fieldsOf, scheduleOf } from './schedule-fields'
 import { WhenField } from './WhenField'
@@ -35,7 +37,7 @@ type Draft = ReturnType<typeof draftOf>
 /** Changes a task, or makes a new one. */
 export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
   const [draft, setDraft] = useState(() => draftOf(task))
-  const [saving, setSaving] = useState(false)
+  const saving = useAction(showFailure)
   const change = (fields: Partial<Draft>) => setDraft(old => ({ ...old, ...fields }))
   const { when, ...fields } = draft
   const name = draft.name.trim()
@@ -43,11 +45,8 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
 
   const save = async () => {
     if (!schedule) return
-    setSaving(true)
     const changes = { ...fields, id: task?.id, schedule, description: draft.description.trim() || null }
-    const saved = await changeTask(ipcClient.scheduleSave(changes))
-    setSaving(false)
-    if (!saved) return
+    if (!(await changeTask(ipcClient.scheduleSave(changes)))) return
     showToast(task ? translate('已保存') : translate('已新建定时任务「{0}」', name), 'success')
     backToList()
   }
@@ -99,17 +98,13 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
             {translate('删除')}
           </Button>
         )}
-        <Button variant="ghost" onClick={backToList}>
-          {translate('取消')}
-        </Button>
-        <Button
-          variant="primary"
-          disabled={!name || !draft.prompt.trim() || !schedule}
-          loading={saving}
-          onClick={() => void save()}
-        >
-          {translate(task ? '保存' : '新建@@wanted')}
-        </Button>
+        <FormButtons
+          saveText={translate(task ? '保存' : '新建@@wanted')}
+          valid={Boolean(name && draft.prompt.trim() && schedule)}
+          saving={saving.busy}
+          onSave={() => saving.run(save)}
+          onCancel={backToList}
+        />
       </footer>
     </>
   )

@@ -5,13 +5,15 @@ import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/clock'
 import { PanelNote } from '../content/PanelNote'
 import { baseName } from '../content/steps/paths'
+import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { AddIcon, AlarmIcon, CloseIcon, DownIcon, EditIcon, PlayIcon, ScheduleIcon } from '../kit/icons'
+import { AddIcon, AlarmIcon, DownIcon, EditIcon, PlayIcon, ScheduleIcon } from '../kit/icons'
+import { ModalHead } from '../kit/ModalHead'
 import { Switch } from '../kit/Switch'
-import { ipcClient, openSchedules, showToast } from '../state'
+import { ipcClient, openSchedules, showFailure, showToast } from '../state'
 import { changeTask } from './change-task'
 import { TaskDetails } from './TaskDetails'
 import './ScheduledTasksPanel.css'
@@ -21,17 +23,17 @@ export function ScheduledTasksPanel({ tasks }: { tasks: ScheduledTask[] | null }
   const [openId, setOpenId] = useState<string | null>(null)
   return (
     <>
-      <header className="modal-head">
-        <ScheduleIcon />
-        <h2>{translate('定时任务')}</h2>
+      <ModalHead
+        icon={<ScheduleIcon />}
+        title={translate('定时任务')}
+        closeTip={translate('关闭  Esc')}
+        onClose={() => openSchedules(null)}
+      >
         <Button autoFocus variant="primary" size="sm" onClick={() => openSchedules({ edit: 'new' })}>
           <AddIcon />
           {translate('新建@@task')}
         </Button>
-        <IconButton tip={translate('关闭  Esc')} onClick={() => openSchedules(null)}>
-          <CloseIcon />
-        </IconButton>
-      </header>
+      </ModalHead>
       <div className="modal-body">
         <p className="schedules-intro">
           {translate(
@@ -75,11 +77,9 @@ interface TaskRowProps {
 
 function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
   const { id, name, enabled, running } = task
-  const [starting, setStarting] = useState(false)
+  const { busy: starting, run } = useAction(showFailure)
   const runNow = async () => {
-    setStarting(true)
     if (await changeTask(ipcClient.scheduleRunNow(id))) showToast(translate('「{0}」开始运行了', name), 'success')
-    setStarting(false)
   }
   return (
     <li className={classNames('task-row', !enabled && 'paused', open && 'open')}>
@@ -97,7 +97,7 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
           </span>
           <small className="ell num">{scheduleLine(task, now)}</small>
         </button>
-        <IconButton tip={translate('现在运行')} disabled={running || starting} onClick={() => void runNow()}>
+        <IconButton tip={translate('现在运行')} disabled={running || starting} onClick={() => run(runNow)}>
           {starting ? <span className="spin" /> : <PlayIcon />}
         </IconButton>
         <IconButton tip={translate('编辑')} onClick={() => openSchedules({ edit: id })}>

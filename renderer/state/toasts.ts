@@ -1,4 +1,5 @@
 import { randomId } from '../../shared/random-id'
+import { cleanIpcError } from './clean-ipc-error'
 import { getStoreState, setStoreState } from './renderer-store'
 
 /** A short message over the window that goes away by itself. */
@@ -38,6 +39,11 @@ export function showToast(
   if (same) changeToast(id, { again: (same.again ?? 0) + 1 })
   else setStoreState(({ toasts }) => ({ toasts: [...toasts, { id, text, kind, ...(action && { action }) }] }))
   endAfter(id, life)
+}
+
+/** Tells why something went wrong, where the screen has no place for that. */
+export function showFailure(error: unknown): void {
+  showToast(cleanIpcError(error), 'error')
 }
 
 export function dismissToast(id: string): void {

@@ -5,7 +5,16 @@ import { mediaUsageText } from '../content/usage-texts'
 import { Button } from '../kit/Button'
 import { DeleteIcon, DownloadIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
-import { askConfirm, cleanIpcError, clearUsageStats, ipcClient, showToast, sumUsage, useUsageStats } from '../state'
+import {
+  askConfirm,
+  cleanIpcError,
+  clearUsageStats,
+  ipcClient,
+  showFailure,
+  showToast,
+  sumUsage,
+  useUsageStats,
+} from '../state'
 import { FeatureUsage } from './FeatureUsage'
 import { LiveCalls } from './LiveCalls'
 import { ModelUsage } from './ModelUsage'
@@ -94,5 +103,5 @@ async function clearBook(): Promise<void> {
     okText: translate('清空'),
     danger: true,
   })
-  if (yes) await clearUsageStats().catch(error => showToast(cleanIpcError(error), 'error'))
+  if (yes) await clearUsageStats().catch(showFailure)
 }

@@ -3,16 +3,16 @@ import { formatMoney } from '../../../shared/account'
 import { type AdminUser, adminPageSize, type UserList } from '../../../shared/account-admin'
 import { formatInteger } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatDate, relativeTime } from '../../content/time-labels'
-import { Button } from '../../kit/Button'
+import { useLoaded } from '../../content/use-loaded'
 import { Collapse } from '../../kit/Collapse'
 import { classNames } from '../../kit/class-names'
 import { SearchIcon } from '../../kit/icons'
 import { useLinger } from '../../kit/use-linger'
 import { ipcClient } from '../../state'
 import { EmptyRow, ErrorLine, NotLoaded } from '../parts/Notes'
-import { toastFailure, useAction } from '../parts/use-action'
-import { useLoaded, useSettled } from '../parts/use-loaded'
+import { useSettled } from '../parts/use-settled'
 import { AdminUserDetail } from './AdminUserDetail'
 import './AdminAccountsTab.css'
 
@@ -22,16 +22,15 @@ export function AdminAccountsTab() {
   const [openId, setOpenId] = useState<number | null>(null)
   const query = useSettled(search.trim(), 300)
   const loaded = useLoaded(async () => ({ ...(await ipcClient.accountUsers(query, 0)), query }), query)
-  const more = useAction(toastFailure)
+
   const list = loaded.value
   if (!list) return <NotLoaded {...loaded} />
 
   const { users, total } = list
-  const showMore = () =>
-    more.run(async () => {
-      const next = await ipcClient.accountUsers(list.query, users.length)
-      loaded.change(now => (now.query === list.query ? { ...now, ...joined(now, next) } : now))
-    })
+  const showMore = async () => {
+    const next = await ipcClient.accountUsers(list.query, users.length)
+    loaded.change(now => (now.query === list.query ? { ...now, ...joined(now, next) } : now))
+  }
   const setBalance = (id: number, balance: number) =>
     loaded.change(now => ({ ...now, users: now.users.map(user => (user.id === id ? { ...user, balance } : user)) }))
 
@@ -68,9 +67,9 @@ export function AdminAccountsTab() {
         />
       ))}
       {users.length < total && (
-        <Button className="more-rows" variant="ghost" size="sm" loading={more.busy} onClick={showMore}>
+        <ActionButton className="more-rows" variant="ghost" action={showMore}>
           {translate('再看 {0} 个', Math.min(adminPageSize, total - users.length))}
-        </Button>
+        </ActionButton>
       )}
     </div>
   )

@@ -2,7 +2,10 @@ import { useState } from 'react'
 import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account'
 import type { CardBatch, NewCardsBatch, RechargeCard } from '../../../shared/account-admin'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatDateTime } from '../../content/time-labels'
+import { useAction } from '../../content/use-action'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/Field'
@@ -13,8 +16,6 @@ import { Chip, Chips } from '../parts/Chips'
 import { ErrorLine, NotLoaded } from '../parts/Notes'
 import { NumberInput } from '../parts/NumberInput'
 import { Table } from '../parts/Table'
-import { toastFailure, useAction } from '../parts/use-action'
-import { useLoaded } from '../parts/use-loaded'
 import { NewCardsModal } from './NewCardsModal'
 import { isUnused, voidUnusedCards } from './void-cards'
 import './AdminCardsTab.css'
@@ -106,16 +107,10 @@ function MakeCards({ onMade }: { onMade(batch: NewCardsBatch): void }) {
 }
 
 function VoidButton({ batch, onDone }: { batch: CardBatch; onDone(): void }) {
-  const { busy, run } = useAction(toastFailure)
   return (
-    <Button
-      variant="ghost"
-      className="danger"
-      loading={busy}
-      onClick={() => run(() => voidUnusedCards(batch).then(onDone))}
-    >
+    <ActionButton size="md" variant="ghost" className="danger" action={() => voidUnusedCards(batch).then(onDone)}>
       {translate('作废这批没用过的')}
-    </Button>
+    </ActionButton>
   )
 }
 

@@ -3,10 +3,10 @@ import type { AdminBilling, BillingTotals } from '../../../shared/account-admin'
 import { formatInteger } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { StatCell, StatCells } from '../../content/StatCell'
+import { useLoaded } from '../../content/use-loaded'
 import { ipcClient } from '../../state'
 import { NotLoaded } from '../parts/Notes'
 import { Table } from '../parts/Table'
-import { useLoaded } from '../parts/use-loaded'
 import { DayBars } from './DayBars'
 
 const exactly = (amount: number) => formatMoney(amount, { exact: true })

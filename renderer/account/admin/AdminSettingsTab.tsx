@@ -2,15 +2,15 @@ import { useState } from 'react'
 import { millionthsOf, parseYuanText } from '../../../shared/account'
 import type { ServiceSettings } from '../../../shared/account-admin'
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
-import { askConfirm, ipcClient, resyncAccountProvider, showToast } from '../../state'
+import { askConfirm, ipcClient, resyncAccountProvider, showFailure, showToast } from '../../state'
 import { NotLoaded } from '../parts/Notes'
 import { NumberInput } from '../parts/NumberInput'
-import { toastFailure, useAction } from '../parts/use-action'
-import { useLoaded } from '../parts/use-loaded'
 
 interface RowProps {
   /** As the service last told them. */
@@ -41,7 +41,7 @@ export function AdminSettingsTab() {
 }
 
 function OpenRow({ settings, save }: RowProps) {
-  const { run } = useAction(toastFailure)
+  const { run } = useAction(showFailure)
   async function setOpen(open: boolean): Promise<void> {
     const question = {
       title: translate('向所有用户开放？'),
@@ -66,7 +66,7 @@ function OpenRow({ settings, save }: RowProps) {
 
 function GiftRow({ settings, save }: RowProps) {
   const [text, setText] = useState(String(settings.signupGift / 1e6))
-  const { busy, run } = useAction(toastFailure)
+  const { busy, run } = useAction(showFailure)
   const yuan = parseYuanText(text)
   const changed = yuan >= 0 && millionthsOf(yuan) !== settings.signupGift
   const submit = () => changed && run(() => save({ signupGift: yuan }))
@@ -81,7 +81,7 @@ function GiftRow({ settings, save }: RowProps) {
 }
 
 function DirectRow({ settings, save }: RowProps) {
-  const { run } = useAction(toastFailure)
+  const { run } = useAction(showFailure)
   return (
     <SettingRow
       label={translate('视频从上游直接下载')}
@@ -98,7 +98,7 @@ function DirectRow({ settings, save }: RowProps) {
 
 function ShopRow({ settings, save }: RowProps) {
   const [text, setText] = useState(settings.buyUrl)
-  const { busy, run } = useAction(toastFailure)
+  const { busy, run } = useAction(showFailure)
   const buyUrl = text.trim()
   const changed = buyUrl !== settings.buyUrl
   const submit = () => changed && run(() => save({ buyUrl }))

@@ -1,14 +1,14 @@
 import { useState } from 'react'
 import { formatMoney, millionthsOf, parseYuanText } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { GiftIcon } from '../../kit/icons'
 import { TextInput } from '../../kit/TextInput'
 import { askConfirm, ipcClient, showToast } from '../../state'
 import { ErrorLine, NotLoaded } from '../parts/Notes'
 import { NumberInput } from '../parts/NumberInput'
-import { useAction } from '../parts/use-action'
-import { useLoaded } from '../parts/use-loaded'
 import { LedgerList } from '../wallet/LedgerList'
 
 interface AdminUserDetailProps {

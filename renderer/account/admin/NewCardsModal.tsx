@@ -7,9 +7,9 @@ import { tellOfSaving } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'
 import { CheckIcon, CopyIcon, SaveIcon } from '../../kit/icons'
 import { Modal } from '../../kit/Modal'
+import { ModalHead } from '../../kit/ModalHead'
 import { useLingerValue } from '../../kit/use-linger'
 import { ipcClient, showToast } from '../../state'
-import { DialogHead } from '../parts/DialogHead'
 
 /** The codes of a new batch. Nobody can show them again, not even the service. */
 export function NewCardsModal({ batch, onClose }: { batch: NewCardsBatch | null; onClose(): void }) {
@@ -36,7 +36,7 @@ function Codes({ batch, onClose }: { batch: NewCardsBatch; onClose(): void }) {
   }
   return (
     <>
-      <DialogHead title={translate('{0} 张 {1} 的充值卡', cards.length, formatMoney(amount))} onClose={onClose} />
+      <ModalHead title={translate('{0} 张 {1} 的充值卡', cards.length, formatMoney(amount))} onClose={onClose} />
       <div className="modal-body">
         <p>{translate('码只显示这一次。关掉之前，复制下来或者保存成文件。')}</p>
         <textarea

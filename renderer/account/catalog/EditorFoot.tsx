@@ -1,7 +1,8 @@
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
 import { Button } from '../../kit/Button'
+import { FormButtons } from '../../kit/FormButtons'
 import { ErrorLine } from '../parts/Notes'
-import { useAction } from '../parts/use-action'
 
 interface EditorFootProps {
   valid: boolean
@@ -13,7 +14,7 @@ interface EditorFootProps {
 }
 
 /** The buttons of an editor, under the line that says why the service refused. It stays in view while the form scrolls. */
-export function EditorFoot({ valid, saveText = translate('保存'), onSave, onDelete, onClose }: EditorFootProps) {
+export function EditorFoot({ valid, saveText, onSave, onDelete, onClose }: EditorFootProps) {
   const saving = useAction()
   const deleting = useAction(saving.setError)
   return (
@@ -30,17 +31,13 @@ export function EditorFoot({ valid, saveText = translate('保存'), onSave, onDe
             {translate('删除')}
           </Button>
         )}
-        <Button variant="ghost" onClick={onClose}>
-          {translate('取消')}
-        </Button>
-        <Button
-          variant="primary"
-          disabled={!valid || deleting.busy}
-          loading={saving.busy}
-          onClick={() => saving.run(onSave)}
-        >
-          {saveText}
-        </Button>
+        <FormButtons
+          saveText={saveText}
+          valid={valid && !deleting.busy}
+          saving={saving.busy}
+          onSave={() => saving.run(onSave)}
+          onCancel={onClose}
+        />
       </div>
     </div>
   )

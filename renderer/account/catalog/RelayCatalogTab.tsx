@@ -1,14 +1,15 @@
 import { useState } from 'react'
 import type { RelayCatalog, RelayModel, RelayUpstream } from '../../../shared/relay-catalog'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
+import { useAction } from '../../content/use-action'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { AddIcon, RetryIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
-import { ipcClient, showToast } from '../../state'
+import { ipcClient, showFailure, showToast } from '../../state'
 import { NotLoaded } from '../parts/Notes'
 import { NumberInput } from '../parts/NumberInput'
-import { toastFailure, useAction } from '../parts/use-action'
-import { useLoaded } from '../parts/use-loaded'
 import { parseNumberText } from './costs'
 import { AddModelsDialog } from './models/AddModelsDialog'
 import { ModelList } from './models/ModelList'
@@ -61,7 +62,7 @@ function MultiplierCard({ catalog, commit }: { catalog: RelayCatalog; commit: Co
   // What is typed holds until the service answers with another catalogue.
   const [typed, setTyped] = useState<{ text: string; over: RelayCatalog }>()
   const text = typed?.over === catalog ? typed.text : String(catalog.multiplier)
-  const { busy, run } = useAction(toastFailure)
+  const { busy, run } = useAction(showFailure)
   const multiplier = parseNumberText(text)
   const ready = multiplier >= 1 && multiplier <= 10 && multiplier !== catalog.multiplier
   const save = () =>
@@ -84,23 +85,20 @@ function MultiplierCard({ catalog, commit }: { catalog: RelayCatalog; commit: Co
 }
 
 function CheckButton({ check }: { check(): Promise<void> }) {
-  const { busy, run } = useAction(toastFailure)
   return (
-    <Button
+    <ActionButton
       variant="ghost"
-      size="sm"
-      loading={busy}
+      icon={<RetryIcon />}
       data-tip={translate('问一遍每个上游现在有哪些模型：没有了的自动停售，又有了的自动恢复（平时每半小时自动问一次）')}
-      onClick={() => run(check)}
+      action={check}
     >
-      {!busy && <RetryIcon />}
       {translate('检查上游')}
-    </Button>
+    </ActionButton>
   )
 }
 
 function Origin({ custom, reset }: { custom: boolean; reset(): Promise<void> }) {
-  const { run } = useAction(toastFailure)
+  const { run } = useAction(showFailure)
   if (!custom) {
     return (
       <p className="admin-note">{translate('现在用的是服务器上 models.json 的默认；在这里改过以后，以这里为准。')}</p>

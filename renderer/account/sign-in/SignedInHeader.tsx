@@ -1,16 +1,14 @@
 import type { AccountView } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatDate } from '../../content/time-labels'
-import { Button } from '../../kit/Button'
 import { SignOutIcon } from '../../kit/icons'
 import { SettingsSection } from '../../kit/SettingRow'
 import { ipcClient, showToast } from '../../state'
-import { useAction } from '../parts/use-action'
 import './sign-in.css'
 
 export function SignedInHeader({ view: { email = '', admin, createdAt } }: { view: AccountView }) {
-  const { busy, run } = useAction()
-  const signOut = () => run(() => ipcClient.accountLogout().then(() => showToast(translate('已退出登录'))))
+  const signOut = () => ipcClient.accountLogout().then(() => showToast(translate('已退出登录')))
   return (
     <SettingsSection title={translate('Tavrin 账号')}>
       <div className="signed-in">
@@ -24,10 +22,9 @@ export function SignedInHeader({ view: { email = '', admin, createdAt } }: { vie
           </p>
           {createdAt ? <span className="s-hint">{translate('{0} 注册', formatDate(createdAt))}</span> : null}
         </div>
-        <Button variant="ghost" size="sm" loading={busy} onClick={signOut}>
-          {!busy && <SignOutIcon />}
+        <ActionButton variant="ghost" icon={<SignOutIcon />} action={signOut}>
           {translate('退出登录')}
-        </Button>
+        </ActionButton>
       </div>
     </SettingsSection>
   )

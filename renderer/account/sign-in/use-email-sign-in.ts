@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { isEmail } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
+import { useAction } from '../../content/use-action'
 import { ipcClient } from '../../state'
-import { useAction } from '../parts/use-action'
 
 /** Signing in with a code from an e-mail, for any form that draws it. */
 export interface EmailSignIn {

@@ -1,11 +1,10 @@
 import { formatMoney, type Ledger, type LedgerEntry } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatDateTime } from '../../content/time-labels'
-import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { EmptyRow } from '../parts/Notes'
 import { Table } from '../parts/Table'
-import { toastFailure, useAction } from '../parts/use-action'
 import { ledgerEntryDetail, ledgerEntryTitle } from './ledger-texts'
 import './LedgerList.css'
 
@@ -19,16 +18,14 @@ interface LedgerListProps<Page extends Ledger> {
 
 /** An account's history, which grows backwards when asked to. */
 export function LedgerList<Page extends Ledger>({ ledger, forAdmin, loadBefore, onChange }: LedgerListProps<Page>) {
-  const { busy, run } = useAction(toastFailure)
   const oldest = ledger.entries.at(-1)
   if (!oldest) return <EmptyRow>{translate(forAdmin ? '还没有充值或赠送' : '还没有记录')}</EmptyRow>
 
-  const showMore = () =>
-    run(async () => {
-      const { entries, more } = await loadBefore(oldest.id)
-      // A list that was loaded anew meanwhile ends elsewhere: these entries would leave a gap in it.
-      onChange(now => (now === ledger ? { ...now, entries: [...now.entries, ...entries], more } : now))
-    })
+  const showMore = async () => {
+    const { entries, more } = await loadBefore(oldest.id)
+    // A list that was loaded anew meanwhile ends elsewhere: these entries would leave a gap in it.
+    onChange(now => (now === ledger ? { ...now, entries: [...now.entries, ...entries], more } : now))
+  }
   return (
     <>
       <Table className="ledger">
@@ -37,9 +34,9 @@ export function LedgerList<Page extends Ledger>({ ledger, forAdmin, loadBefore, 
         ))}
       </Table>
       {ledger.more && (
-        <Button className="more-rows" variant="ghost" size="sm" loading={busy} onClick={showMore}>
+        <ActionButton className="more-rows" variant="ghost" action={showMore}>
           {translate('再看 30 条')}
-        </Button>
+        </ActionButton>
       )}
     </>
   )

@@ -4,8 +4,8 @@ import { useClock } from '../../content/clock'
 import { Button } from '../../kit/Button'
 import { DoneIcon, RetryIcon } from '../../kit/icons'
 import { Modal } from '../../kit/Modal'
+import { ModalHead } from '../../kit/ModalHead'
 import { useLingerValue } from '../../kit/use-linger'
-import { DialogHead } from '../parts/DialogHead'
 import { PaymentQrCode } from './PaymentQrCode'
 import { type Payment, usePayment } from './use-payment'
 import './QrPaymentModal.css'
@@ -30,7 +30,7 @@ function PaymentSteps({ yuan, onClose }: QrPaymentModalProps) {
   const shown = useLingerValue(yuan) ?? 0
   return (
     <>
-      <DialogHead title={translate('支付宝扫码充值')} onClose={onClose} />
+      <ModalHead title={translate('支付宝扫码充值')} onClose={onClose} />
       <div className="modal-body">
         <b className="pay-sum num">{formatMoney(millionthsOf(shown))}</b>
         <div className="pay-code">

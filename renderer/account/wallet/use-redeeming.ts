@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { formatMoney } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
 import { ipcClient, showToast } from '../../state'
-import { useAction } from '../parts/use-action'
 
 /** Entering the code of a recharge card, for any form that draws it. The new balance comes as news of the account. */
 export interface Redeeming {

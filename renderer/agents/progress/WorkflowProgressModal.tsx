@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
+import { useLoaded } from '../../content/use-loaded'
 import { Collapse } from '../../kit/Collapse'
 import { Modal } from '../../kit/Modal'
 import { useLingerValue } from '../../kit/use-linger'
@@ -79,18 +80,6 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
 
 /** The run with its script and agents, read again whenever there is news of it. */
 function useDetail(runId: string | null, live: WorkflowRunView | undefined): WorkflowRunDetail | undefined {
-  const [detail, setDetail] = useState<WorkflowRunDetail | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new view says that the detail is another one too
-  useEffect(() => {
-    if (runId === null) return
-    let newest = true
-    ipcClient.workflowGet(runId).then(
-      found => newest && found && setDetail(found),
-      () => {}, // what is shown stays
-    )
-    return () => {
-      newest = false
-    }
-  }, [runId, live])
+  const detail = useLoaded(async () => (runId === null ? null : ipcClient.workflowGet(runId)), runId, live).value
   return detail?.id === runId ? detail : undefined
 }

@@ -4,7 +4,7 @@ import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { ItemCard } from '../../kit/ItemCard'
 import { BotIcon, BranchIcon } from '../../kit/icons'
-import { askConfirm, cleanIpcError, ipcClient, showToast } from '../../state'
+import { askConfirm, ipcClient, showFailure } from '../../state'
 import { agentKindLabel, joinFacts, sourceBadge } from '../labels'
 import { AgentKindEditor } from './AgentKindEditor'
 
@@ -91,7 +91,7 @@ async function deleteKind(name: string, file: string): Promise<boolean> {
     if (sure) await ipcClient.deleteAgent(file)
     return sure
   } catch (error) {
-    showToast(cleanIpcError(error), 'error')
+    showFailure(error)
     return false
   }
 }

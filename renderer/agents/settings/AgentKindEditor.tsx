@@ -1,17 +1,19 @@
 import { useState } from 'react'
 import type { AgentKindEntry } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/Field'
-import { ItemForm } from '../../kit/ItemCard'
-import { AddIcon, CheckIcon, DeleteIcon, FolderIcon } from '../../kit/icons'
+import { FormButtons } from '../../kit/FormButtons'
+import { ItemDeleteButton, ItemForm } from '../../kit/ItemCard'
+import { AddIcon, CheckIcon, FolderIcon } from '../../kit/icons'
 import { Select, type SelectOption } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
-import { cleanIpcError, ipcClient, showToast } from '../../state'
+import { ipcClient, showFailure, showToast } from '../../state'
 import { useAgentModels } from './agent-settings'
 import {
   agentEffortChoices,
@@ -34,21 +36,14 @@ interface AgentKindEditorProps {
 /** Edits one of the user's own kinds. Those of a project or another program can only be read. */
 export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps) {
   const [form, setForm] = useState(() => formOf(kind))
-  const [saving, setSaving] = useState(false)
+  const saving = useAction(showFailure)
   const readOnly = kind !== undefined && kind.source !== 'tavrin'
   const fields = { form, readOnly, change: (change: Partial<KindForm>) => setForm({ ...form, ...change }) }
 
   const save = async () => {
-    setSaving(true)
-    try {
-      const saved = await ipcClient.saveAgent(draftOf(form, kind?.file))
-      showToast(translate(kind ? '已保存' : '已新建子智能体「{0}」', saved.name), 'success')
-      onDone(saved)
-    } catch (error) {
-      showToast(cleanIpcError(error), 'error')
-    } finally {
-      setSaving(false)
-    }
+    const saved = await ipcClient.saveAgent(draftOf(form, kind?.file))
+    showToast(translate(kind ? '已保存' : '已新建子智能体「{0}」', saved.name), 'success')
+    onDone(saved)
   }
   const aside = (
     <>
@@ -58,26 +53,19 @@ export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps
           {translate('打开文件')}
         </Button>
       )}
-      {onDelete && (
-        <Button size="sm" variant="ghost" className="danger" onClick={onDelete}>
-          <DeleteIcon />
-          {translate('删除')}
-        </Button>
-      )}
+      {onDelete && <ItemDeleteButton onClick={onDelete} />}
     </>
   )
   const complete = form.name.trim() !== '' && form.description.trim() !== ''
   const actions = (
-    <>
-      <Button size="sm" variant="ghost" onClick={() => onDone()}>
-        {translate(readOnly ? '收起' : '取消')}
-      </Button>
-      {!readOnly && (
-        <Button size="sm" variant="primary" loading={saving} disabled={!complete} onClick={save}>
-          {translate(kind ? '保存' : '新建@@wanted')}
-        </Button>
-      )}
-    </>
+    <FormButtons
+      size="sm"
+      saveText={translate(kind ? '保存' : '新建@@wanted')}
+      valid={complete}
+      saving={saving.busy}
+      onSave={readOnly ? undefined : () => saving.run(save)}
+      onCancel={onDone}
+    />
   )
   return (
     <ItemForm aside={aside} actions={actions}>

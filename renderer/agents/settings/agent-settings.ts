@@ -1,9 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/providers'
 import type { AgentSettings } from '../../../shared/settings'
+import { useLoaded } from '../../content/use-loaded'
 import { currentFolders, updateSettings, useStore } from '../../state'
 
 export function useAgentSettings(): AgentSettings {
@@ -32,18 +32,6 @@ export function useAgentModels(): ModelChoice[] {
  */
 export function useFolderList<Item>(list: (folders: string[]) => Promise<Item[]>): [Item[] | null, reload: () => void] {
   const folders = useStore(state => JSON.stringify(currentFolders(state)))
-  const [items, setItems] = useState<Item[] | null>(null)
-  const [round, setRound] = useState(0)
-  const ask = useEffectEvent(list)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round asks again
-  useEffect(() => {
-    let newest = true
-    void ask(JSON.parse(folders))
-      .catch(() => [])
-      .then(found => newest && setItems(found))
-    return () => {
-      newest = false
-    }
-  }, [folders, round])
-  return [items, () => setRound(count => count + 1)]
+  const { value, reload } = useLoaded(() => list(JSON.parse(folders)).catch(() => []), folders)
+  return [value ?? null, reload]
 }

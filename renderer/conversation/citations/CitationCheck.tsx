@@ -1,7 +1,8 @@
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { normalizeMathDelimiters } from '../../content/markdown/math'
 import { citationNumber, markdownBlocks, markdownRenderer } from '../../content/markdown/renderer'
+import { useLoaded } from '../../content/use-loaded'
 import { CheckIcon, WarningIcon } from '../../kit/icons'
 import { lookupPassage } from './passages'
 import './CitationCheck.css'
@@ -22,15 +23,8 @@ interface CheckResult {
 
 /** Looks up every quote of a finished research in the pages that were read, and marks those that are not there. */
 export const CitationCheck = memo(function CitationCheck({ msgId, text }: { msgId: string; text: string }) {
-  const [result, setResult] = useState<CheckResult | null>(null)
-  useEffect(() => {
-    let current = true
-    setResult(null)
-    void checkQuotes(quotedLinks(text)).then(found => current && setResult(found))
-    return () => {
-      current = false
-    }
-  }, [text])
+  const checked = useLoaded(async () => ({ text, result: await checkQuotes(quotedLinks(text)) }), text).value
+  const result = checked?.text === text ? checked.result : undefined
   useEffect(() => (result ? markMissing(msgId, result.missing) : undefined), [msgId, result])
 
   if (!result || result.answered === 0) return null

@@ -2,16 +2,16 @@ import type { LearnReport } from '../../../shared/memory'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { relativeTime } from '../../content/time-labels'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { SettingRow } from '../../kit/SettingRow'
 import { ipcClient, learnNow, showToast, useStore } from '../../state'
-import { useAnswer } from './use-answer'
 
 export function LastLearnStatus() {
   const isLearning = useStore(({ learning }) => Object.keys(learning).length > 0)
   const revision = useStore(state => state.learnRev)
-  const report = useAnswer(ipcClient.memoryLastLearn, revision)
+  const report = useLoaded(ipcClient.memoryLastLearn, revision).value
   const failedOn = !isLearning && report?.ok === false && report.convId
   return (
     <SettingRow label={translate('上次学习')} hint={isLearning ? <Learning /> : <Report report={report} />}>

@@ -3,6 +3,7 @@ import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { relativeTime } from '../../content/time-labels'
 import { Button } from '../../kit/Button'
+import { FormButtons } from '../../kit/FormButtons'
 import { IconButton } from '../../kit/IconButton'
 import { ItemCard, ItemForm } from '../../kit/ItemCard'
 import { CloseIcon, DeleteIcon, EditIcon } from '../../kit/icons'
@@ -89,16 +90,7 @@ function Editor({ draft, onChange }: { draft: Draft; onChange(draft: Draft | nul
   return (
     <ItemForm
       aside={<p className="memory-hint">{translate('每行一条，以「- 」开头')}</p>}
-      actions={
-        <>
-          <Button size="sm" onClick={() => onChange(null)}>
-            {translate('取消')}
-          </Button>
-          <Button size="sm" variant="primary" onClick={() => void save()}>
-            {translate('保存')}
-          </Button>
-        </>
-      }
+      actions={<FormButtons size="sm" onSave={save} onCancel={() => onChange(null)} />}
     >
       {!corePaths.includes(from.path) && (
         <TextInput

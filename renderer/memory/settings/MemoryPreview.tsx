@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { useLoaded } from '../../content/use-loaded'
 import { ItemCard } from '../../kit/ItemCard'
 import { ShowIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingsSection } from '../../kit/SettingRow'
 import { flushSettings, ipcClient, useStore } from '../../state'
-import { useAnswer } from './use-answer'
 
 /** What a model is told of the user, word for word. */
 export function MemoryPreview() {
@@ -22,7 +22,7 @@ export function MemoryPreview() {
 function Block() {
   const [reader, setReader] = useState<'online' | 'local'>('online')
   const revision = useStore(({ memoryRev, settings }) => JSON.stringify([memoryRev, settings?.memory]))
-  const text = useAnswer(() => readBlock(reader === 'local'), reader + revision)
+  const text = useLoaded(() => readBlock(reader === 'local'), reader, revision).value
   return (
     <div className="memory-preview">
       <span className="memory-hint">

@@ -1,15 +1,15 @@
 import { useEffect } from 'react'
+import { useLoaded } from '../../content/use-loaded'
 import { ipcClient, refreshMemoryView, useStore } from '../../state'
 import { MemoryContents } from './MemoryContents'
 import { MemoryOptions } from './MemoryOptions'
 import { MemoryPreview } from './MemoryPreview'
 import { RecentMemoryChanges } from './RecentMemoryChanges'
-import { useAnswer } from './use-answer'
 import './MemorySettingsPane.css'
 
 export function MemorySettingsPane() {
   const revision = useStore(state => state.memoryRev)
-  const listing = useAnswer(ipcClient.memoryList, revision)
+  const listing = useLoaded(ipcClient.memoryList, revision).value
   // The user may come back from editing the files.
   useEffect(() => {
     window.addEventListener('focus', refreshMemoryView)

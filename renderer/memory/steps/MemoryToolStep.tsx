@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useState } from 'react'
+import { memo, type ReactNode } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { MemoryToolMeta } from '../../../shared/tool-cards'
@@ -7,10 +7,11 @@ import { DiffLines } from '../../content/steps/DiffLines'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { UndoButton } from '../../content/steps/UndoButton'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
-import { MemoryIcon, UndoIcon } from '../../kit/icons'
-import { getStoreState, markMemoryChangeUndone, openSettings, showToast } from '../../state'
+import { MemoryIcon } from '../../kit/icons'
+import { markMemoryChangeUndone, openSettings, showToast } from '../../state'
 import { undoMemoryChange } from '../change-memory'
 import { cleanMemoryLine, memoryFileLabel } from '../labels'
 import './steps.css'
@@ -74,20 +75,10 @@ function Outcome({ isEdit, meta: { files, added = [], removed = [] } }: { isEdit
 }
 
 function UndoMemoryButton({ callId, changeId }: { callId: string; changeId: string }) {
-  const [busy, setBusy] = useState(false)
   const undo = async () => {
-    const { currentId } = getStoreState() // the user may open another chat meanwhile
-    setBusy(true)
     const undone = await undoMemoryChange(changeId)
-    setBusy(false)
-    if (!undone) return
-    if (currentId !== null) markMemoryChangeUndone(currentId, callId)
-    showToast(translate('已撤销这次记忆修改'), 'success')
+    if (undone) showToast(translate('已撤销这次记忆修改'), 'success')
+    return undone
   }
-  return (
-    <Button variant="ghost" size="sm" className="step-undo" loading={busy} onClick={undo}>
-      {!busy && <UndoIcon />}
-      {translate('撤销')}
-    </Button>
-  )
+  return <UndoButton undo={undo} onUndone={convId => markMemoryChangeUndone(convId, callId)} />
 }

@@ -1,21 +1,18 @@
 import { useState } from 'react'
 import type { ComputerCheckResult } from '../../../shared/computer'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { PictureButton } from '../../content/media/PictureButton'
-import { Button } from '../../kit/Button'
 import { Collapse } from '../../kit/Collapse'
-import { DoneIcon, ErrorIcon, WarningIcon } from '../../kit/icons'
+import { Finding } from '../../kit/Finding'
 import { SettingRow } from '../../kit/SettingRow'
 import { cleanIpcError, ipcClient } from '../../state'
 
 /** Shows whether it works on this computer, and the very picture that the model would get. */
 export function ComputerSelfCheck() {
-  const [running, setRunning] = useState(false)
   const [result, setResult] = useState<ComputerCheckResult>()
   const check = async () => {
-    setRunning(true)
     setResult(await ipcClient.computerCheck().catch(error => ({ ok: false, error: cleanIpcError(error) })))
-    setRunning(false)
   }
   return (
     <>
@@ -23,14 +20,12 @@ export function ComputerSelfCheck() {
         label={translate('检查一下')}
         hint={translate('看看 Tavrin 能不能在这台电脑上动鼠标键盘，以及模型现在会看到什么。不会点任何东西')}
       >
-        <Button size="sm" loading={running} onClick={check}>
-          {translate('检查')}
-        </Button>
+        <ActionButton action={check}>{translate('检查')}</ActionButton>
       </SettingRow>
       <Collapse open={result !== undefined}>
         <div className="computer-check" role="status">
           {result?.ok && <Findings {...result} />}
-          {result?.ok === false && <Line kind="bad" text={translate('没能控制这台电脑：{0}', result.error ?? '')} />}
+          {result?.ok === false && <Finding kind="bad" text={translate('没能控制这台电脑：{0}', result.error ?? '')} />}
         </div>
       </Collapse>
     </>
@@ -43,12 +38,12 @@ function Findings({ windows = 0, uia, control, admin, shot, size, hidden = [] }:
     : translate('认得出按钮和输入框（付款、删除、发送会先问你）')
   return (
     <>
-      <Line kind="good" text={translate('能控制鼠标和键盘，看得到 {0} 个窗口', windows)} />
-      {uia && <Line kind="good" text={named} />}
+      <Finding kind="good" text={translate('能控制鼠标和键盘，看得到 {0} 个窗口', windows)} />
+      {uia && <Finding kind="good" text={named} />}
       {uia === false && (
-        <Line kind="warn" text={translate('暂时认不出按钮的名字：付款、删除、发送这类按钮可能不会先问你')} />
+        <Finding kind="warn" text={translate('暂时认不出按钮的名字：付款、删除、发送这类按钮可能不会先问你')} />
       )}
-      {admin && <Line kind="warn" text={translate('Tavrin 正以管理员身份运行')} />}
+      {admin && <Finding kind="warn" text={translate('Tavrin 正以管理员身份运行')} />}
       {shot && <PictureButton src={shot} />}
       <p className="s-hint">
         {translate(
@@ -59,17 +54,5 @@ function Findings({ windows = 0, uia, control, admin, shot, size, hidden = [] }:
         {hidden.length > 0 && <span>{translate('遮住了：{0}', hidden.join(translate('、')))}</span>}
       </p>
     </>
-  )
-}
-
-const icons = { good: DoneIcon, warn: WarningIcon, bad: ErrorIcon }
-
-function Line({ kind, text }: { kind: keyof typeof icons; text: string }) {
-  const Icon = icons[kind]
-  return (
-    <p className={`computer-check-line ${kind}`}>
-      <Icon weight="fill" />
-      {text}
-    </p>
   )
 }

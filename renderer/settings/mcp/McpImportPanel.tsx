@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
-import { type McpImportSource, mcpImportSources } from '../../../shared/mcp'
+import { useState } from 'react'
+import { mcpImportSources } from '../../../shared/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { Button } from '../../kit/Button'
+import { useLoaded } from '../../content/use-loaded'
 import { Field } from '../../kit/Field'
+import { FormButtons } from '../../kit/FormButtons'
 import { ItemForm } from '../../kit/ItemCard'
 import { ipcClient } from '../../state'
 import { importMcpServers, sameMcpServer } from './edit-servers'
@@ -16,9 +17,8 @@ interface McpImportPanelProps {
 
 /** The servers of other applications on this computer. All that we don't have yet start ticked. */
 export function McpImportPanel({ configured, onDone }: McpImportPanelProps) {
-  const [sources, setSources] = useState<McpImportSource[] | null>(null)
+  const sources = useLoaded(() => ipcClient.mcpImports().catch(() => [])).value
   const [unticked, setUnticked] = useState<string[]>([])
-  useEffect(() => void ipcClient.mcpImports().then(setSources, () => setSources([])), [])
 
   const isKnown = (cfg: McpServerConfig) => configured.some(other => sameMcpServer(cfg, other))
   const chosen = (sources ?? [])
@@ -29,14 +29,13 @@ export function McpImportPanel({ configured, onDone }: McpImportPanelProps) {
     onDone()
   }
   const actions = (
-    <>
-      <Button size="sm" variant="ghost" onClick={onDone}>
-        {translate('取消')}
-      </Button>
-      <Button size="sm" variant="primary" disabled={chosen.length === 0} onClick={submit}>
-        {chosen.length > 0 ? translate('导入 {0} 个', chosen.length) : translate('导入')}
-      </Button>
-    </>
+    <FormButtons
+      size="sm"
+      saveText={chosen.length > 0 ? translate('导入 {0} 个', chosen.length) : translate('导入')}
+      valid={chosen.length > 0}
+      onSave={submit}
+      onCancel={onDone}
+    />
   )
   return (
     <ItemForm actions={actions}>

@@ -4,8 +4,8 @@ import type { ApprovalMode, McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'
 import { Button } from '../../kit/Button'
-import { ItemCard, ItemForm } from '../../kit/ItemCard'
-import { CommandIcon, DeleteIcon, EditIcon, RetryIcon, RightIcon, WebIcon } from '../../kit/icons'
+import { ItemCard, ItemDeleteButton, ItemForm } from '../../kit/ItemCard'
+import { CommandIcon, EditIcon, RetryIcon, RightIcon, WebIcon } from '../../kit/icons'
 import { Select } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
@@ -39,12 +39,7 @@ export function McpServerCard({ cfg, onEdit }: McpServerCardProps) {
       )}
     </>
   )
-  const remove = (
-    <Button size="sm" variant="ghost" className="danger" onClick={() => deleteMcpServer(cfg)}>
-      <DeleteIcon />
-      {translate('删除')}
-    </Button>
-  )
+
   return (
     <ItemCard
       icon={cfg.transport === 'stdio' ? <CommandIcon /> : <WebIcon />}
@@ -66,7 +61,7 @@ export function McpServerCard({ cfg, onEdit }: McpServerCardProps) {
       open={open}
       onToggle={() => setOpen(!open)}
     >
-      <ItemForm aside={aside} actions={remove}>
+      <ItemForm aside={aside} actions={<ItemDeleteButton onClick={() => deleteMcpServer(cfg)} />}>
         {state && cfg.enabled && <ServerNews cfg={cfg} state={state} />}
         {state && state.tools.length > 0 && <McpToolList cfg={cfg} tools={state.tools} />}
         <ApprovalRow cfg={cfg} />

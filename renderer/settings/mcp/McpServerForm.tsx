@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
-import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/Field'
+import { FormButtons } from '../../kit/FormButtons'
 import { ItemForm } from '../../kit/ItemCard'
 import { RightIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
@@ -48,14 +48,13 @@ export function McpServerForm({ target, lacksNode, onDone }: McpServerFormProps)
     else onDone()
   }
   const actions = (
-    <>
-      <Button size="sm" variant="ghost" onClick={onDone}>
-        {translate('取消')}
-      </Button>
-      <Button size="sm" variant="primary" disabled={kind === 'json' && pasted.length === 0} onClick={submit}>
-        {translate(cfg ? '保存' : '添加')}
-      </Button>
-    </>
+    <FormButtons
+      size="sm"
+      saveText={translate(cfg ? '保存' : '添加')}
+      valid={kind !== 'json' || pasted.length > 0}
+      onSave={submit}
+      onCancel={onDone}
+    />
   )
   return (
     <ItemForm aside={rec && <OutsideLink url={rec.link} text="说明" />} actions={actions}>

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { ItemBar, ItemCard, ItemNote, NewItem } from '../../kit/ItemCard'
 import { AddIcon, UploadIcon } from '../../kit/icons'
@@ -22,13 +23,8 @@ const noServers: McpServerConfig[] = []
 export function McpSettingsPage() {
   const servers = useSettings(settings => settings.mcp?.servers ?? noServers)
   const [panel, setPanel] = useState<McpFormTarget | 'import' | null>(null)
-  const [lacksNode, setLacksNode] = useState(false)
-  useEffect(() => {
-    ipcClient.mcpRuntimes().then(
-      ({ node }) => setLacksNode(!node),
-      () => {}, // better no warning than a wrong one
-    )
-  }, [])
+  const runtimes = useLoaded(ipcClient.mcpRuntimes).value
+  const lacksNode = runtimes !== undefined && !runtimes.node // better no warning than a wrong one
 
   const close = () => setPanel(null)
   const wanted = panel === 'import' ? null : panel

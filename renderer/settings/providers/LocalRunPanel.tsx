@@ -3,10 +3,11 @@ import type { HardwareInfo, LoadedLocalModel } from '../../../shared/models/loca
 import type { ProviderEntry } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
 import { keepAliveText } from '../../content/local/readiness'
 import { StatusDot } from '../../content/local/StatusDot'
-import { Button } from '../../kit/Button'
+import { useLoaded } from '../../content/use-loaded'
 import { Select } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
@@ -29,8 +30,7 @@ const localContextChoices = () => [
 /** How Ollama's models use this computer, and which of them do so now. */
 export function LocalRunPanel({ provider }: { provider: ProviderEntry }) {
   const { preload, ctx = 0, keepAlive } = useSettings(settings => settings.local)
-  const [hardware, setHardware] = useState<HardwareInfo | null>(null)
-  useEffect(() => void ipcClient.hardware().then(setHardware, () => {}), []) // the hint does without
+  const hardware = useLoaded(ipcClient.hardware).value
   const contextHint = hardware
     ? translate('这台电脑：{0}。自动会按显存给每个模型留出尽量长、又不挤出显卡的上下文。', hardwareText(hardware))
     : translate('自动会按显存给每个模型留出尽量长、又不挤出显卡的上下文。')
@@ -80,7 +80,6 @@ type Service = Pick<ProviderEntry, 'baseURL' | 'preset'>
 
 function LoadedModels(service: Service) {
   const [models, askAgain] = useLoadedModels(service)
-  const [releasing, setReleasing] = useState<string>()
   if (models === undefined) return null
   if (!models?.length) {
     return (
@@ -88,10 +87,8 @@ function LoadedModels(service: Service) {
     )
   }
   const release = async (model: string) => {
-    setReleasing(model)
     await ipcClient.localRelease({ ...service, model }).catch(() => {}) // the list shows whether it has gone
     await askAgain()
-    setReleasing(undefined)
   }
   return (
     <ul className="local-list">
@@ -105,9 +102,7 @@ function LoadedModels(service: Service) {
             {vram > 0 && `${translate('{0} 显存', formatBytes(vram))} · `}
             {keepAliveText(expiresAt)}
           </small>
-          <Button size="sm" loading={releasing === name} onClick={() => release(name)}>
-            {translate('释放')}
-          </Button>
+          <ActionButton action={() => release(name)}>{translate('释放')}</ActionButton>
         </li>
       ))}
     </ul>

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { cleanIpcError, type FoundModels, findModels, showToast } from '../../state'
+import { type FoundModels, findModels, showFailure, showToast } from '../../state'
 import { patchProvider } from './edit-providers'
 import { mergeModelList } from './model-list'
 
@@ -17,7 +17,7 @@ export function useModelFetch(provider: ProviderEntry) {
     try {
       takeModels(provider, await findModels(provider))
     } catch (error) {
-      showToast(cleanIpcError(error), 'error')
+      showFailure(error)
     }
     setFetching(false)
   }

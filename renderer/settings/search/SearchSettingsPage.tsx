@@ -1,13 +1,13 @@
 import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { Button } from '../../kit/Button'
+import { ActionButton } from '../../content/ActionButton'
 import { OpenOutsideIcon } from '../../kit/icons'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Slider } from '../../kit/Slider'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
-import { askConfirm, ipcClient, showToast, updateSettings } from '../../state'
+import { ipcClient, showToast, updateSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { SearchTest } from './SearchTest'
 import { keyFields, searchEngines } from './search-engines'
@@ -113,6 +113,13 @@ function ServerSearchSection() {
 }
 
 function BrowserSection() {
+  const question = {
+    title: translate('清除内置浏览器的数据？'),
+    message: translate('登录信息、Cookie 和缓存都会删除，正在打开的网页会关掉。'),
+    okText: translate('清除'),
+    danger: true,
+  }
+  const clear = () => ipcClient.browserClear().then(() => showToast(translate('已清除'), 'success'))
   return (
     <SettingsSection
       title={translate('内置浏览器')}
@@ -121,22 +128,10 @@ function BrowserSection() {
       )}
     >
       <SettingRow label={translate('登录信息和缓存')} hint={translate('清除后，内置浏览器里登录过的网站都要重新登录')}>
-        <Button size="sm" onClick={clearBrowser}>
+        <ActionButton question={question} action={clear}>
           {translate('清除')}
-        </Button>
+        </ActionButton>
       </SettingRow>
     </SettingsSection>
   )
-}
-
-async function clearBrowser(): Promise<void> {
-  const yes = await askConfirm({
-    title: translate('清除内置浏览器的数据？'),
-    message: translate('登录信息、Cookie 和缓存都会删除，正在打开的网页会关掉。'),
-    okText: translate('清除'),
-    danger: true,
-  })
-  if (!yes) return
-  await ipcClient.browserClear()
-  showToast(translate('已清除'), 'success')
 }

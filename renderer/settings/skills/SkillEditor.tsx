@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
+import { useAction } from '../../content/use-action'
 import { Button } from '../../kit/Button'
 import { Field } from '../../kit/Field'
-import { ItemForm, ItemNote } from '../../kit/ItemCard'
-import { CopyIcon, DeleteIcon, FolderIcon } from '../../kit/icons'
+import { FormButtons } from '../../kit/FormButtons'
+import { ItemDeleteButton, ItemForm, ItemNote } from '../../kit/ItemCard'
+import { CopyIcon, FolderIcon } from '../../kit/icons'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
 import { ipcClient } from '../../state'
@@ -22,7 +24,7 @@ const skillTemplate =
 /** Only own skills can be changed; the others are there to be read. */
 export function SkillEditor({ skill, onDone }: SkillEditorProps) {
   const [text, setText] = useSkillText(skill)
-  const [saving, setSaving] = useState(false)
+  const { busy: saving, run } = useAction()
   if (!text) return <ItemNote />
 
   const readOnly = skill !== undefined && skill.source !== 'tavrin'
@@ -31,11 +33,7 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
     readOnly,
     onChange: (value: string) => setText({ ...text, [key]: value }),
   })
-  const save = async () => {
-    setSaving(true)
-    if (await saveSkill(text, skill)) onDone(true)
-    setSaving(false)
-  }
+  const save = () => run(async () => (await saveSkill(text, skill)) && onDone(true))
   const aside = skill && (
     <>
       {skill.source === 'builtin' ? (
@@ -49,36 +47,18 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
           {translate('打开文件夹')}
         </Button>
       )}
-      {!readOnly && (
-        <Button
-          size="sm"
-          variant="ghost"
-          className="danger"
-          onClick={async () => (await deleteSkill(skill)) && onDone(true)}
-        >
-          <DeleteIcon />
-          {translate('删除')}
-        </Button>
-      )}
+      {!readOnly && <ItemDeleteButton onClick={async () => (await deleteSkill(skill)) && onDone(true)} />}
     </>
   )
   const actions = (
-    <>
-      <Button size="sm" variant="ghost" onClick={() => onDone(false)}>
-        {translate(readOnly ? '收起' : '取消')}
-      </Button>
-      {!readOnly && (
-        <Button
-          size="sm"
-          variant="primary"
-          loading={saving}
-          disabled={!text.name.trim() || !text.description.trim()}
-          onClick={save}
-        >
-          {translate(skill ? '保存' : '新建@@wanted')}
-        </Button>
-      )}
-    </>
+    <FormButtons
+      size="sm"
+      saveText={translate(skill ? '保存' : '新建@@wanted')}
+      valid={text.name.trim() !== '' && text.description.trim() !== ''}
+      saving={saving}
+      onSave={readOnly ? undefined : save}
+      onCancel={() => onDone(false)}
+    />
   )
   return (
     <ItemForm aside={aside} actions={actions}>

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { SkillSettings } from '../../../shared/settings'
 import type { Skill } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { ItemBar, ItemCard, ItemNote, NewItem } from '../../kit/ItemCard'
 import { AddIcon, FolderIcon, SkillsIcon, UploadIcon } from '../../kit/icons'
@@ -20,15 +21,13 @@ const newSkill = 'new'
 /** What the model has been taught: the user's own skills, those that we ship, and those of other applications. */
 export function SkillsSettingsPage() {
   const others = useSettings(settings => settings.skills?.others === true)
-  const [skills, setSkills] = useState<Skill[] | null>(null)
+  const { value: skills, reload } = useLoaded(() => ipcClient.skills().catch(() => []))
   const [openId, setOpenId] = useState<string | null>(null)
-  const reload = useCallback(() => ipcClient.skills().then(setSkills, () => setSkills([])), [])
-  useEffect(() => void reload(), [reload])
 
   const toggle = (id: string) => setOpenId(openId === id ? null : id)
   const done = (id: string) => (changed: boolean) => {
     setOpenId(now => (now === id ? null : now))
-    if (changed) void reload()
+    if (changed) reload()
   }
   const cardsOf = (...sources: Skill['source'][]) =>
     (skills ?? [])

@@ -1,6 +1,6 @@
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { askConfirm, cleanIpcError, ipcClient, showToast } from '../../state'
+import { askConfirm, ipcClient, showFailure, showToast } from '../../state'
 
 // Each tells the user how it went, and answers whether the list of skills may have changed.
 
@@ -43,7 +43,7 @@ export function revealSkill(id?: string): Promise<boolean> {
 
 function attempt(action: () => Promise<boolean>): Promise<boolean> {
   return action().catch(error => {
-    showToast(cleanIpcError(error), 'error')
+    showFailure(error)
     return false
   })
 }

@@ -1,10 +1,10 @@
 import type { SttState } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { Button } from '../../kit/Button'
 import { FolderIcon } from '../../kit/icons'
-import { ipcClient, showToast } from '../../state'
+import { ipcClient, showFailure, showToast } from '../../state'
 import { SpeechModelRow } from './SpeechModelRow'
-import { useAction } from './speech-state'
 
 interface SpeechModelListProps {
   speech: SttState
@@ -15,13 +15,12 @@ interface SpeechModelListProps {
 /** The catalogue, then the models that the user has brought. */
 export function SpeechModelList({ speech, selected, onUse }: SpeechModelListProps) {
   const { engine, catalog, models, preparing, jobs } = speech
-  const [reveal] = useAction(ipcClient.sttReveal)
-  const [importModel, importing] = useAction(async () => {
+  const importModel = async () => {
     const model = await ipcClient.sttImport()
     if (!model) return
     showToast(translate('已添加「{0}」', model.name))
     onUse(model.id)
-  })
+  }
   const ids = new Set([...catalog, ...models].map(({ id }) => id))
   return (
     <div className="speech-models">
@@ -45,10 +44,8 @@ export function SpeechModelList({ speech, selected, onUse }: SpeechModelListProp
         ))}
       </ul>
       <div className="speech-models-foot">
-        <Button size="sm" loading={importing} onClick={importModel}>
-          {translate('导入模型文件夹…')}
-        </Button>
-        <Button size="sm" variant="ghost" onClick={reveal}>
+        <ActionButton action={importModel}>{translate('导入模型文件夹…')}</ActionButton>
+        <Button size="sm" variant="ghost" onClick={() => ipcClient.sttReveal().catch(showFailure)}>
           <FolderIcon />
           {translate('打开模型所在的文件夹')}
         </Button>

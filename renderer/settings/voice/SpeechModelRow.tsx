@@ -1,13 +1,13 @@
 import type { CSSProperties } from 'react'
 import type { SpeechCatalogEntry, SpeechDownloadProgress, SpeechModel } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { CheckIcon, CloseIcon, DeleteIcon, DownloadIcon } from '../../kit/icons'
-import { askConfirm, ipcClient } from '../../state'
-import { useAction } from './speech-state'
+import { askConfirm, ipcClient, showFailure } from '../../state'
 
 interface SpeechModelRowProps {
   id: string
@@ -56,9 +56,8 @@ export function SpeechModelRow(props: SpeechModelRowProps) {
 }
 
 function Actions({ id, model, job, preparing, selected, onUse }: SpeechModelRowProps) {
-  const [download, downloading] = useAction(() => ipcClient.sttDownload(id))
-  const [cancel] = useAction(() => ipcClient.sttCancel(id))
-  const [remove] = useAction(async () => model && (await confirmRemoval(model)) && ipcClient.sttRemove(id))
+  const cancel = () => ipcClient.sttCancel(id).catch(showFailure)
+  const remove = async () => model && (await confirmRemoval(model)) && ipcClient.sttRemove(id).catch(showFailure)
   if (preparing) {
     return (
       <>
@@ -88,10 +87,9 @@ function Actions({ id, model, job, preparing, selected, onUse }: SpeechModelRowP
     )
   }
   return (
-    <Button size="sm" loading={downloading} onClick={download}>
-      {!downloading && <DownloadIcon />}
+    <ActionButton icon={<DownloadIcon />} action={() => ipcClient.sttDownload(id)}>
       {translate('下载')}
-    </Button>
+    </ActionButton>
   )
 }
 

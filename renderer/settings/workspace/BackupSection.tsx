@@ -1,30 +1,25 @@
-import { useEffect, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { DeleteIcon, FolderIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
-import { askConfirm, ipcClient, showToast } from '../../state'
-
-type BackupInfo = Awaited<ReturnType<typeof ipcClient.backupInfo>>
+import { ipcClient, showToast } from '../../state'
 
 /** What undoing rests on, and how much room it takes. */
 export function BackupSection() {
-  const [info, setInfo] = useState<BackupInfo>()
-  useEffect(() => {
-    ipcClient.backupInfo().then(setInfo, () => {}) // the size stays open
-  }, [])
+  const { value: info, reload } = useLoaded(ipcClient.backupInfo)
 
+  const question = {
+    title: translate('清空备份？'),
+    message: translate('清空后，之前的改动就不能再撤销，也不能再回到之前了。'),
+    okText: translate('清空'),
+    danger: true,
+  }
   const clear = async () => {
-    const yes = await askConfirm({
-      title: translate('清空备份？'),
-      message: translate('清空后，之前的改动就不能再撤销，也不能再回到之前了。'),
-      okText: translate('清空'),
-      danger: true,
-    })
-    if (!yes) return
     await ipcClient.clearBackups()
-    setInfo(await ipcClient.backupInfo())
+    reload()
     showToast(translate('备份已清空'), 'success')
   }
   return (
@@ -40,10 +35,9 @@ export function BackupSection() {
           <FolderIcon />
           {translate('打开')}
         </Button>
-        <Button size="sm" disabled={!info?.count} onClick={clear}>
-          <DeleteIcon />
+        <ActionButton icon={<DeleteIcon />} disabled={!info?.count} question={question} action={clear}>
           {translate('清空')}
-        </Button>
+        </ActionButton>
       </SettingRow>
     </SettingsSection>
   )

@@ -1,10 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
-import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { askConfirm } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { flushSettings, updateSettings } from '../settings'
-import { showToast } from '../toasts'
+import { showFailure, showToast } from '../toasts'
 import { currentFolders, setCurrentFolders, storeDraftFolders } from './choices'
 
 /** Lets tools work in these folders from now on. */
@@ -33,7 +32,7 @@ export function removeWorkspaceFolder(path: string): void {
 /** Opens the desktop's dialog for folders. Where there is none, the user is told what is missing. */
 export function pickFolders(): Promise<string[]> {
   return ipcClient.pickFolders().catch(error => {
-    showToast(cleanIpcError(error), 'error')
+    showFailure(error)
     return []
   })
 }

@@ -1,8 +1,8 @@
-import { useEffect, useMemo, useState } from 'react'
-import type { ConversationStats } from '../../../shared/conversation'
+import { useMemo, useState } from 'react'
 import { formatCompact, formatInteger } from '../../../shared/format'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../../shared/usage'
+import { useLoaded } from '../../content/use-loaded'
 import { Button } from '../../kit/Button'
 import { CountUp } from '../../kit/CountUp'
 import { IconButton } from '../../kit/IconButton'
@@ -27,7 +27,7 @@ import { UsageHeatmap } from './UsageHeatmap'
 /** The user, and what they have done with the program since the first day. */
 export function ProfileCard() {
   const book = useUsageStats()
-  const stats = useConversationStats()
+  const stats = useLoaded(ipcClient.statsSummary).value ?? null
   const totals = useMemo(() => sumUsage(book ?? { days: {} }, Object.keys(book?.days ?? {})), [book])
   const tokens = useMemo(() => tokensPerDay(book, totals), [book, totals])
   return (
@@ -63,14 +63,6 @@ export function ProfileCard() {
       </div>
     </>
   )
-}
-
-function useConversationStats(): ConversationStats | null {
-  const [stats, setStats] = useState<ConversationStats | null>(null)
-  useEffect(() => {
-    ipcClient.statsSummary().then(setStats, () => {}) // the card shows what the usage book knows
-  }, [])
-  return stats
 }
 
 /** Every day of the book, also one whose requests brought no tokens. */

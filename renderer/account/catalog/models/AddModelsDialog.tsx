@@ -1,15 +1,16 @@
 import { useState } from 'react'
 import type { CatalogDraft, RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
+import { useAction } from '../../../content/use-action'
+import { useLoaded } from '../../../content/use-loaded'
 import { Button } from '../../../kit/Button'
+import { FormButtons } from '../../../kit/FormButtons'
 import { Modal } from '../../../kit/Modal'
+import { ModalHead } from '../../../kit/ModalHead'
 import { TextInput } from '../../../kit/TextInput'
 import { useLingerValue } from '../../../kit/use-linger'
-import { ipcClient, showToast } from '../../../state'
-import { DialogHead } from '../../parts/DialogHead'
+import { ipcClient, showFailure, showToast } from '../../../state'
 import { EmptyRow, ErrorLine, LoadingRow } from '../../parts/Notes'
-import { toastFailure, useAction } from '../../parts/use-action'
-import { useLoaded } from '../../parts/use-loaded'
 import { pricingOf } from '../costs'
 import { isValidCatalogName, nameAtUpstream, uniqueCatalogModelId } from '../names'
 import type { Commit } from '../use-catalog'
@@ -44,7 +45,7 @@ function Picker({ upstream, catalog, commit, onClose }: DialogProps & { upstream
   const [search, setSearch] = useState('')
   const [typedNames, setTypedNames] = useState<string[]>([])
   const [picks, setPicks] = useState<ModelForm[]>([])
-  const saving = useAction(toastFailure)
+  const saving = useAction(showFailure)
 
   const pricing = pricingOf(upstream, catalog.multiplier)
   const sold = new Set(catalog.models.filter(model => model.upstream === upstream.id).map(nameAtUpstream))
@@ -69,7 +70,7 @@ function Picker({ upstream, catalog, commit, onClose }: DialogProps & { upstream
 
   return (
     <>
-      <DialogHead title={translate('从「{0}」添加模型', upstream.name)} onClose={onClose} />
+      <ModalHead title={translate('从「{0}」添加模型', upstream.name)} onClose={onClose} />
       <NameBar search={search} onSearch={setSearch} onAdd={addTyped} />
       <ErrorLine error={error} />
       <div className="modal-body">
@@ -97,17 +98,13 @@ function Picker({ upstream, catalog, commit, onClose }: DialogProps & { upstream
         <p className="catalog-facts">
           {translate('对话模型的成本按每百万 tokens 填，单位和上游的价格页一样（{0}）', pricing.symbol)}
         </p>
-        <Button variant="ghost" onClick={onClose}>
-          {translate('取消')}
-        </Button>
-        <Button
-          variant="primary"
-          disabled={picks.length === 0 || !picks.every(isValidModelForm)}
-          loading={saving.busy}
-          onClick={save}
-        >
-          {picks.length > 0 ? translate('上架 {0} 个模型', picks.length) : translate('上架')}
-        </Button>
+        <FormButtons
+          saveText={picks.length > 0 ? translate('上架 {0} 个模型', picks.length) : translate('上架')}
+          valid={picks.length > 0 && picks.every(isValidModelForm)}
+          saving={saving.busy}
+          onSave={save}
+          onCancel={onClose}
+        />
       </div>
     </>
   )

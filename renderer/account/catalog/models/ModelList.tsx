@@ -4,15 +4,15 @@ import type { TokenPrice } from '../../../../shared/providers'
 import type { RelayCatalog, RelayModel } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { relativeTime } from '../../../content/time-labels'
+import { useAction } from '../../../content/use-action'
 import { classNames } from '../../../kit/class-names'
 import { IconButton } from '../../../kit/IconButton'
 import { EditIcon } from '../../../kit/icons'
 import { SettingsSection } from '../../../kit/SettingRow'
 import { Switch } from '../../../kit/Switch'
-import { showToast } from '../../../state'
+import { showFailure, showToast } from '../../../state'
 import { EmptyRow } from '../../parts/Notes'
 import { Table } from '../../parts/Table'
-import { toastFailure, useAction } from '../../parts/use-action'
 import { formatTokensKM, pricingOf } from '../costs'
 import { nameAtUpstream } from '../names'
 import type { Commit } from '../use-catalog'
@@ -98,7 +98,7 @@ function ModelRow({ model, catalog, commit, onEdit }: ModelListProps & { model: 
 /** The switch moves at once, and back when the service refuses. */
 function useOnSale({ id, name, enabled }: RelayModel, commit: Commit): [boolean, (on: boolean) => void] {
   const [wanted, setWanted] = useState(enabled)
-  const { busy, run } = useAction(toastFailure)
+  const { busy, run } = useAction(showFailure)
   const set = (on: boolean) =>
     run(async () => {
       setWanted(on)

@@ -3,11 +3,11 @@ import type { RelayCatalog, RelayModel } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/Field'
 import { Modal } from '../../../kit/Modal'
+import { ModalHead } from '../../../kit/ModalHead'
 import { Select } from '../../../kit/Select'
 import { TextInput } from '../../../kit/TextInput'
 import { useLingerValue } from '../../../kit/use-linger'
 import { askConfirm, showToast } from '../../../state'
-import { DialogHead } from '../../parts/DialogHead'
 import { type Pricing, pricingOf } from '../costs'
 import { EditorFoot } from '../EditorFoot'
 import { isValidCatalogName } from '../names'
@@ -67,7 +67,7 @@ function Editor({ model, catalog, commit, onClose }: EditorProps & { model: Rela
 
   return (
     <>
-      <DialogHead title={model.name} onClose={onClose} />
+      <ModalHead title={model.name} onClose={onClose} />
       <div className="modal-body catalog-form">
         <div className="catalog-fields">
           <Field label={translate('上游@@one')}>

@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import type { RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
+import { useTrial } from '../../../content/use-action'
 import { Button } from '../../../kit/Button'
 import { Modal } from '../../../kit/Modal'
+import { ModalHead } from '../../../kit/ModalHead'
 import { useLingerValue } from '../../../kit/use-linger'
 import { askConfirm, showToast } from '../../../state'
-import { DialogHead } from '../../parts/DialogHead'
 import { EditorFoot } from '../EditorFoot'
 import { newUpstreamId } from '../names'
 import type { Commit } from '../use-catalog'
-import { useTrial } from '../use-trial'
 import { VerdictLine } from '../Verdict'
 import { checkConnection } from './check-connection'
 import { UpstreamFields } from './UpstreamFields'
@@ -64,7 +64,7 @@ function Editor({ saved, catalog, commit, onClose, onAdded }: EditorProps & { sa
 
   return (
     <>
-      <DialogHead title={translate(saved ? '编辑上游' : '添加上游')} onClose={onClose} />
+      <ModalHead title={translate(saved ? '编辑上游' : '添加上游')} onClose={onClose} />
       <div className="modal-body catalog-form">
         <UpstreamFields
           form={form}

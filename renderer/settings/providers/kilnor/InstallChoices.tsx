@@ -1,16 +1,17 @@
 import { useEffect, useState } from 'react'
 import { findQuantization, type KilnorCheckResult, type KilnorState, kilnorSourceOf } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
+import { useLoaded } from '../../../content/use-loaded'
 import { Button } from '../../../kit/Button'
 import { classNames } from '../../../kit/class-names'
 import { ErrorIcon } from '../../../kit/icons'
 import { Select } from '../../../kit/Select'
 import { SettingRow } from '../../../kit/SettingRow'
 import { Switch } from '../../../kit/Switch'
-import { askConfirm, ipcClient } from '../../../state'
+import { askConfirm, ipcClient, showFailure } from '../../../state'
 import { useSettings } from '../../use-settings'
 import { LocalCardHead } from '../LocalCardHead'
-import { changeKilnorSettings, startInstall, tellFailure } from './actions'
+import { changeKilnorSettings, startInstall } from './actions'
 import { Callout } from './Callout'
 import { type InstallPlan, planInstall } from './install-plan'
 import { RefusalRemovalToggle } from './RefusalRemovalToggle'
@@ -63,15 +64,11 @@ export function InstallChoices({ state }: { state: KilnorState }) {
 
 /** The last answer stays until that for a new folder has come. */
 function useCheck(folder: string | undefined): KilnorCheckResult | undefined {
-  const [check, setCheck] = useState<KilnorCheckResult>()
+  const { value, error } = useLoaded(() => ipcClient.kilnorCheck(folder), folder)
   useEffect(() => {
-    let wanted = true
-    ipcClient.kilnorCheck(folder).then(answer => wanted && setCheck(answer), tellFailure)
-    return () => {
-      wanted = false
-    }
-  }, [folder])
-  return check
+    if (error) showFailure(error)
+  }, [error])
+  return value
 }
 
 function ContextRow({ tokens, onChange }: { tokens: number; onChange(tokens: number): void }) {
@@ -119,7 +116,7 @@ interface FolderRowProps {
 }
 
 function FolderRow({ root, space, onPick }: FolderRowProps) {
-  const pick = () => ipcClient.kilnorPick(root).then(folder => folder && onPick?.(folder), tellFailure)
+  const pick = () => ipcClient.kilnorPick(root).then(folder => folder && onPick?.(folder), showFailure)
   const label = (
     <span className="kilnor-folder">
       {translate('放在')}

@@ -1,6 +1,6 @@
 import { type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/kilnor'
 import type { KilnorSettings } from '../../../../shared/settings'
-import { cleanIpcError, getStoreState, ipcClient, showToast, updateSettings } from '../../../state'
+import { getStoreState, ipcClient, showFailure, updateSettings } from '../../../state'
 
 export function changeKilnorSettings(fields: KilnorSettings): void {
   updateSettings(settings => ({ ...settings, kilnor: { ...settings.kilnor, ...fields } }))
@@ -10,13 +10,9 @@ export function changeKilnorSettings(fields: KilnorSettings): void {
 export function startInstall(options: Omit<KilnorInstallOptions, 'source'>): void {
   changeKilnorSettings({ root: options.root })
   const source = kilnorSourceOf(getStoreState().settings?.kilnor?.source)
-  ipcClient.kilnorInstall({ ...options, source }).catch(tellFailure)
+  ipcClient.kilnorInstall({ ...options, source }).catch(showFailure)
 }
 
 export function reveal(what: Parameters<typeof ipcClient.kilnorReveal>[0]): void {
-  ipcClient.kilnorReveal(what).then(failure => failure && tellFailure(failure), tellFailure)
-}
-
-export function tellFailure(error: unknown): void {
-  showToast(cleanIpcError(error), 'error')
+  ipcClient.kilnorReveal(what).then(failure => failure && showFailure(failure), showFailure)
 }

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
-import { cleanIpcError, showToast } from '../../state'
+import { cleanIpcError } from '../state'
 
-/** What a button asks of the service: one request at a time, and why the last one failed. */
+/** Work that the user starts and waits for: one piece at a time, and why the last one failed. */
 export interface Action {
   busy: boolean
   /** Empty when there is none. */
@@ -11,6 +11,7 @@ export interface Action {
   run(work: () => Promise<unknown>): Promise<void>
 }
 
+/** Without a line for the error on the screen, pass `showFailure`. */
 export function useAction(onFailure?: (message: string) => void): Action {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -34,7 +35,14 @@ export function useAction(onFailure?: (message: string) => void): Action {
   return { busy, error, setError, run }
 }
 
-/** For actions that have no line for their failure. */
-export function toastFailure(message: string): void {
-  showToast(message, 'error')
+/** A test that a button starts. Each start takes the last result away. */
+export function useTrial<Result>(test: () => Promise<Result>) {
+  const [result, setResult] = useState<Result>()
+  const { busy, error, run } = useAction()
+  const start = () =>
+    run(async () => {
+      setResult(undefined)
+      setResult(await test())
+    })
+  return { result, busy, error, start }
 }
