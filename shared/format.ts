@@ -35,7 +35,7 @@ export function formatSeconds(duration: number): string {
   return seconds === 0 ? translate('{0} 分钟', minutes) : translate('{0} 分 {1} 秒', minutes, seconds)
 }
 
-const twoDigits = (number: number) => String(number).padStart(2, '0')
+export const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 /** "09:05:07" */
 export function formatClock(time: number): string {
@@ -47,6 +47,21 @@ export function formatClock(time: number): string {
 export function dayKey(time: number): string {
   const date = new Date(time)
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+}
+
+/** The same for hours: "2025-03-09 14". */
+export function hourKey(time: number): string {
+  return `${dayKey(time)} ${twoDigits(new Date(time).getHours())}`
+}
+
+/** "20250309", for names of files. */
+export function fileDate(time: number): string {
+  return dayKey(time).replaceAll('-', '')
+}
+
+/** "20250309-143005" */
+export function fileTime(time: number): string {
+  return `${fileDate(time)}-${formatClock(time).replaceAll(':', '')}`
 }
 
 /** "3月9日" */

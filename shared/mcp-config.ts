@@ -1,7 +1,7 @@
 /** Servers as people and other applications write them down. */
 import { randomId } from './random-id'
 import type { McpAddress, McpProgram, McpServerConfig } from './settings'
-import { asText, isRecord } from './values'
+import { asText, fieldsOf, isRecord } from './values'
 
 /** How a server is reached, without what the user has chosen for it. */
 export type McpTransport =
@@ -15,7 +15,7 @@ export function newMcpServerId(): string {
 /** The servers in a configuration of any usual shape, down to a single entry. `from`: the application it belongs to. */
 export function findMcpServers(config: unknown, from?: string): McpServerConfig[] {
   if (!isRecord(config)) return []
-  const inner = isRecord(config.mcp) ? config.mcp : {}
+  const inner = fieldsOf(config.mcp)
   const map =
     config.mcpServers ??
     config.mcp_servers ??
@@ -30,9 +30,7 @@ export function findMcpServers(config: unknown, from?: string): McpServerConfig[
 
 /** Of a map from names to entries. */
 export function serversInMap(map: unknown, from?: string): McpServerConfig[] {
-  return Object.entries(isRecord(map) ? map : {}).flatMap(
-    ([name, entry]) => convertMcpServerEntry(name, entry, from) ?? [],
-  )
+  return Object.entries(fieldsOf(map)).flatMap(([name, entry]) => convertMcpServerEntry(name, entry, from) ?? [])
 }
 
 function convertMcpServerEntry(name: string, entry: unknown, from?: string): McpServerConfig | null {
@@ -55,7 +53,7 @@ function addressIn(entry: Record<string, unknown>): McpTransport | null {
   const kind = asText(entry.type ?? entry.transport).toLowerCase()
   const url = asText(entry.url ?? entry.serverUrl ?? entry.httpUrl ?? entry.endpoint).trim()
   if (!url || kind === 'stdio') return null
-  const request = isRecord(entry.requestInit) ? entry.requestInit : {}
+  const request = fieldsOf(entry.requestInit)
   const written = stringValues(entry.headers ?? entry.http_headers ?? request.headers)
   const variable = asText(entry.bearer_token_env_var)
   const headers = variable ? { ...written, Authorization: `Bearer \${${variable}}` } : written
@@ -81,9 +79,7 @@ function textsIn(list: unknown): string[] | undefined {
 }
 
 function stringValues(map: unknown): Record<string, string> | undefined {
-  const plain = Object.entries(isRecord(map) ? map : {}).filter(
-    ([, value]) => value != null && typeof value !== 'object',
-  )
+  const plain = Object.entries(fieldsOf(map)).filter(([, value]) => value != null && typeof value !== 'object')
   return plain.length > 0 ? Object.fromEntries(plain.map(([name, value]) => [name, String(value)])) : undefined
 }
 

@@ -3,7 +3,7 @@ import { type PowerSettings, powerDefaults } from './power'
 import type { ModelCaps, ModelEntry, ModelRef, ProviderEntry } from './providers'
 import { type AppGrant, settingsDefaults as defaults, type Settings } from './settings'
 import { shape } from './shape'
-import { isRecord } from './values'
+import { fieldsOf } from './values'
 
 const { text, number, list, table, record, or } = shape
 const words = or(text, '')
@@ -96,7 +96,7 @@ function filled<Section extends object>(initial: Section, saved: unknown): Secti
 
 function usable<Section extends object>(initial: Section, saved: unknown): Partial<Section> {
   const known = initial as Record<string, unknown>
-  const entries = Object.entries(recordOf(saved)).filter(([name, value]) => isLike(known[name], value))
+  const entries = Object.entries(fieldsOf(saved)).filter(([name, value]) => isLike(known[name], value))
   return Object.fromEntries(entries) as Partial<Section>
 }
 
@@ -136,10 +136,6 @@ function isChanged(value: unknown, initial: number): value is number {
 }
 
 function isAppGrant(app: unknown): app is AppGrant {
-  const { key, tier } = recordOf(app)
+  const { key, tier } = fieldsOf(app)
   return typeof key === 'string' && (tier === 'view' || tier === 'click' || tier === 'full')
-}
-
-function recordOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {}
 }

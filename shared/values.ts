@@ -6,6 +6,12 @@ export function numberBetween(value: unknown, usual: number, least: number, most
   return Math.min(most, Math.max(least, Number.isNaN(number) ? usual : Math.round(number)))
 }
 
+/** A number, or a text that is one. */
+export function finiteNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
+}
+
 /** A text that came from outside. A number counts as its digits, anything else as empty. */
 export function asText(value: unknown): string {
   return typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
@@ -15,9 +21,53 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** At most `length` characters, the last of them "…" when something was left out. No emoji is cut in half. */
+/** What is no record has no fields. */
+export function fieldsOf(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
+}
+
+/** What is no list has no items. */
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+/** Undefined for a text that is no JSON. */
+export function jsonIn(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** The words of whatever was thrown. */
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+/** Line breaks and runs of white space become one space each, and none stays at the ends. */
+export function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+/** At most `length` characters, the last of them "…" when something was left out. */
 export function ellipsize(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length - 1).replace(/[\ud800-\udbff]$/, '')}…` : text
+  return text.length > length ? `${firstCharacters(text, length - 1)}…` : text
+}
+
+/** Up to `length` of them. Half of an emoji would turn into a question mark on its way, so it is left out. */
+export function firstCharacters(text: string, length: number): string {
+  return text.slice(0, splitsCharacter(text, length) ? length - 1 : length)
+}
+
+/** The same from the end. */
+export function lastCharacters(text: string, length: number): string {
+  const start = Math.max(0, text.length - length)
+  return text.slice(splitsCharacter(text, start) ? start + 1 : start)
+}
+
+function splitsCharacter(text: string, at: number): boolean {
+  return (text.codePointAt(at - 1) ?? 0) > 0xffff
 }
 
 /** A text as a part of a regular expression that matches just that text. */

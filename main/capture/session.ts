@@ -1,6 +1,7 @@
 import type { Display, Off, Page, Picture, Platform } from '../../desktop'
 import type { CaptureMode, CaptureResult, Region } from '../../shared/capture'
 import { capturePage } from '../../shared/helper-pages/capture'
+import { messageOf } from '../../shared/values'
 import { log, type Program, tellHelperPage } from '../shell'
 import { type CaptureOverlay, displayLayoutKey } from './overlay'
 
@@ -101,7 +102,7 @@ export class CaptureSession {
 
   private fail(what: string, error: unknown): void {
     if (this.answer) log(what, error)
-    this.end({ error: 'failed', message: error instanceof Error ? error.message : String(error) })
+    this.end({ error: 'failed', message: messageOf(error) })
   }
 
   private atEnd(cleanUp: Off): void {

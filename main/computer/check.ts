@@ -1,5 +1,5 @@
 import type { ComputerCheckResult } from '../../shared/computer'
-import { errorMessage } from '../models'
+import { messageOf } from '../../shared/values'
 import { log } from '../shell'
 import type { Computer } from './computer'
 import { newSession } from './session'
@@ -24,7 +24,7 @@ export async function checkComputerUse({ helper, uia, apps, sight, onWindows }: 
     result.hidden = hidden.map(({ name }) => name)
     result.ok = true
   } catch (error) {
-    result.error = errorMessage(error)
+    result.error = messageOf(error)
   }
   log('computer: check', { ...result, ...(result.shot && { shot: '[picture]' }) })
   return result

@@ -1,5 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import type { GenInputs, MediaCounts } from '../../shared/generation'
+import { listOf } from '../../shared/values'
 import {
   hasReferenceMedia,
   type MediaFile,
@@ -63,8 +64,6 @@ export function referenceCounts({ images, videos, audios }: ReferenceMedia): Med
 export function dataUrlOf({ mime, bytes }: MediaFile): string {
   return `data:${mime};base64,${Buffer.from(bytes).toString('base64')}`
 }
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 function newestOfUser(messages: readonly ProviderMessage[], count: number): ProviderMessage[] {
   return messages

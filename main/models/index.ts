@@ -54,7 +54,7 @@ export {
   withoutReasoningEffort,
 } from './service/refusals'
 export { normalizeUsage } from './service/request-usage'
-export { clipForLog, jsonIn, parseAnswer, refusalOf } from './service/responses'
+export { clipForLog, parseAnswer, refusalOf } from './service/responses'
 export { authHeaders, joinApiUrl } from './service/service-address'
 export { AnswerWriter } from './stream/answer-writer'
 export { LineCutter, linesOf } from './stream/lines'

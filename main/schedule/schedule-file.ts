@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { isRecord } from '../../shared/values'
+import { isRecord, listOf } from '../../shared/values'
 import { JsonFile, log } from '../shell'
 
 /** A file of lists. When it can't be written the schedules go on all the same, until the program ends. */
@@ -23,7 +23,7 @@ export class ScheduleFile {
 
   records(list: string): Record<string, unknown>[] {
     const entries = this.file.content?.[list]
-    return Array.isArray(entries) ? entries.filter(isRecord) : []
+    return listOf(entries).filter(isRecord)
   }
 
   write(lists: Record<string, unknown[]>): void {

@@ -5,7 +5,7 @@ import type { Tell } from '../../shared/channels/row'
 import { scheduleNews, scheduleRequests } from '../../shared/channels/schedule'
 import type { TaskRunStatus } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
-import { asText, isRecord } from '../../shared/values'
+import { asText, fieldsOf } from '../../shared/values'
 import type { RequestWatcher } from '../chat'
 import { answerRequests, isInsideFolders, log, type Program, tellPage, tellUser } from '../shell'
 import { CronStore } from './crons/cron-store'
@@ -109,7 +109,7 @@ function answerScheduleRequests(
     },
     scheduleList: () => tasks.list(),
     scheduleSave(_, changes) {
-      const task = tasks.save(isRecord(changes) ? changes : {})
+      const task = tasks.save(fieldsOf(changes))
       return typeof task === 'string' ? { error: task } : { task }
     },
     scheduleDelete: (_, id) => tasks.remove(id),

@@ -1,16 +1,15 @@
 /** Things that are set for the same minute do not all start in the same second. Each keeps its own offset. */
 import { cronIntervalMinutes } from '../../shared/cron/cron'
+import { fnvNumber } from '../../shared/hash'
 import { randomId } from '../../shared/random-id'
 
 export function randomScheduleId(length: number): string {
   return randomId(length).toLowerCase()
 }
 
-/** A fraction from 0 up to 1, the same for the same id (FNV-1a). */
-export function idHash(id: string): number {
-  let hash = 2_166_136_261
-  for (let i = 0; i < id.length; i++) hash = Math.imul(hash ^ id.charCodeAt(i), 16_777_619)
-  return (hash >>> 0) / 2 ** 32
+/** A fraction from 0 up to 1, the same for the same id. */
+function idHash(id: string): number {
+  return fnvNumber(id) / 2 ** 32
 }
 
 /** What repeats comes up to half its interval late, at most 30 minutes; a reminder at :00 or :30 up to 90 s early. */

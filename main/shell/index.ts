@@ -5,7 +5,6 @@ export { CheckpointStore, type ListedCheckpoint, type TurnCheckpoint } from './d
 export { ConversationStore, conversationIdPattern } from './data/conversation-store'
 export { readJsonFile, writeFileAtomic } from './data/files'
 export { JsonFile } from './data/json-file'
-export { localDate } from './data/local-time'
 export { SettingsStore } from './data/settings-store'
 export { openStores, type Stores } from './data/stores'
 export { finishWrites } from './data/unfinished-writes'

@@ -2,9 +2,8 @@ import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat'
 import { attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
-import { ellipsize } from '../../shared/values'
+import { ellipsize, messageOf } from '../../shared/values'
 import type { ToolRun } from '../chat'
-import { errorMessage } from '../models'
 import { log } from '../shell'
 import type { Slides } from './setup'
 
@@ -53,7 +52,7 @@ export async function guarded(
   } catch (error) {
     if (signal.aborted) return failure(translate('已停止'), 'Stopped by the user.')
     if (error instanceof Refusal) return failure(error.card, `Error: ${error.message}`)
-    const message = errorMessage(error)
+    const message = messageOf(error)
     log(`${name} failed:`, message)
     return failure(explain?.(message) ?? message, `Error: ${message}`)
   }

@@ -80,9 +80,3 @@ export function lookContent(looks: Uint8Array[], note: string): ContentPart[] | 
     ? [{ type: 'text', text: note }, ...looks.map(jpeg => picturePart('image/jpeg', jpeg))]
     : undefined
 }
-
-/** A number, or a text that is one. */
-export function numberArg(value: unknown): number | undefined {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
-}

@@ -1,7 +1,7 @@
 import { translate } from '../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../shared/tool'
 import type { VideoToolMeta } from '../../shared/tool-cards'
-import { errorMessage } from '../models'
+import { messageOf } from '../../shared/values'
 import { log } from '../shell'
 import { renderAnimationTool } from './animation/animation-tool'
 import { renderAnimationDef } from './animation/declaration'
@@ -47,7 +47,7 @@ export async function runVideoTool(
     return await run(args, context)
   } catch (error) {
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
-    const message = errorMessage(error)
+    const message = messageOf(error)
     log('video tool failed:', name, message)
     return videoToolError(op, describeStudioError(message), `Error: ${message}`)
   }

@@ -1,5 +1,6 @@
 import { estimateTokens } from '../../shared/models/token-estimate'
 import type { ToolResult } from '../../shared/tool'
+import { messageOf } from '../../shared/values'
 import type { FetchMeta, PageDigest, WebPage } from '../../shared/workspace'
 import { notesText } from './notes/notes-text'
 import { longPageNote, number, type PagePart, pageHead, partFacts, splitPagePart } from './reading/page-parts'
@@ -57,7 +58,7 @@ async function takeNotes(
     }
   } catch (error) {
     if (signal.aborted) throw error
-    return { model, error: error instanceof Error ? error.message : String(error) }
+    return { model, error: messageOf(error) }
   }
 }
 

@@ -1,5 +1,6 @@
 import { lookUp } from '../../shared/look-up'
 import type { ToolMeta, ToolResult } from '../../shared/tool'
+import { messageOf } from '../../shared/values'
 import type { ToolRun } from '../chat'
 import { runFetchUrl } from './run-fetch-url'
 import { runWebSearch, searchedFor } from './run-web-search'
@@ -29,7 +30,7 @@ export async function runWebTool({ name, args, text }: ToolRun, context: WebTool
     return await tool.run(given, context)
   } catch (error) {
     if (context.signal.aborted) throw error
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     return { ok: false, text: `Error: ${message}`, meta: { ...tool.card(given), error: message } }
   }
 }

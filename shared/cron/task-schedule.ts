@@ -1,5 +1,5 @@
 import type { TaskSchedule } from '../schedule'
-import { asText, isRecord, numberBetween } from '../values'
+import { asText, fieldsOf, numberBetween } from '../values'
 
 /** Null for what has no rhythm: a task that runs once, or by hand. */
 export function scheduleToCron(schedule: TaskSchedule): string | null {
@@ -20,7 +20,7 @@ function parseTimeOfDay(text: string): { hour: number; minute: number } {
 
 /** A schedule as a model, the editor or a file gives it, with its numbers held within their limits; or what is wrong. */
 export function parseScheduleArg(given: unknown): TaskSchedule | string {
-  const { kind, minute, day, ...fields } = isRecord(given) ? given : {}
+  const { kind, minute, day, ...fields } = fieldsOf(given)
   const time = timeOfDay.exec(asText(fields.time).trim())?.[0] ?? '09:00'
   switch (kind) {
     case 'manual':

@@ -1,3 +1,5 @@
+import { twoDigits } from '../format'
+
 /** 65 → "1:05". */
 export function formatMinutesSeconds(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
@@ -14,8 +16,4 @@ export function formatSrtTime(seconds: number): string {
   const ms = Math.max(0, Math.round(seconds * 1000))
   const [hours, minutes, rest] = [Math.floor(ms / 3_600_000), Math.floor(ms / 60_000) % 60, Math.floor(ms / 1000) % 60]
   return `${[hours, minutes, rest].map(twoDigits).join(':')},${String(ms % 1000).padStart(3, '0')}`
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0')
 }

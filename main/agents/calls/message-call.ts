@@ -1,6 +1,7 @@
 import type { AgentRun, SavedAgentRun } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import { isLive } from '../registry/agent-registry'
 import { asData } from '../words/as-data'
@@ -40,13 +41,8 @@ export function sendMessage(caller: Caller, card: ToolCard, args: Args): ToolRes
 }
 
 function readMessage(text: string): Message {
-  if (!text.startsWith('{')) return text
-  try {
-    const value = JSON.parse(text) as Args
-    return typeof value.type === 'string' ? { ...value, type: value.type } : text
-  } catch {
-    return text // words may begin with a brace too
-  }
+  const value = text.startsWith('{') ? fieldsOf(jsonIn(text)) : {} // words may begin with a brace too
+  return typeof value.type === 'string' ? { ...value, type: value.type } : text
 }
 
 function toParent({ run, services }: Caller, to: string, message: Message): ToolResult {

@@ -4,7 +4,7 @@ import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
 import { agentRequests } from '../../../shared/channels/agents'
 import { parseFrontMatter } from '../../../shared/front-matter'
 import { translate } from '../../../shared/texts/translate'
-import { asText, isRecord } from '../../../shared/values'
+import { asText, fieldsOf, listOf } from '../../../shared/values'
 import {
   answerRequests,
   comparablePath,
@@ -43,12 +43,12 @@ export function answerKindRequests({ platform, dataDir, settings }: Program): vo
     { agentKinds, saveAgent, deleteAgent, revealAgent },
     {
       agentKinds(_, folders) {
-        const asked = Array.isArray(folders) ? folders.map(String) : []
+        const asked = listOf(folders).map(String)
         const roots = existingFolders(asked, settings.current.workspace.folders)
         const defined = listAgentDefinitionFiles(kindSources(dataDir, roots, settings.current))
         return [...builtinAgentKinds, ...defined].map(entryOf)
       },
-      saveAgent: (_, draft) => saveKind(own, isRecord(draft) ? draft : {}),
+      saveAgent: (_, draft) => saveKind(own, fieldsOf(draft)),
       async deleteAgent(_, file) {
         if (!isIn(own, file) || !isFile(file)) return false
         await shell.trash(file).catch(() => rmSync(file, { force: true }))

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { isInsideFolders, log, realPathOf, samePath } from '../../shell'
 import { agentFileStem } from './definition-file'
 
@@ -25,7 +25,7 @@ export function prepareAgentMemoryDir(kind: AgentKind, roots: readonly string[],
     if (isPrivate && !existsSync(ignored)) writeFileSync(ignored, '*\n', { flag: 'wx' })
     return folder
   } catch (error) {
-    log('sub-agent memory: could not make', folder, errorMessage(error))
+    log('sub-agent memory: could not make', folder, messageOf(error))
     return null
   }
 }

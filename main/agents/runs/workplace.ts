@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import type { SubRun } from '../../../shared/tool'
+import { messageOf } from '../../../shared/values'
 import type { Worktree } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
-import { errorMessage } from '../../models'
 import { existingFolders, log } from '../../shell'
 import { createWorktree, settleWorktree, worktreeNote, worktreePath } from '../../workspace'
 import { asData } from '../words/as-data'
@@ -69,7 +69,7 @@ export class Workplace {
       const settlement = await oneAtATime(() => settleWorktree(worktree))
       return settlement.kept ? asData(worktreeNote(worktree, settlement)) : ''
     } catch (error) {
-      log('worktree: settling failed', errorMessage(error))
+      log('worktree: settling failed', messageOf(error))
       return ''
     }
   }

@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TeamTask, TeamTasksState } from '../../../shared/agents'
-import { errorMessage } from '../../models'
+import { listOf, messageOf } from '../../../shared/values'
 import { conversationIdPattern, log, readJsonFile, writeFileAtomic } from '../../shell'
 import { TaskList } from './task-list'
 
@@ -73,7 +73,7 @@ export class TeamTaskStore {
         writeFileAtomic(join(folder, 'tasks.json'), JSON.stringify({ next, tasks }))
       }
     } catch (error) {
-      log('team tasks: could not write', convId, errorMessage(error))
+      log('team tasks: could not write', convId, messageOf(error))
     }
   }
 
@@ -86,7 +86,7 @@ function readTask(entry: unknown): TeamTask[] {
   const task = entry as TeamTask | null
   if (typeof task?.id !== 'string' || typeof task.subject !== 'string') return []
   const { description, status, blocks, blockedBy, owner, ...rest } = task
-  const ids = (list: unknown) => (Array.isArray(list) ? list.map(String) : [])
+  const ids = (list: unknown) => listOf(list).map(String)
   return [
     {
       ...rest,

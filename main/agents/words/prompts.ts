@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { dayKey } from '../../../shared/format'
 
 /** What an agent is told about itself. */
 
@@ -97,8 +98,7 @@ export function forkTaskMessage(task: string, { label, id }: Identity): string {
 
 /** As in "2026-03-05 (Thursday)". */
 export function dateLine(now = new Date()): string {
-  const [month, day] = [now.getMonth() + 1, now.getDate()].map(number => String(number).padStart(2, '0'))
-  return `${now.getFullYear()}-${month}-${day} (${weekdays[now.getDay()]})`
+  return `${dayKey(now.getTime())} (${weekdays[now.getDay()]})`
 }
 
 const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']

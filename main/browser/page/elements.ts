@@ -1,6 +1,6 @@
 /** What an element is to a person: whether it is seen, what kind of thing it is, and what it is called. */
 import { lookUp } from '../../../shared/look-up'
-import { ellipsize } from '../../../shared/values'
+import { ellipsize, oneLine } from '../../../shared/values'
 
 const tagRoles: Record<string, string> = {
   button: 'button',
@@ -33,7 +33,7 @@ const interactiveRoles = new Set([
 
 /** On one line, and no longer than `length`. */
 export function clip(text: string | null | undefined, length: number): string {
-  return ellipsize((text ?? '').replace(/\s+/g, ' ').trim(), length)
+  return ellipsize(oneLine(text ?? ''), length)
 }
 
 /** What a person reads there: without what is hidden, and with breaks between blocks. */

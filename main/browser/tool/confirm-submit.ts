@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { siteOf } from '../../../shared/addresses'
 import { attachmentUrl } from '../../../shared/conversation'
-import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import type { ElementLocation, ElementPlace } from '../page/records'

@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
-import { asText, ellipsize } from '../../../shared/values'
+import { asText, ellipsize, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
 import { type BrowserAction, browserActions } from './definition'
@@ -62,7 +62,7 @@ export async function runBrowserTool(
 function failureOf(error: unknown, action: string, signal: AbortSignal): ActionFailure {
   if (error instanceof ActionFailure) return error
   if (signal.aborted) return new ActionFailure('stopped', translate('已停止'))
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   log('browser tool failed:', action, message)
   return new ActionFailure(
     message,

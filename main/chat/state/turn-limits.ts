@@ -1,4 +1,5 @@
 import type { ChatRequest } from '../../../shared/chat'
+import { clamp } from '../../../shared/values'
 import type { ReadingSizes } from '../turn'
 import { defaultFoldBudget } from './folding'
 
@@ -55,8 +56,4 @@ function readingSizes(thorough: boolean, localWindow: number, window: number): R
 /** Too small for reading much. */
 export function isSmallWindow(localWindow: number): boolean {
   return localWindow > 0 && localWindow < smallWindow
-}
-
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(most, Math.max(least, value))
 }

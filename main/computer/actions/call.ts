@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ComputerMeta } from '../../../shared/tool-cards'
+import { listOf } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import type { Computer } from '../computer'
 import type { ComputerSession } from '../session'
@@ -51,6 +52,6 @@ export function amount(value: unknown, usual: number, least: number, most: numbe
 /** The first numbers of a list; texts of numbers count. Null when there are fewer. */
 export function numbersIn(value: unknown, count: number): number[] | null {
   const isGiven = (item: unknown) => typeof item === 'number' || (typeof item === 'string' && item.trim() !== '')
-  const numbers = Array.isArray(value) ? value.slice(0, count).filter(isGiven).map(Number) : []
+  const numbers = listOf(value).slice(0, count).filter(isGiven).map(Number)
   return numbers.length === count && numbers.every(Number.isFinite) ? numbers : null
 }

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { asText, ellipsize } from '../../../shared/values'
+import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, Refusal, settle } from './call'
 import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo } from './keys'
 import { askComputerApproval } from './question'
@@ -61,14 +61,13 @@ async function type(call: ComputerCall): Promise<string> {
     )
   }
   meta.text = ellipsize(text, 80)
-  const oneLine = text.replace(/\s+/g, ' ').trim()
   const sends = /[\r\n]/.test(text) && isMessagingApp(app.key)
-  if (sends && !(await askComputerApproval(call, { kind: 'send', app, name: oneLine }))) {
+  if (sends && !(await askComputerApproval(call, { kind: 'send', app, name: oneLine(text) }))) {
     throw declined(
       `the user did not allow sending this in ${app.name} (the text has a new line, which sends it). Don't do it another way; ask.`,
     )
   }
-  computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine, 24)))
+  computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine(text), 24)))
   await again()
   const { missed } = await computer.helper.askWithin(15_000 + 20 * text.length, 'type', encodeURIComponent(text))
   await settle(call, 180)

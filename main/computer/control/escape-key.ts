@@ -1,5 +1,5 @@
 import type { Off, Platform } from '../../../desktop'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 
 /** Escape, taken from all other programs while the model has the computer. Without it the buttons still stop. */
@@ -30,7 +30,7 @@ export class EscapeKey {
       if (!giveBack) log('computer: Esc could not be registered (another app has it)')
       return giveBack
     } catch (error) {
-      log('computer: Esc', errorMessage(error))
+      log('computer: Esc', messageOf(error))
       return null
     }
   }

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { delimiter, dirname } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { HelperEventLine, HelperReplyLine } from '../../../desktop'
-import { isRecord } from '../../../shared/values'
+import { isRecord, jsonIn } from '../../../shared/values'
 import { log, spawnGuarded } from '../../shell'
 
 interface HelperProcessOptions {
@@ -95,12 +95,8 @@ export class HelperProcess {
 
   private hear(text: string): void {
     if (!text) return
-    let line: unknown
-    try {
-      line = JSON.parse(text)
-    } catch {
-      log('hands: unreadable line', text.slice(0, 200))
-    }
+    const line = jsonIn(text)
+    if (line === undefined) log('hands: unreadable line', text.slice(0, 200))
     if (!isRecord(line)) return
     if (line.ev) this.options.onEvent?.({ ev: String(line.ev) })
     else if (typeof line.id === 'number') this.waits.get(line.id)?.resolve({ ...line, id: line.id, ok: !!line.ok })

@@ -1,5 +1,5 @@
 import type { Point, UiaAnswer } from '../../../desktop'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { HelperProcess } from './helper-process'
 
@@ -49,7 +49,7 @@ export class UiAutomation {
       this.failed = !reply.ok && reply.error === 'uia'
       return reply.ok ? (reply as UiaAnswer) : null
     } catch (error) {
-      log('hands: ui automation', command, errorMessage(error))
+      log('hands: ui automation', command, messageOf(error))
       process.kill()
       this.instance = null
       this.failed = true

@@ -1,8 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
-import { ellipsize } from '../../../shared/values'
-import { errorMessage } from '../../models'
+import { ellipsize, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { listApps, requestAccess } from '../actions/access'
 import { type Action, badArguments, type ComputerCall, Refusal } from '../actions/call'
@@ -30,7 +29,7 @@ export async function runComputerTool(given: Omit<ComputerCall, 'args' | 'meta'>
     const result = await action(call)
     return { ...(typeof result === 'string' ? { ok: true, text: result } : result), meta: call.meta }
   } catch (error) {
-    return failure(call, error instanceof Refusal ? error : explain(call, errorMessage(error)))
+    return failure(call, error instanceof Refusal ? error : explain(call, messageOf(error)))
   }
 }
 
@@ -63,7 +62,7 @@ function inControl(action: Action, { needsFreshPicture }: Needs): Action {
       if (call.action !== 'cursor_position') await control.watchUserAgain(session)
       return result
     } catch (error) {
-      if (errorMessage(error) === 'timeout') letGo() // the model is told that it failed, so it must not go on
+      if (messageOf(error) === 'timeout') letGo() // the model is told that it failed, so it must not go on
       throw error
     } finally {
       signal.removeEventListener('abort', letGo)

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import type { RequestUsage } from '../../../shared/chat'
 import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/generation'
 import { shape } from '../../../shared/shape'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
 import { type GenTicket, ticketShape } from './ticket'
 
@@ -76,9 +76,7 @@ export class BackgroundGenJobs {
       if (ended || !ticket) continue
       job.status = 'running'
       const slot = this.slotOf(entry)
-      follow(ticket, slot).catch(error =>
-        slot.end({ status: 'error', error: errorMessage(error), endedAt: Date.now() }),
-      )
+      follow(ticket, slot).catch(error => slot.end({ status: 'error', error: messageOf(error), endedAt: Date.now() }))
     }
     const ended = kept.filter(stored => stored.ended).length
     if (kept.length > 0) log('bg jobs:', kept.length - ended, 'followed again,', ended, 'ended, waiting for the window')
@@ -139,7 +137,7 @@ export class BackgroundGenJobs {
       if (stored.length > 0) writeFileAtomic(this.file, JSON.stringify(stored))
       else rmSync(this.file, { force: true })
     } catch (error) {
-      log('bg jobs: could not write them down', errorMessage(error))
+      log('bg jobs: could not write them down', messageOf(error))
     }
   }
 

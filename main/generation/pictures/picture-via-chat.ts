@@ -1,3 +1,4 @@
+import { isWebAddress } from '../../../shared/addresses'
 import type { ChatRequest, ContentPart, ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { markdownMediaSources, mediaLinkPattern } from '../../../shared/media/media-markdown'
@@ -10,7 +11,6 @@ import {
   noStreamOptionsHosts,
   streamChatCompletion,
 } from '../../models'
-import { isWebAddress } from '../service/answers'
 import type { GenInput, Making } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 

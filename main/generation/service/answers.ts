@@ -1,5 +1,6 @@
+import { isWebAddress } from '../../../shared/addresses'
 import { translate } from '../../../shared/texts/translate'
-import { jsonIn } from '../../models'
+import { jsonIn } from '../../../shared/values'
 import { MediaApiError } from './errors'
 
 /** No two services put things in the same place of their answers. */
@@ -49,10 +50,6 @@ export function findMediaUrl(answer: unknown, kind: 'image' | 'video'): string |
     texts.find(({ text }) => signs[kind].address.test(text)) ??
     texts.find(({ key, text }) => signs[kind].key.test(key) && isWebAddress(text))
   return found?.text
-}
-
-export function isWebAddress(text: string): boolean {
-  return /^https?:\/\//i.test(text)
 }
 
 function fieldOf(value: unknown, key: string): unknown {

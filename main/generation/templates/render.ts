@@ -1,9 +1,8 @@
+import { isWebAddress } from '../../../shared/addresses'
 import { lookUp } from '../../../shared/look-up'
 import { parseTemplateBody, placeholderPattern } from '../../../shared/media/template-body'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord } from '../../../shared/values'
-import { jsonIn } from '../../models'
-import { isWebAddress } from '../service/answers'
+import { isRecord, jsonIn } from '../../../shared/values'
 import { MediaApiError } from '../service/errors'
 
 export type Variables = Record<string, string>

@@ -1,6 +1,7 @@
 import { ollamaOrigin } from '../../../shared/models/endpoints'
 import type { HardwareInfo, LocalModelStatus } from '../../../shared/models/local-models'
 import type { ProviderEntry } from '../../../shared/providers'
+import { messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { LoadTimes } from '../load-times'
 import { bytesPerToken, fitContext } from './context-fit'
@@ -92,7 +93,7 @@ export class LocalModels {
       }
       return true
     } catch (error) {
-      log('local: loading', model, 'failed:', error instanceof Error ? error.message : error)
+      log('local: loading', model, 'failed:', messageOf(error))
       return false
     }
   }

@@ -1,9 +1,9 @@
 import type { ContentPart, ProviderMessage, RequestUsage } from '../../../shared/chat'
 import type { ToolCall } from '../../../shared/tool'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import {
   AnswerWriter,
   HttpError,
-  jsonIn,
   linesOf,
   type ModelCall,
   type OllamaOptions,
@@ -172,7 +172,7 @@ export function toOllamaMessages(messages: readonly ProviderMessage[]): OllamaMe
     const calls = message.role === 'assistant' ? (message.tool_calls ?? []) : []
     for (const call of calls) names.set(call.id, call.function.name)
     const tool_calls = calls.map(call => ({
-      function: { name: call.function.name, arguments: argumentsOf(call.function.arguments) },
+      function: { name: call.function.name, arguments: fieldsOf(jsonIn(call.function.arguments)) },
     }))
     return {
       role: message.role,
@@ -193,9 +193,4 @@ function lineOf(part: ContentPart): string[] {
 function pictureData(part: ContentPart): string[] {
   const data = part.type === 'image_url' && /^data:[^;,]*;base64,(.+)$/s.exec(part.image_url.url)?.[1]
   return data ? [data] : []
-}
-
-function argumentsOf(json: string): object {
-  const value = jsonIn(json)
-  return typeof value === 'object' && value !== null ? value : {}
 }

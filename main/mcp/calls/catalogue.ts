@@ -2,7 +2,7 @@
 import { translate } from '../../../shared/texts/translate'
 import { type FunctionTool, functionTool, type ToolResult } from '../../../shared/tool'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'
-import { asText, ellipsize } from '../../../shared/values'
+import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { mcpPrefix, type OfferedMcpTool } from '../servers/tool-names'
 import { mcpToolDeclaration } from './declarations'
 
@@ -39,7 +39,7 @@ export function loadToolsToolDef(tools: readonly OfferedMcpTool[]): FunctionTool
 }
 
 function firstSentence({ tool }: OfferedMcpTool): string {
-  const text = (tool.description || tool.title || '').replace(/\s+/g, ' ').trim()
+  const text = oneLine(tool.description || tool.title || '')
   return ellipsize(text.replace(/(?<=[.!?。！？]) .*/, ''), 110)
 }
 

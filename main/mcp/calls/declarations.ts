@@ -1,5 +1,5 @@
 import type { FunctionTool, ToolParameters } from '../../../shared/tool'
-import { ellipsize, isRecord } from '../../../shared/values'
+import { ellipsize, fieldsOf } from '../../../shared/values'
 import type { OfferedMcpTool } from '../servers/tool-names'
 
 export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): FunctionTool {
@@ -13,7 +13,7 @@ export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): Func
 
 /** Model services refuse a whole request for one schema that is no object, or that says more about itself. */
 function mcpToolSchema({ $schema, $id, $comment, ...schema }: Record<string, unknown>): ToolParameters {
-  return { ...schema, type: 'object', properties: isRecord(schema.properties) ? schema.properties : {} }
+  return { ...schema, type: 'object', properties: fieldsOf(schema.properties) }
 }
 
 export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolean): string {

@@ -2,9 +2,8 @@ import type { ContentPart } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
 import type { ToolResult } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'
-import { asText, isRecord } from '../../../shared/values'
+import { asText, firstCharacters, isRecord } from '../../../shared/values'
 import { extensionOfType, log, sniffMediaExtension } from '../../shell'
-import { firstCharacters } from '../../workspace'
 import type { McpToolResult } from '../client/mcp-client'
 
 export interface ResultContext {

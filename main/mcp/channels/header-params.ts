@@ -1,5 +1,7 @@
 /** A tool may want some of its arguments as headers too, so that a gateway can route by them. */
-import { type Fields, fieldsOf } from './json-rpc'
+
+import { fieldsOf } from '../../../shared/values'
+import type { Fields } from './json-rpc'
 
 export interface HeaderRule {
   header: string

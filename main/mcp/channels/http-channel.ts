@@ -1,9 +1,8 @@
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
-import { asText, isRecord } from '../../../shared/values'
-import { jsonIn } from '../../models'
+import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/values'
 import { headerValue } from './header-params'
-import { fieldsOf, McpError, type RpcMessage, rpcError } from './json-rpc'
+import { McpError, type RpcMessage, rpcError } from './json-rpc'
 import { type ChannelListener, McpChannel, type McpRequest } from './mcp-channel'
 import { messagesIn, readSseEvents } from './sse-events'
 

@@ -33,7 +33,3 @@ export function rpcError(error: unknown, otherwise: string, status?: number): Mc
   const { message, code, data } = isRecord(error) ? error : ({ message: error } as Fields)
   return new McpError(asText(message) || otherwise, { code: typeof code === 'number' ? code : undefined, data, status })
 }
-
-export function fieldsOf(value: unknown): Fields {
-  return isRecord(value) ? value : {}
-}

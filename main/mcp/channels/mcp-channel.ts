@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import { asText } from '../../../shared/values'
-import { type Fields, fieldsOf, McpError, type RpcMessage, rpcError } from './json-rpc'
+import { asText, fieldsOf } from '../../../shared/values'
+import { type Fields, McpError, type RpcMessage, rpcError } from './json-rpc'
 
 export interface McpRequest {
   id: number

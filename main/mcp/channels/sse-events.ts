@@ -1,5 +1,5 @@
-import { isRecord } from '../../../shared/values'
-import { jsonIn, LineCutter } from '../../models'
+import { isRecord, jsonIn } from '../../../shared/values'
+import { LineCutter } from '../../models'
 import type { Fields } from './json-rpc'
 
 export interface SseEvent {

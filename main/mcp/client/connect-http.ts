@@ -1,3 +1,4 @@
+import { isWebAddress } from '../../../shared/addresses'
 import type { McpAddress } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { asText } from '../../../shared/values'
@@ -22,7 +23,7 @@ import {
 /** Tries the ways in which a server may be reached at an address, the newest first. */
 export async function connectHttp(cfg: McpAddress, net: McpEndpoint['net'], handshake: Handshake): Promise<Greeting> {
   const url = expandEnvRefs(cfg.url.trim())
-  if (!/^https?:\/\//i.test(url)) throw new McpError(translate('地址要以 http:// 或 https:// 开头'))
+  if (!isWebAddress(url)) throw new McpError(translate('地址要以 http:// 或 https:// 开头'))
   const headers = Object.entries(cfg.headers ?? {}).map(([name, value]) => [
     name.trim().toLowerCase(),
     expandEnvRefs(value),

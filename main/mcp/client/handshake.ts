@@ -4,8 +4,8 @@
  */
 import type { McpEra } from '../../../shared/mcp'
 import { translate } from '../../../shared/texts/translate'
-import { asText } from '../../../shared/values'
-import { type Fields, fieldsOf, McpError } from '../channels/json-rpc'
+import { asText, fieldsOf } from '../../../shared/values'
+import { type Fields, McpError } from '../channels/json-rpc'
 import type { ChannelListener, McpChannel, McpRequest } from '../channels/mcp-channel'
 
 /** What a handshake has found out. */

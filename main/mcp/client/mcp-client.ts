@@ -1,10 +1,10 @@
 import type { Net } from '../../../desktop'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { asText, isRecord } from '../../../shared/values'
+import { asText, fieldsOf, listOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { type HeaderRule, headerParamRules, paramHeaders } from '../channels/header-params'
-import { type Fields, fieldsOf, McpError } from '../channels/json-rpc'
+import { type Fields, McpError } from '../channels/json-rpc'
 import type { McpChannel, McpRequest } from '../channels/mcp-channel'
 import { connectHttp } from './connect-http'
 import { connectStdio } from './connect-stdio'
@@ -86,7 +86,7 @@ export class McpClient {
         params: cursor ? { cursor } : {},
         ms: mcpTimeouts.answer,
       })
-      for (const entry of Array.isArray(result.tools) ? result.tools : []) {
+      for (const entry of listOf(result.tools)) {
         const tool = this.toolOf(fieldsOf(entry))
         if (tool) tools.set(tool.name, tool)
       }
@@ -116,7 +116,7 @@ export class McpClient {
       const text = 'The server asked for more input (sampling, elicitation or roots), which Tavrin cannot provide yet.'
       return { content: [{ type: 'text', text }], isError: true }
     }
-    return { content: Array.isArray(content) ? content : [], structuredContent, isError: Boolean(isError) }
+    return { content: listOf(content), structuredContent, isError: Boolean(isError) }
   }
 
   /** Also in the middle of a handshake. */
@@ -151,7 +151,7 @@ export class McpClient {
       name,
       title: asText(title ?? hints.title) || undefined,
       description: asText(description) || undefined,
-      inputSchema: isRecord(inputSchema) ? inputSchema : {},
+      inputSchema: fieldsOf(inputSchema),
       readOnly: hints.readOnlyHint === true,
       destructive: typeof hints.destructiveHint === 'boolean' ? hints.destructiveHint : undefined,
     }

@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import type { McpImportApp, McpImportSource } from '../../../shared/mcp'
 import { findMcpServers, parseLooseJson, serversInMap } from '../../../shared/mcp-config'
 import type { McpServerConfig } from '../../../shared/settings'
-import { errorMessage } from '../../models'
+import { fieldsOf, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
-import { fieldsOf } from '../channels/json-rpc'
 import { parseToml } from './toml'
 
 interface Computer {
@@ -22,8 +21,7 @@ export async function scanMcpImports(computer: Computer): Promise<McpImportSourc
       const servers = readers[app](await readFile(file, 'utf8'), app)
       if (servers.length > 0) sources.push({ app, file, servers })
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
-        log('mcp import: could not read', file, errorMessage(error))
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') log('mcp import: could not read', file, messageOf(error))
     }
   }
   return sources

@@ -1,5 +1,6 @@
 /** The text of a memory file: a front matter with its description, if it has one, then its body. */
 import { createHash } from 'node:crypto'
+import { oneLine } from '../../../shared/values'
 
 export interface MemoryText {
   description: string
@@ -21,7 +22,7 @@ export function parseMemoryFile(file: string): MemoryText {
 }
 
 export function composeMemoryFile(description: string, body: string): string {
-  const about = description.replace(/\s+/g, ' ').trim()
+  const about = oneLine(description)
   const lines = body.replaceAll('\r\n', '\n').trim()
   return (about && `---\ndescription: ${about}\n---\n`) + (lines && `${lines}\n`)
 }

@@ -1,6 +1,8 @@
 import { setImmediate as giveWay } from 'node:timers/promises'
+import { dayKey } from '../../../shared/format'
 import type { ChatSearchHit } from '../../../shared/tool-cards'
-import { type ConversationStore, localDate } from '../../shell'
+import { oneLine } from '../../../shared/values'
+import type { ConversationStore } from '../../shell'
 import { bestMatches } from './best-matches'
 import { ChatQuery, type Match } from './chat-query'
 import { type ChatSearchDoc, conversationSearchDoc, withoutMiddle } from './search-doc'
@@ -50,7 +52,7 @@ export class ChatSearch {
     const doc = id === current ? null : this.docOf(id)
     if (!doc) return null
     const text = withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
-    return { id, title: doc.title, text: `(${localDate(doc.at)})\n\n${text}` }
+    return { id, title: doc.title, text: `(${dayKey(doc.at)})\n\n${text}` }
   }
 
   private docOf(id: string): ChatSearchDoc | null {
@@ -66,7 +68,7 @@ export class ChatSearch {
 function hitOf({ doc: { text, ...doc }, place }: Match): ChatSearchHit {
   const start = Math.max(0, place - 90)
   const end = start + 260
-  const words = text.slice(start, end).replace(/\s+/g, ' ').trim().toWellFormed()
+  const words = oneLine(text.slice(start, end)).toWellFormed()
   return { ...doc, snippet: `${start > 0 ? '…' : ''}${words}${end < text.length ? '…' : ''}` }
 }
 
@@ -74,7 +76,7 @@ function describeHits(hits: ChatSearchHit[]): string {
   if (hits.length === 0) return 'No earlier conversation matches. Try other keywords, or ask the user.'
   return [
     `${hits.length} earlier conversation(s) found:`,
-    ...hits.map(({ id, title, at, snippet }, i) => `[${i + 1}] 「${title}」 (${localDate(at)}, id: ${id})\n${snippet}`),
+    ...hits.map(({ id, title, at, snippet }, i) => `[${i + 1}] 「${title}」 (${dayKey(at)}, id: ${id})\n${snippet}`),
     'To read more of one, call search_chats with its id.',
   ].join('\n\n')
 }

@@ -2,8 +2,7 @@ import type { ChangeOrigin, MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ChatSearchMeta, MemoryToolMeta } from '../../../shared/tool-cards'
-import { asText } from '../../../shared/values'
-import { errorMessage } from '../../models'
+import { asText, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { fileHeadline } from '../files/file-texts'
 import { givenText } from '../files/given-text'
@@ -75,7 +74,7 @@ function editMemory(args: Args, context: MemoryToolContext): Result<MemoryToolMe
     return { ok: true, changed: true, text: (change ? 'Saved.' : unchanged) + now, meta: { ...meta, ...lines } }
   } catch (failure) {
     if (!(failure instanceof MemoryError)) log('memory tool failed', failure)
-    const error = errorMessage(failure)
+    const error = messageOf(failure)
     return { ok: false, text: `Error: ${error}`, meta: { ...meta, error } }
   }
 }

@@ -2,7 +2,8 @@
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ProviderMessage } from '../../../shared/chat'
 import type { ModelCallFields } from '../../../shared/memory'
-import { appendNoThink, jsonIn } from '../../models'
+import { jsonIn } from '../../../shared/values'
+import { appendNoThink } from '../../models'
 import { looksSecret } from '../files/looks-secret'
 
 export interface MemoryModels {

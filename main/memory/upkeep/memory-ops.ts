@@ -1,7 +1,6 @@
 /** The edits that a model proposes when it has read a conversation. */
 import type { ChangeOrigin, MemoryChange } from '../../../shared/memory'
-import { isRecord } from '../../../shared/values'
-import { errorMessage, jsonIn } from '../../models'
+import { isRecord, jsonIn, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { givenText } from '../files/given-text'
 import { MemoryError } from '../files/memory-error'
@@ -37,7 +36,7 @@ export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: Chang
         return apply(store, op, origin) ?? []
       } catch (error) {
         if (!(error instanceof MemoryError)) throw error
-        const [reason = ''] = errorMessage(error).split('\n')
+        const [reason = ''] = messageOf(error).split('\n')
         log('memory learn: skipped an edit —', forLog(`${reason} ${JSON.stringify(op)}`, reason.length + 201))
         return []
       }

@@ -1,5 +1,4 @@
-import { asText, isRecord } from '../../../shared/values'
-import { jsonIn } from '../../models'
+import { asText, isRecord, jsonIn } from '../../../shared/values'
 import { countFactLines } from '../files/fact-lines'
 import type { MemoryText } from '../files/memory-file'
 import { jsonBetween, withoutFences } from './memory-models'

@@ -1,5 +1,6 @@
+import { jsonIn } from '../../../shared/values'
 import type { AnsweredCall, ModelClient } from '../model-call'
-import { jsonIn, parseAnswer } from '../service/responses'
+import { parseAnswer } from '../service/responses'
 import { eventData, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'

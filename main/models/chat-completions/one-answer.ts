@@ -1,7 +1,7 @@
 import type { RequestUsage } from '../../../shared/chat'
+import { jsonIn } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { normalizeUsage } from '../service/request-usage'
-import { jsonIn } from '../service/responses'
 import { contentText } from './content-pieces'
 
 export interface OneAnswer {

@@ -1,7 +1,7 @@
 import type { SignedThinking } from '../../../shared/chat'
 import type { ToolCall } from '../../../shared/tool'
+import { jsonIn } from '../../../shared/values'
 import type { ModelCall } from '../model-call'
-import { jsonIn } from '../service/responses'
 import type { AnswerWriter } from '../stream/answer-writer'
 import { ToolCards } from '../stream/tool-cards'
 

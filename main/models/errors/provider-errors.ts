@@ -1,5 +1,6 @@
 import { anyOf } from '../../../shared/any-of'
 import { translate } from '../../../shared/texts/translate'
+import { oneLine } from '../../../shared/values'
 import { HttpError } from './http-error'
 
 /** What a failed request to a model service says, and what can be done about it. */
@@ -23,11 +24,7 @@ export const contextOverflowPattern = anyOf(
 export function serverErrorText(body: string): string {
   const message = messageIn(body)
   if (message) return typeof message === 'string' ? message : JSON.stringify(message)
-  return body
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, 300)
+  return oneLine(body.replace(/<[^>]*>/g, ' ')).slice(0, 300)
 }
 
 function messageIn(body: string): unknown {

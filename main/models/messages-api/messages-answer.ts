@@ -1,15 +1,15 @@
 import { nativeComputerActions } from '../../../shared/computer'
 import { lookUp } from '../../../shared/look-up'
 import type { ToolCall } from '../../../shared/tool'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
 import { normalizeUsage } from '../service/request-usage'
-import { jsonIn } from '../service/responses'
 import { AnswerWriter } from '../stream/answer-writer'
 import { ToolCards } from '../stream/tool-cards'
 import { CitationLinks } from './citation-links'
-import { type Block, type MessagesBody, objectIn } from './messages-request'
+import type { Block, MessagesBody } from './messages-request'
 import { fetchedPage, serverToolCard } from './server-web-tools'
 
 /** An event of the stream, or the whole answer, which has the same parts. */
@@ -190,7 +190,7 @@ export class MessagesAnswer {
 
   private closeInput(block: Block): void {
     const input = this.inputs.get(block)
-    if (input) block.input = objectIn(input)
+    if (input) block.input = fieldsOf(jsonIn(input))
     if (input && jsonIn(input) === undefined) this.broken.set(block, input)
     this.inputs.delete(block)
   }

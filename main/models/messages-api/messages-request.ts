@@ -1,8 +1,9 @@
+import { isWebAddress } from '../../../shared/addresses'
 import type { AssistantMessage, ChatRequest, ContentPart, ProviderMessage, ToolMessage } from '../../../shared/chat'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ToolDeclaration } from '../../../shared/tool'
-import { jsonIn } from '../service/responses'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 
 /** Puts our messages, which follow chat completions, into the Messages format. */
 
@@ -121,7 +122,7 @@ function answerBlocks({ content, tool_calls = [], _blocks }: AssistantMessage): 
       type: 'tool_use',
       id: call.id,
       name: call.function.name,
-      input: objectIn(call.function.arguments),
+      input: fieldsOf(jsonIn(call.function.arguments)), // an object, whatever the model wrote
       ...(call._toolset && { toolset_name: call._toolset }),
     })),
   ]
@@ -156,7 +157,7 @@ function partBlock(part: ContentPart): Block[] {
     case 'image_url': {
       const { url } = part.image_url
       const data = dataIn(url)
-      if (!data) return /^https?:/i.test(url) ? [{ type: 'image', source: { type: 'url', url } }] : []
+      if (!data) return isWebAddress(url) ? [{ type: 'image', source: { type: 'url', url } }] : []
       const media_type = pictureTypes.includes(data.media_type) ? data.media_type : 'image/png'
       return [{ type: 'image', source: { ...data, media_type } }]
     }
@@ -202,10 +203,4 @@ function textOf(content: ProviderMessage['content']): string {
 function dataIn(url: string): { type: 'base64'; media_type: string; data: string } | null {
   const [, media_type = '', data = ''] = /^data:([\w.+-]+\/[\w.+-]+);base64,(.*)$/s.exec(url) ?? []
   return data ? { type: 'base64', media_type, data } : null
-}
-
-/** The format wants the arguments of a call as an object, whatever the model wrote. */
-export function objectIn(json: string): Record<string, unknown> {
-  const value = jsonIn(json)
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
 }

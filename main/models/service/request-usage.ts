@@ -1,4 +1,5 @@
 import type { RequestUsage } from '../../../shared/chat'
+import { finiteNumber } from '../../../shared/values'
 
 /** The token counts of an answer, in whichever of the usual shapes a service sends them. Null: it sent none. */
 export function normalizeUsage(sent: unknown): RequestUsage | null {
@@ -67,6 +68,5 @@ function withRestOf(total: number, usage: RequestUsage & { reasoning: number }, 
 /** A number, which some services send as text. */
 function countAt(sent: object, path: string): number | undefined {
   const value = path.split('.').reduce<unknown>((at, key) => (at as Record<string, unknown> | undefined)?.[key], sent)
-  const count = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof count === 'number' && Number.isFinite(count) ? count : undefined
+  return finiteNumber(value)
 }

@@ -17,15 +17,6 @@ export function parseAnswer(text: string): unknown {
   }
 }
 
-/** A piece of an answer. A broken one is undefined: it costs its own words only. */
-export function jsonIn(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 /** Short enough for a log or a message: pictures and sounds are only named by their length. */
 export function clipForLog(text: string, limit = 1500): string {
   return text

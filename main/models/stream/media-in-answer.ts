@@ -1,3 +1,5 @@
+import { isRecord, listOf } from '../../../shared/values'
+
 type Fields = Record<string, unknown>
 
 /**
@@ -48,12 +50,4 @@ const mediaStarts = /^(iVBORw0KGg|\/9j\/|R0lGOD|Qk[0-3]|UklGR|AAAA.GZ0eXB|GkXfo|
 
 function looksLikeMedia(text: string): boolean {
   return text.length >= 200 && mediaStarts.test(text) && /^[\w+/=\s-]*$/.test(text.slice(0, 400))
-}
-
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }

@@ -2,7 +2,7 @@
 import { parseCron } from '../../../shared/cron/cron'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskRunEntry } from '../../../shared/schedule'
-import { asText, isRecord } from '../../../shared/values'
+import { asText, isRecord, listOf } from '../../../shared/values'
 import { randomScheduleId } from '../spread'
 
 const oneOf =
@@ -29,7 +29,7 @@ export function storedTask(record: Record<string, unknown>, now: number): Schedu
   const { id, name, createdAt, lastDue } = record
   const schedule = parseScheduleArg(record.schedule)
   if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string') return null
-  const history = listIn(record.history).filter(entry => isRecord(entry) && Number.isFinite(entry.at)) as TaskRunEntry[]
+  const history = listOf(record.history).filter(entry => isRecord(entry) && Number.isFinite(entry.at)) as TaskRunEntry[]
   return {
     ...(record as unknown as ScheduledTask),
     ...optionsIn(record),
@@ -39,11 +39,9 @@ export function storedTask(record: Record<string, unknown>, now: number): Schedu
     createdAt: typeof createdAt === 'number' ? createdAt : now,
     lastDue: typeof lastDue === 'number' ? lastDue : undefined,
     history: history.map(entry => (entry.status === 'running' ? { ...entry, status: 'stopped' } : entry)),
-    ...(record.allow !== undefined && { allow: listIn(record.allow).filter(scope => typeof scope === 'string') }),
+    ...(record.allow !== undefined && { allow: listOf(record.allow).filter(scope => typeof scope === 'string') }),
   }
 }
-
-const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** The task with these changes, or a new one when they name none; or why not. */
 export function changedTask(

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Conversation, ConversationIndexEntry, ConversationStats } from '../../../shared/conversation'
+import { dayKey } from '../../../shared/format'
 import { conversationShape } from './conversation-shape'
-import { localDate } from './local-time'
 
 /** Reads one file after the other, so that the program goes on answering meanwhile. */
 export async function conversationStats(
@@ -32,7 +32,7 @@ function count(conversation: Conversation, stats: ConversationStats): void {
       stats.replies += message.variants.length
       continue
     }
-    const day = localDate(message.createdAt ?? conversation.createdAt)
+    const day = dayKey(message.createdAt ?? conversation.createdAt)
     stats.userMessages++
     stats.days[day] = (stats.days[day] ?? 0) + 1
   }

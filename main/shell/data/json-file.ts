@@ -1,5 +1,6 @@
 import { copyFileSync, readFileSync } from 'node:fs'
 import { type Shape, shape } from '../../../shared/shape'
+import { jsonIn } from '../../../shared/values'
 import { writeFileAtomic } from './files'
 
 /**
@@ -18,7 +19,7 @@ export class JsonFile<Content = Record<string, unknown>> {
     wanted: Shape<Content> = shape.record(),
   ) {
     const text = readText(path)
-    this.content = typeof text === 'string' ? (wanted(parsed(text)) ?? null) : null
+    this.content = typeof text === 'string' ? (wanted(jsonIn(text)) ?? null) : null
     this.found = typeof text !== 'string' ? text.missing : this.content ? 'record' : 'damaged'
     this.copyFirst = this.found === 'damaged'
   }
@@ -36,13 +37,5 @@ function readText(path: string): string | { missing: 'nothing' | 'unreadable' } 
     return readFileSync(path, 'utf8')
   } catch (error) {
     return { missing: (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'nothing' : 'unreadable' }
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
   }
 }

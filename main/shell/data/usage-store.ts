@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { dayKey, hourKey } from '../../../shared/format'
 import { lookUp } from '../../../shared/look-up'
 import {
   accumulateUsage,
@@ -10,10 +11,10 @@ import {
   type UsageTotals,
   usageModelKey,
 } from '../../../shared/usage'
+import { oneLine } from '../../../shared/values'
 import { log } from '../log'
 import { Signal } from '../signal'
 import { JsonFile } from './json-file'
-import { localDate, localHour } from './local-time'
 import { bookShape } from './usage-shape'
 
 const recordsKept = 400
@@ -53,12 +54,12 @@ export class UsageStore {
     if (book.recent.length === 0 && Object.keys(book.days).length === 0) book.since = record.t
     const model = usageModelKey(record)
     book.models[model] = { provider: record.provider, model: record.model }
-    const date = localDate(record.t)
+    const date = dayKey(record.t)
     addTo((book.days[date] ??= {}), model, record)
-    addTo(book.hours, localHour(record.t), record)
+    addTo(book.hours, hourKey(record.t), record)
     addTo((book.features[date] ??= {}), record.feature ?? record.kind, record)
     this.addToTask(record)
-    const oldestHour = localHour(record.t - hoursKept * 3_600_000)
+    const oldestHour = hourKey(record.t - hoursKept * 3_600_000)
     for (const hour of Object.keys(book.hours)) if (hour < oldestHour) delete book.hours[hour]
     book.recent = [...book.recent, record].slice(-recordsKept)
     this.save()
@@ -70,7 +71,7 @@ export class UsageStore {
   startTask(task: Pick<UsageTask, 'id' | 'convId' | 'title' | 'model' | 'provider' | 'mode'>): void {
     if (this.task(task.id)) return
     const now = Date.now()
-    const title = task.title.replace(/\s+/g, ' ').trim().slice(0, 80)
+    const title = oneLine(task.title).slice(0, 80)
     const sums = { steps: 0, input: 0, output: 0, cached: 0, reasoning: 0, tools: {}, helperPages: 0 }
     this.book.tasks = [...this.book.tasks, { ...task, title, start: now, end: now, ...sums }].slice(-tasksKept)
   }

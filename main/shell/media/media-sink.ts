@@ -1,5 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises'
 import type { Net } from '../../../desktop'
+import { isWebAddress } from '../../../shared/addresses'
 import { attachmentUrl } from '../../../shared/conversation'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
 import { wavOf } from '../../../shared/media/wav'
@@ -110,7 +111,7 @@ export class MediaSink {
       const stored = await this.saveDataUrl(address)
       return stored ? this.ref(stored, alt) : ''
     }
-    if (!/^https?:\/\//i.test(address)) return ''
+    if (!isWebAddress(address)) return ''
     const stored = await this.fetchRemote(address)
     return stored
       ? this.ref(stored, alt)

@@ -2,10 +2,11 @@ import { statSync } from 'node:fs'
 import { copyFile, writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute, join, resolve } from 'node:path'
 import { type AppWindow, FileBytes, facts, type Platform } from '../../../desktop'
+import { isWebAddress } from '../../../shared/addresses'
 import { attachmentUrl } from '../../../shared/conversation'
+import { fileTime } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../data/attachment-store'
-import { fileTime } from '../data/local-time'
 import type { SettingsStore } from '../data/settings-store'
 import { isInsideFolders } from '../folders'
 import { decodeDataUrl } from './data-url'
@@ -56,7 +57,7 @@ export class MediaSources {
     const { shell } = this.services.platform
     const path = this.localPathOf(source)
     if (path) return isFile(path) && (await shell.openPath(path)) === ''
-    return /^https?:/i.test(source) && shell.openAddress(source)
+    return isWebAddress(source) && shell.openAddress(source)
   }
 
   /** Pages reach only stored files and the folders that the user allowed. */
@@ -71,7 +72,7 @@ export class MediaSources {
     if (path) return isFile(path) ? { path, extension: extname(path).slice(1) } : null
     const data = decodeDataUrl(source)
     if (data) return { bytes: data.bytes, extension: shortExtension(data.type.split('/')[1] ?? 'bin') }
-    return /^https?:/i.test(source) ? this.download(source) : null
+    return isWebAddress(source) ? this.download(source) : null
   }
 
   private async download(address: string): Promise<Media | null> {

@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { facts } from '../../../desktop'
 import { conversationRequests } from '../../../shared/channels/conversations'
+import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import { listOf } from '../../../shared/values'
 import { exportConversations } from '../data/conversation-export'
-import { fileDate } from '../data/local-time'
 import type { Program } from '../program'
 import { answerRequests } from './requests'
 import type { SaveTrouble } from './save-trouble'
@@ -64,5 +65,5 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
 /** An export, or a bare list. */
 function conversationsIn(file: unknown): unknown[] {
   const list = Array.isArray(file) ? file : (file as { conversations?: unknown } | null)?.conversations
-  return Array.isArray(list) ? list : []
+  return listOf(list)
 }

@@ -1,4 +1,5 @@
 import type { MenuItem, MenuPlace, Page, Platform } from '../../../desktop'
+import { isWebAddress } from '../../../shared/addresses'
 import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../log'
@@ -16,7 +17,7 @@ export function pageMenu(page: Page, place: MenuPlace, services: Services): Menu
 }
 
 function linkItems({ link }: MenuPlace, { shell, clipboard }: Services['platform']): MenuItem[] {
-  if (!link || !/^https?:/i.test(link)) return []
+  if (!link || !isWebAddress(link)) return []
   return [
     { label: translate('在浏览器中打开链接'), click: () => void shell.openAddress(link) },
     { label: translate('复制链接'), click: () => void clipboard.writeText(link) },

@@ -2,7 +2,7 @@ import { cp, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, posix } from 'node:path'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { readZipEntries, realPathOf, samePath } from '../../shell'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
@@ -20,7 +20,7 @@ export async function importSkillFiles(library: SkillLibrary, paths: readonly st
       const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path)
       for await (const name of names) result.added.push(name)
     } catch (error) {
-      result.errors.push(basename(path) + translate('：{0}', errorMessage(error)))
+      result.errors.push(basename(path) + translate('：{0}', messageOf(error)))
     }
   }
   return result

@@ -3,9 +3,8 @@ import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { functionTool, type ToolResult } from '../../../shared/tool'
-import { asText } from '../../../shared/values'
-import { errorMessage } from '../../models'
-import { firstCharacters, sizeText } from '../../workspace'
+import { asText, firstCharacters, messageOf } from '../../../shared/values'
+import { sizeText } from '../../workspace'
 import { parseSkillFile, type SkillFile } from '../disk/skill-file'
 import { listSkillFiles, safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillOnDisk } from '../disk/skill-library'
@@ -49,7 +48,7 @@ export async function runUseSkill(args: Args, skills: readonly SkillOnDisk[], co
   try {
     file = parseSkillFile(await readFile(skill.file, 'utf8'))
   } catch (error) {
-    return failed(`Error: could not read the skill: ${errorMessage(error)}`, translate('读不了这个技能'))
+    return failed(`Error: could not read the skill: ${messageOf(error)}`, translate('读不了这个技能'))
   }
   const body = file.body.trim()
   const blocks = [

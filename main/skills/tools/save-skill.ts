@@ -2,8 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { functionTool, type ToolResult, type WriteApproval } from '../../../shared/tool'
-import { asText, isRecord } from '../../../shared/values'
-import { errorMessage } from '../../models'
+import { asText, isRecord, listOf, messageOf } from '../../../shared/values'
 import { type Approver, lineDiff } from '../../workspace'
 import { isSkillFileName } from '../disk/skill-file'
 import { safeSkillPath } from '../disk/skill-folder'
@@ -53,7 +52,7 @@ export async function runSaveSkill(
   if (Object.values(text).includes('')) {
     return failed('Error: name, description and instructions are all needed.', translate('技能缺少名字、说明或内容'))
   }
-  const given = Array.isArray(args.files) ? args.files.filter(isExtraFile) : []
+  const given = listOf(args.files).filter(isExtraFile)
   const files = given.slice(0, mostFiles)
   const own = library.listSkills().filter(({ source }) => source === 'tavrin')
   const old = findSkill(own, name)
@@ -76,7 +75,7 @@ export async function runSaveSkill(
   try {
     for (const [path, content] of parts) writeSkillPart(path, content)
   } catch (error) {
-    const message = errorMessage(error)
+    const message = messageOf(error)
     return failed(`Error: could not save the skill: ${message}`, translate('保存失败：{0}', message))
   }
   return done(savedText(name, dir, files.length, given.slice(mostFiles)), { path: dir, created: !old })

@@ -6,7 +6,7 @@ import {
   type FigureContent,
   type TableSpec,
 } from '../../../shared/slides/deck'
-import { isRecord } from '../../../shared/values'
+import { fieldsOf, isRecord } from '../../../shared/values'
 import {
   bulletList,
   cardLine,
@@ -14,7 +14,6 @@ import {
   compact,
   entryText,
   type Fields,
-  fieldsOf,
   integerIn,
   linesOf,
   listOf,

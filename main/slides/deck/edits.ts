@@ -1,5 +1,5 @@
 import type { SlideSpec } from '../../../shared/slides/deck'
-import { isRecord } from '../../../shared/values'
+import { isRecord, listOf } from '../../../shared/values'
 import { type Fields, numberOf, present, textField } from './fields'
 import type { SlideList } from './slide-list'
 
@@ -14,7 +14,7 @@ export interface DeckEdits {
 export function readEdits(written: unknown, deck: { id: string; count: number }, errors: string[]): DeckEdits {
   const edits: DeckEdits = { replaced: new Map(), removed: new Set(), inserted: [] }
   const size = `(it has ${deck.count} slides)`
-  for (const edit of Array.isArray(written) ? written.filter(isRecord) : []) {
+  for (const edit of listOf(written).filter(isRecord)) {
     const slide = Math.round(numberOf(edit.slide))
     const after = Math.round(numberOf(edit.after))
     const added = present(edit, 'insert', 'slides', 'set')

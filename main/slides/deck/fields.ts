@@ -6,10 +6,6 @@ import { asText, isRecord } from '../../../shared/values'
 
 export type Fields = Record<string, unknown>
 
-export function fieldsOf(value: unknown): Fields {
-  return isRecord(value) ? value : {}
-}
-
 /** The value under the first of the names that is there at all. `false` and 0 count. */
 export function given(fields: Fields, ...names: string[]): unknown {
   return names.map(name => fields[name]).find(value => value !== undefined && value !== null)

@@ -1,6 +1,6 @@
 import type { LayoutFields, SlideLayout } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord } from '../../../shared/values'
+import { fieldsOf, isRecord } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { htmlMediaIds } from './deck-media'
@@ -9,7 +9,6 @@ import {
   codeText,
   compact,
   type Fields,
-  fieldsOf,
   integerIn,
   linesText,
   listOf,

@@ -1,6 +1,6 @@
 import { colorOfChannels } from '../../../shared/slides/colors'
 import type { BoxStyle, ColorRole, Crop, Stroke } from '../../../shared/slides/deck'
-import { isRecord } from '../../../shared/values'
+import { isRecord, listOf } from '../../../shared/values'
 import { cappedPositive, dashStyle, type Fields, given, numberOf, present, vocabulary } from './fields'
 
 /** "#RRGGBB" of six digits. A deck's style takes nothing else. */
@@ -112,7 +112,7 @@ export function normalizeCrop(value: unknown): Crop | undefined {
   const sides = isRecord(value)
     ? ['left', 'top', 'right', 'bottom'].map(side => given(value, side, side.charAt(0)) ?? 0)
     : value
-  const numbers = Array.isArray(sides) ? sides.slice(0, 4).map(numberOf) : []
+  const numbers = listOf(sides).slice(0, 4).map(numberOf)
   if (numbers.length < 4 || !numbers.every(side => side >= 0) || !numbers.some(Boolean)) return undefined
   const whole = numbers.every(side => side <= 1) ? 1 : 100
   const [left = 0, top = 0, right = 0, bottom = 0] = numbers.map(side => Math.min(0.9, side / whole))

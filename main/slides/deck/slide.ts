@@ -1,7 +1,7 @@
 import { type SlideLayout, type SlideSpec, slideLayouts, slideTransitions } from '../../../shared/slides/deck'
-import { oneOf } from '../../../shared/values'
+import { fieldsOf, oneOf } from '../../../shared/values'
 import { hasScript } from './content'
-import { compact, type Fields, fieldsOf, present, textField, textOf, vocabulary } from './fields'
+import { compact, type Fields, present, textField, textOf, vocabulary } from './fields'
 import { layoutReaders } from './layout-fields'
 import { type MediaCheck, Place } from './place'
 

@@ -3,6 +3,7 @@ import type { PageBox } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { PdfToolMeta } from '../../../shared/tool-cards'
+import { listOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
 import { type Fields, numberOf, textField } from '../deck/fields'
 import { textPart } from '../look-parts'
@@ -54,7 +55,7 @@ export async function cutPdfPart(pdf: OpenPdf, args: Fields, context: SlidesCont
 
 /** Asked for in percent; fractions are understood too. */
 function boxOf(written: unknown): PageBox {
-  const sides = Array.isArray(written) ? written.map(numberOf) : []
+  const sides = listOf(written).map(numberOf)
   if (sides.length !== 4 || sides.some(Number.isNaN)) {
     throw new Refusal(
       translate('裁切框不对'),

@@ -1,7 +1,7 @@
 import type { TemplateRef } from '../../../shared/chat'
 import type { MediaItem } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { readDeckSpec } from '../deck/deck-file'
 import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
@@ -80,7 +80,7 @@ async function templateSection({ templates, attachments }: Sources): Promise<str
   const lineOf = (template: TemplateRef) =>
     loadPptxTemplate(template, attachments).then(
       loaded => describeTemplate(template.id, loaded),
-      error => `- ${template.id} "${template.name}" — can't be read (${errorMessage(error)})`,
+      error => `- ${template.id} "${template.name}" — can't be read (${messageOf(error)})`,
     )
   return [
     'PowerPoint files the user sent — to make a deck in one (its own designs, colours and typefaces), give make_slides template: its id:',

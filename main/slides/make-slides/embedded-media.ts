@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { formatFileSize } from '../../../shared/format'
 import type { MediaItem } from '../../../shared/generation'
 import type { DeckMediaEntry } from '../../../shared/slides/elements'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { contentTypeOf } from '../../shell'
 import type { Slides } from '../setup'
 import { convertPicture } from '../window/pictures'
@@ -31,7 +31,7 @@ export async function embedMedia(items: MediaItem[], slides: Slides): Promise<Em
       media.set(item.ref, await convertPicture(slides.window, bytes, mime))
     } catch (error) {
       notes.push(
-        `${item.id} can't be read as a picture (${errorMessage(error)}): its place on the slide is empty — use another`,
+        `${item.id} can't be read as a picture (${messageOf(error)}): its place on the slide is empty — use another`,
       )
     }
   }

@@ -4,7 +4,7 @@ import type { DeckSpec } from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
@@ -91,7 +91,7 @@ async function templateOf(
       attachments,
     )
   } catch (error) {
-    const message = errorMessage(error)
+    const message = messageOf(error)
     throw new Refusal(
       translate('模板读不了：{0}', shortMessage(message)),
       `the template can't be read (${message}) — make the deck without it (leave out template), or ask the user for the .pptx file again.`,

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
 import type { SpeechModel, SpeechModelKind } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { detectModelFiles } from './model-files'
 
 /**
@@ -28,7 +28,7 @@ export async function importSpeechModel(
       await tryOut(model)
       return model
     } catch (error) {
-      trouble = errorMessage(error)
+      trouble = messageOf(error)
     }
   }
   throw new Error(translate('这个模型用不了：{0}', trouble))

@@ -1,7 +1,6 @@
 /** What the recogniser prints: a line of JSON for each file, on either stream, among much talk of its own. */
 import { anyOf } from '../../../shared/any-of'
-import { asText, isRecord } from '../../../shared/values'
-import { jsonIn } from '../../models'
+import { asText, isRecord, jsonIn } from '../../../shared/values'
 
 const routine = anyOf(
   /^(OfflineRecognizerConfig|Creating recognizer|recognizer created|Started|Done)|parse-options/,

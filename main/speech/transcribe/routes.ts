@@ -2,13 +2,12 @@
 import type { Net } from '../../../desktop'
 import type { ProviderEntry } from '../../../shared/providers'
 import type { LanguageSetting } from '../../../shared/settings'
-import { asText, isRecord } from '../../../shared/values'
+import { asText, isRecord, jsonIn } from '../../../shared/values'
 import {
   answerIn,
   authHeaders,
   buildMultipart,
   joinApiUrl,
-  jsonIn,
   normalizeUsage,
   type OneAnswer,
   postCompletion,

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, Size } from '../../../desktop'
 import type { StudioFrame } from '../../../shared/studio/jobs'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import type { Studio } from '../setup'
 import type { Animation } from './animation'
 import { wrapAnimationPage } from './wrap-page'
@@ -70,7 +70,7 @@ async function load(page: HiddenPage, address: string): Promise<void> {
 
 function askClock(page: HiddenPage, call: string, options = {}): Promise<unknown> {
   return page.run(`window.${call}`, { ...options, timeoutMs: answerWithin }).catch(error => {
-    throw new Error(`the animation's page does not answer; a script of it may never end (${errorMessage(error)})`)
+    throw new Error(`the animation's page does not answer; a script of it may never end (${messageOf(error)})`)
   })
 }
 

@@ -1,6 +1,5 @@
 import { evenSize, scaleWithin } from '../../../shared/studio/jobs'
-import { clamp } from '../../../shared/values'
-import { numberArg } from '../tool-context'
+import { clamp, finiteNumber } from '../../../shared/values'
 
 export interface Animation {
   html: string
@@ -26,13 +25,13 @@ const limits = {
 export function animationOf(args: Record<string, unknown>): Animation {
   const transparent = args.transparent === true
   const { area, seconds } = transparent ? limits.transparent : limits.opaque
-  const whole = (value: unknown, usual: number) => Math.round(numberArg(value) ?? usual)
+  const whole = (value: unknown, usual: number) => Math.round(finiteNumber(value) ?? usual)
   const [width, height, fps] = [whole(args.width, 1920), whole(args.height, 1080), whole(args.fps, 30)]
   const side = (length: number) =>
     clamp(evenSize(Math.round(length * scaleWithin(width, height, area))), 64, longestSide)
   return {
     html: typeof args.html === 'string' ? args.html : '',
-    duration: clamp(numberArg(args.duration) ?? 5, 0.5, seconds),
+    duration: clamp(finiteNumber(args.duration) ?? 5, 0.5, seconds),
     width: side(width),
     height: side(height),
     fps: frameRates.includes(fps) ? fps : 30,

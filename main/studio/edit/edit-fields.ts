@@ -14,14 +14,9 @@ import {
   videoTransitions,
 } from '../../../shared/studio/edit-spec'
 import type { SubtitleCue } from '../../../shared/tool-cards'
-import { clamp, isRecord, oneOf } from '../../../shared/values'
-import { numberArg } from '../tool-context'
+import { clamp, fieldsOf, finiteNumber, isRecord, oneOf } from '../../../shared/values'
 
 export type Fields = Record<string, unknown>
-
-export function fieldsOf(value: unknown): Fields {
-  return isRecord(value) ? value : {}
-}
 
 export function listOf(value: unknown): Fields[] {
   return Array.isArray(value) ? value.map(fieldsOf) : []
@@ -42,7 +37,7 @@ export function clipOf(given: Fields, src: string, kind: EditClip['kind']): Edit
 
 function transitionOf(given: Fields): EditClip['transition'] {
   const type = oneOf(videoTransitions, given.type)
-  return type && { type, duration: clamp(numberArg(given.duration) ?? 0.6, 0.1, 3) }
+  return type && { type, duration: clamp(finiteNumber(given.duration) ?? 0.6, 0.1, 3) }
 }
 
 export function textsOf(value: unknown): EditText[] {
@@ -86,7 +81,7 @@ export function cuesOf(value: unknown[]): SubtitleCue[] {
 }
 
 export function outputOf(given: Fields): EditOutput {
-  const whole = (value: unknown) => Math.max(0, Math.round(numberArg(value) ?? 0)) || undefined
+  const whole = (value: unknown) => Math.max(0, Math.round(finiteNumber(value) ?? 0)) || undefined
   return {
     format: oneOf(outputFormats, given.format) ?? 'mp4',
     width: whole(given.width),
@@ -105,7 +100,7 @@ function hasText(given: Fields): given is Fields & { text: string } {
 function numbers<Name extends string>(given: Fields, ...names: Name[]): Partial<Record<Name, number>> {
   const found: Partial<Record<Name, number>> = {}
   for (const name of names) {
-    const value = numberArg(given[name])
+    const value = finiteNumber(given[name])
     if (value !== undefined) found[name] = value
   }
   return found

@@ -3,10 +3,10 @@ import type { MediaItem } from '../../../shared/generation'
 import { parseSrt } from '../../../shared/media/srt'
 import type { EditClip, EditMusic, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioFile } from '../../../shared/studio/jobs'
-import { asText } from '../../../shared/values'
+import { asText, fieldsOf } from '../../../shared/values'
 import { kindWords } from '../../chat'
 import { studioFileOf, type VideoContext } from '../tool-context'
-import { clipOf, cuesOf, type Fields, fieldsOf, musicOf, overlayOf } from './edit-fields'
+import { clipOf, cuesOf, type Fields, musicOf, overlayOf } from './edit-fields'
 
 /** The studio holds its sources in memory. */
 const largestFile = 2 * 2 ** 30

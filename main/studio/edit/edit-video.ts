@@ -5,6 +5,7 @@ import type { StudioResult } from '../../../shared/studio/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
+import { fieldsOf } from '../../../shared/values'
 import {
   durationText,
   lookContent,
@@ -16,7 +17,7 @@ import {
   videoToolError,
   withoutExtension,
 } from '../tool-context'
-import { type Fields, fieldsOf, listOf, outputOf, textsOf } from './edit-fields'
+import { type Fields, listOf, outputOf, textsOf } from './edit-fields'
 import { EditSources } from './edit-sources'
 
 const mostClips = 60

@@ -1,4 +1,5 @@
 import type { SubtitleCue } from '../../../shared/tool-cards'
+import { oneLine } from '../../../shared/values'
 
 /** After a mark and before a word, but not inside "3.14", "1,000" or "example.com". */
 const breaks = /(?<=[，。！？；、!?;])(?! )|(?<=[,.])(?! )(?<!\d,(?=\d)|\w\.(?=\w))|(?= )/
@@ -6,7 +7,7 @@ const breaks = /(?<=[，。！？；、!?;])(?! )|(?<=[,.])(?! )(?<!\d,(?=\d)|\w
 /** The text of each stretch of speech in lines that fit a picture. They share its time by their lengths. */
 export function splitSubtitleLines(chunks: { start: number; end: number }[], texts: string[]): SubtitleCue[] {
   return chunks.flatMap(({ start, end }, i) => {
-    const lines = linesOf((texts[i] ?? '').replace(/\s+/g, ' ').trim())
+    const lines = linesOf(oneLine(texts[i] ?? ''))
     const letters = lines.join('').length
     const timeAt = (letter: number) => Math.round((start + ((end - start) * letter) / letters) * 1000) / 1000
     let before = 0

@@ -6,7 +6,7 @@ import { open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { shape } from '../../../shared/shape'
-import { errorMessage } from '../../models'
+import { messageOf } from '../../../shared/values'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
 import { sha256OfFile, type UpdateApplyReport } from '../update-folder'
 
@@ -50,7 +50,7 @@ export async function applyOrder(orderFile: string, patience = usualPatience): P
   const { version, pid, relaunch, hidden, exe, exeArgs } = order
   const afterwards = relaunch ? `, then reopening${hidden ? ' in the tray' : ''}` : ''
   log(`apply: putting ${version} in (Tavrin ${pid} quitting${afterwards})`)
-  const outcome = await applyUpdateJob(order, patience).catch(error => failed(errorMessage(error)))
+  const outcome = await applyUpdateJob(order, patience).catch(error => failed(messageOf(error)))
   log(`apply: ${outcome.result}`, version, outcome.error ?? '')
   try {
     writeFileAtomic(order.report, JSON.stringify({ ...outcome, version, at: Date.now() } satisfies UpdateApplyReport))
@@ -145,7 +145,7 @@ async function retryFileStep(step: string, work: () => Promise<void>, pauseMs: n
   }
 }
 
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? errorMessage(error)
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? messageOf(error)
 
 /** A new file takes the old one's place in one step, so a kill leaves one of the two whole. */
 async function copyFileDurably(from: string, to: string): Promise<void> {

@@ -2,6 +2,7 @@ import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
 import type { WebPage } from '../../../shared/workspace'
 import type { LocalModels } from '../../models'
+import { stripThinkBlocks } from '../../models'
 import { log } from '../../shell'
 
 /** Notes that a model on this computer took of a page. */
@@ -64,7 +65,7 @@ export async function readPageWithLocalModel(local: LocalModels, page: WebPage, 
     },
     { origin, context, keepAlive, maxTokens: longestNotes, timeoutMs: noteTimeoutMs, signal },
   )
-  const notes = withoutThinking(answer.text)
+  const notes = stripThinkBlocks(answer.text).trim()
   if (notes.length < 12) throw new Error(translate('它没有写出能用的内容'))
   const ms = Date.now() - start
   log(
@@ -103,12 +104,4 @@ export function cutToTokens(text: string, most: number): string {
   let length = Math.floor((text.length * most) / whole)
   while (length > 200 && estimateTokens(text.slice(0, length)) > most) length = Math.floor(length * 0.92)
   return text.slice(0, length)
-}
-
-/** Some models think aloud although they were asked not to, and some don't mark where it begins. */
-function withoutThinking(answer: string): string {
-  return answer
-    .replace(/<think>[\s\S]*?<\/think>/g, '')
-    .replace(/^[\s\S]*<\/think>/, '')
-    .trim()
 }

@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/values'
 import { areAlike, headings, isSkipped, leadsAway, lineOf, linkOfHeading } from './elements'
 import { findHeart } from './heart'
 import { Tiles } from './tiles'
@@ -90,7 +91,7 @@ class Growth {
   }
 
   private weigh(node: Node, inLink = false): number {
-    if (node instanceof Text) return node.data.replace(/\s+/g, ' ').trim().length * (inLink ? linkWeight : 1)
+    if (node instanceof Text) return oneLine(node.data).length * (inLink ? linkWeight : 1)
     if (!(node instanceof Element)) return 0
     const isLink = inLink || leadsAway(node) || this.tiles.kindOf(node) === 'teaser'
     let sum = 0

@@ -1,4 +1,5 @@
 import { setImmediate as pause } from 'node:timers/promises'
+import { oneLine } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'
 import { passageTokens } from './passage-tokens'
 import { type Passage, splitPassages } from './split-passages'
@@ -67,5 +68,5 @@ function joinLines(text: string): string {
 
 /** Without what copies of a text differ in: letter case and white space. */
 export function plainWords(text: string): string {
-  return text.replace(/\s+/g, ' ').trim().toLowerCase()
+  return oneLine(text).toLowerCase()
 }

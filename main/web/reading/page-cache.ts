@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { normalizePageUrl } from '../../../shared/addresses'
 import { randomId } from '../../../shared/random-id'
 import { shape } from '../../../shared/shape'
 import type { WebPage } from '../../../shared/workspace'
@@ -91,14 +92,6 @@ export class PageCache {
   private fileOf(key: string): string {
     return join(this.dir, `${createHash('sha1').update(key).digest('hex').slice(0, 24)}.json`)
   }
-}
-
-/** One key for addresses that mean the same page. */
-export function normalizePageUrl(address: string): string {
-  if (!URL.canParse(address)) return address.trim()
-  const url = new URL(address)
-  url.hash = ''
-  return url.href.replace(/\/$/, '')
 }
 
 const pageShape = shape.record<WebPage>({ text: shape.text }, { url: shape.text, title: shape.text, pdf: shape.number })

@@ -1,5 +1,6 @@
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { decodePercent } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'
 import { bodyWithin } from '../../shell'
 import { pageTextScript } from '../page-scripts'
@@ -89,12 +90,7 @@ async function readPdf(url: URL, answer: Response, { readDoc }: ReadingRoads): P
 }
 
 function lastSegment({ pathname }: URL): string {
-  const segment = pathname.split('/').at(-1) ?? ''
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment // a bare percent sign
-  }
+  return decodePercent(pathname.split('/').at(-1) ?? '')
 }
 
 /** The first line that could be one: page numbers are shorter, paragraphs longer. */

@@ -1,4 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
+import { oneLine } from '../../../shared/values'
 import type { SearchHit } from '../../../shared/workspace'
 import { fetchSearchJson } from './fetch-search-json'
 import { type AskEngine, type SearchQuestion, withSites } from './search-hits'
@@ -139,10 +140,7 @@ export function askApiEngine(id: ApiEngineId): AskEngine {
 
 /** Services mark the words they found with tags. */
 function plain(text: string): string {
-  return text
-    .replace(/<[^>]*>/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  return oneLine(text.replace(/<[^>]*>/g, ''))
 }
 
 export function addressWith(address: string, keys: Record<string, string | undefined>): string {

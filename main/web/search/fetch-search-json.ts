@@ -1,5 +1,6 @@
 import type { Net, RequestOptions } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { jsonIn } from '../../../shared/values'
 
 const timeoutMs = 20_000
 
@@ -12,18 +13,10 @@ export async function fetchSearchJson(
 ): Promise<unknown> {
   const response = await fetch(address, { ...request, timeoutMs, ...(signal && { signal }) })
   const body = await response.text()
-  const json = parse(body)
+  const json = jsonIn(body)
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${messageIn(json) ?? body.slice(0, 300)}`)
   if (json === undefined) throw new Error(translate('搜索服务返回了无法解析的内容'))
   return json
-}
-
-function parse(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return undefined
-  }
 }
 
 function messageIn(json: unknown): string | undefined {

@@ -1,3 +1,4 @@
+import { isWebAddress } from '../../../shared/addresses'
 import type { SearchHit } from '../../../shared/workspace'
 import { baiduResultScript, bingResultScript, ddgResultScript } from '../page-scripts'
 import { addressWith } from './api-engines'
@@ -78,7 +79,7 @@ function bingTarget(address: string): string {
   if (!/(^|\.)bing\.com$/.test(url.hostname) || !url.pathname.startsWith('/ck/') || !hidden.startsWith('a1'))
     return address
   const target = Buffer.from(hidden.slice(2), 'base64url').toString()
-  return /^https?:\/\//.test(target) ? target : address
+  return isWebAddress(target) ? target : address
 }
 
 const bingSpans = {

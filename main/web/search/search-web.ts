@@ -1,5 +1,6 @@
 import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { messageOf } from '../../../shared/values'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { type ApiEngineId, apiEngines, askApiEngine } from './api-engines'
@@ -88,8 +89,4 @@ async function firstToFind(
     return { hits, engine }
   })
   return Promise.any(tries).catch(() => null)
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

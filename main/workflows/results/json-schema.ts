@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord } from '../../../shared/values'
+import { fieldsOf, isRecord, listOf } from '../../../shared/values'
 
 /** The part of JSON Schema in which scripts describe the results of their agents. Other keywords are ignored. */
 
@@ -107,5 +107,4 @@ function fitsPattern(text: string, pattern: unknown): boolean {
 }
 
 const isEqual = (a: unknown, b: unknown) => a === b || isDeepStrictEqual(a, b)
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const propertiesOf = ({ properties }: Schema) => (isRecord(properties) ? properties : {})
+const propertiesOf = ({ properties }: Schema) => fieldsOf(properties)

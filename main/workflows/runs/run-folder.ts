@@ -9,7 +9,7 @@ import type {
   WorkflowRunView,
 } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
-import { jsonIn } from '../../models'
+import { jsonIn } from '../../../shared/values'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
 import type { JournalEntry } from './journal'
 

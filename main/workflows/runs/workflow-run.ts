@@ -1,8 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WorkflowAction, WorkflowRunDetail, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
-import { asText, ellipsize, isRecord } from '../../../shared/values'
-import { errorMessage } from '../../models'
+import { asText, ellipsize, isRecord, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import type { FromScript } from '../sandbox/messages'
 import type { ScriptThread } from '../sandbox/script-thread'
@@ -148,8 +147,8 @@ export class WorkflowRun {
       if (message.t === 'fail') this.finish('failed', null, message.payload || 'the script failed')
       if ('data' in message) this.serve(message, Object(JSON.parse(message.data)))
     } catch (error) {
-      if ('id' in message) this.thread.post({ t: 'result', id: message.id, ok: false, payload: errorMessage(error) })
-      else this.finish('failed', null, `the script stopped with an error: ${errorMessage(error)}`)
+      if ('id' in message) this.thread.post({ t: 'result', id: message.id, ok: false, payload: messageOf(error) })
+      else this.finish('failed', null, `the script stopped with an error: ${messageOf(error)}`)
     }
   }
 
@@ -213,7 +212,7 @@ export class WorkflowRun {
         if (['text', 'reasoning', 'tool_start'].includes(event.type)) this.stagger.release(sort)
         if (agent.follow(event)) this.progressed(event)
       })
-      .catch(error => ({ value: null, error: errorMessage(error) }))
+      .catch(error => ({ value: null, error: messageOf(error) }))
     this.stagger.release(sort)
     agent.end(outcome)
     if (agent.status === 'failed') log(`workflow ${this.id}: agent "${agent.label}" — ${outcome.error}`)

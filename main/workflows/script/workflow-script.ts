@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/values'
+import { isRecord, listOf } from '../../../shared/values'
 import { type ObjectLiteral, readObjectLiteral } from './object-literal'
 import { blankCommentsAndStrings, ScriptFault, skipSpaceAndComments } from './source-text'
 
@@ -77,7 +77,7 @@ function metaOf({ name: written, description, phases, whenToUse }: Record<string
   return {
     name,
     description: typeof description === 'string' ? description.trim() : '',
-    phases: Array.isArray(phases) ? phases.flatMap(phaseOf).slice(0, 40) : [],
+    phases: listOf(phases).flatMap(phaseOf).slice(0, 40),
     ...(typeof whenToUse === 'string' && whenToUse && { whenToUse }),
   }
 }

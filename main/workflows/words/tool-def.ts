@@ -1,7 +1,7 @@
 import type { SavedWorkflow } from '../../../shared/agents'
 import type { AgentSettings } from '../../../shared/settings'
 import { type FunctionTool, functionTool } from '../../../shared/tool'
-import { ellipsize } from '../../../shared/values'
+import { ellipsize, oneLine } from '../../../shared/values'
 import { workflowConcurrency, workflowSizeAgents } from '../limits'
 
 export function workflowToolDef(settings: AgentSettings | undefined, saved: readonly SavedWorkflow[]): FunctionTool {
@@ -52,6 +52,6 @@ function limitsLine(settings: AgentSettings | undefined): string {
 }
 
 function savedLine({ name, description, whenToUse }: SavedWorkflow): string {
-  const line = (text: string, length: number) => ellipsize(text.replace(/\s+/g, ' ').trim(), length)
+  const line = (text: string, length: number) => ellipsize(oneLine(text), length)
   return `- ${name}: ${line(description, 200)}${whenToUse ? ` (${line(whenToUse, 160)})` : ''}`
 }

@@ -1,9 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
+import { lastCharacters } from '../../../shared/values'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
 import { runShellCommand } from '../commands/run-shell-command'
 import { isSafeCommand } from '../commands/safe-command'
-import { lastCharacters } from '../commands/whole-characters'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { firstCharacters, lastCharacters } from './whole-characters'
+import { firstCharacters, lastCharacters } from '../../../shared/values'
 
 /** Beginning and end of a long text, with a line between them that tells how much is missing. */
 export function elideOutput(text: string, head = 4000, tail = 12_000): string {

@@ -1,12 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { lastCharacters } from '../../../shared/values'
 import type { BackgroundReason, CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { elideOutput, lastOutputLine, roundSeconds } from './command-output'
 import { ShellProcess } from './shell-process'
 import { newShellTask, type TaskRegistry } from './shell-task'
 import { throttle } from './throttle'
-import { lastCharacters } from './whole-characters'
 
 /** From then on the user sees a command in the list of tasks. */
 const quietMs = 3000

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { firstCharacters, lastCharacters } from './whole-characters'
+import { firstCharacters, lastCharacters } from '../../../shared/values'
 
 const longest = 400_000
 const headLength = 100_000

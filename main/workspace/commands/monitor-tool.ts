@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import { listOf } from '../../../shared/values'
 import type { CommandMeta, ShellContext } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
 import { failureText } from '../tool-failure'
@@ -69,7 +70,7 @@ function timeLimit(value: unknown): number {
 function readSocket(value: unknown): { url: string; protocols: string[] } | null {
   const { url, protocols } = (value ?? {}) as Record<string, unknown>
   if (typeof url !== 'string' || !/^wss?:\/\//i.test(url)) return null
-  return { url, protocols: Array.isArray(protocols) ? protocols.map(String) : [] }
+  return { url, protocols: listOf(protocols).map(String) }
 }
 
 const example =

@@ -1,11 +1,11 @@
 import type { ToolResult } from '../../../shared/tool'
+import { firstCharacters, lastCharacters } from '../../../shared/values'
 import type { CommandMeta, ShellContext, ShellTask } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { LineBatches } from './line-batches'
 import { newShellTask, type TaskRegistry } from './shell-task'
 import { throttle } from './throttle'
 import type { WatchedSource } from './watched-source'
-import { firstCharacters, lastCharacters } from './whole-characters'
 
 /** Above it a monitor is stopped: it would do nothing but interrupt. */
 const mostEventsPerMinute = 30

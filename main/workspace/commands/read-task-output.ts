@@ -1,6 +1,6 @@
+import { lastCharacters } from '../../../shared/values'
 import type { ShellTask } from '../../../shared/workspace'
 import { elideOutput, roundSeconds } from './command-output'
-import { lastCharacters } from './whole-characters'
 
 /** What a command or monitor has written since the model last looked, and how it stands. */
 export async function readTaskOutput(

@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
+import { lastCharacters } from '../../../shared/values'
 import { killProcessTree, spawnGuarded } from '../../shell'
 import { KeptOutput } from './kept-output'
 import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
-import { lastCharacters } from './whole-characters'
 
 /** Output is handed on in batches. */
 const batchMs = 120

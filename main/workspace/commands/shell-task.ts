@@ -1,4 +1,5 @@
 import type { AgentNote } from '../../../shared/agents'
+import { oneLine } from '../../../shared/values'
 import type { ShellContext, ShellTask } from '../../../shared/workspace'
 import { newTaskId } from './task-id'
 
@@ -26,7 +27,7 @@ export function newShellTask(context: ShellContext, work: Work): ShellTask {
     ...(at && { at }),
     path,
     ...work,
-    label: work.label.replace(/\s+/g, ' ').trim().slice(0, 120),
+    label: oneLine(work.label).slice(0, 120),
     background: false,
     quiet: false,
     status: 'running',

@@ -1,13 +1,14 @@
 import { constants } from 'node:fs'
 import { copyFile, cp, mkdir, opendir, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { fileDate } from '../../../shared/format'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
  * folder for each day, so that old ones can be removed together.
  */
 export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
-  const day = join(backupDir, dayName(new Date()))
+  const day = join(backupDir, fileDate(Date.now()))
   await mkdir(day, { recursive: true, mode: 0o700 })
   const random = Math.random().toString(36).slice(2, 7)
   const copy = join(day, fittingName(`${Date.now()}-${random}-`, basename(path)))
@@ -20,12 +21,6 @@ export async function copyItem(from: string, to: string): Promise<void> {
   const isFolder = (await stat(from)).isDirectory()
   if (isFolder) await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
   else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
-}
-
-/** The local date, as in "20260131". */
-export function dayName(date: Date): string {
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0'))
-  return `${date.getFullYear()}${month}${day}`
 }
 
 const longestName = 255

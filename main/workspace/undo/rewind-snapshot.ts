@@ -1,11 +1,12 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { fileDate } from '../../../shared/format'
 import { shape } from '../../../shared/shape'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, log, readJsonFile } from '../../shell'
 import { isThere } from '../is-there'
 import { failureText } from '../tool-failure'
-import { copyItem, dayName, fittingName } from './backups'
+import { copyItem, fittingName } from './backups'
 import { replaceItem } from './replace-item'
 import { rewindRefusal } from './rewind-journal'
 import type { UndoContext } from './undo-change'
@@ -27,7 +28,7 @@ export interface RewindSnapshot {
 /** Keeps what stands at the paths now, so that a rewind can be taken back. */
 export async function snapshotBeforeRewind(paths: readonly string[], backupDir: string): Promise<RewindSnapshot> {
   const id = Date.now().toString(36) + Math.random().toString(36).slice(2, 6)
-  const folder = join(backupDir, dayName(new Date()), `rewind-${id}`)
+  const folder = join(backupDir, fileDate(Date.now()), `rewind-${id}`)
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const items: RewindManifest['items'] = []
   const failed = new Map<string, string>()

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { fileDate } from '../../../shared/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
-import { dayName, fittingName } from './backups'
+import { fittingName } from './backups'
 import { pruneBackups } from './prune-backups'
 import { undoFileChange } from './undo-change'
 
@@ -58,7 +59,7 @@ test('an undo reaches no other file', async () => {
 test('copies are kept for a month, under names that the file system takes', async () => {
   const space = new Workspace()
   const { backupDir } = space.context
-  const daysAgo = (days: number) => dayName(new Date(Date.now() - days * 86_400_000))
+  const daysAgo = (days: number) => fileDate(Date.now() - days * 86_400_000)
   const names = [daysAgo(32), daysAgo(29), 'mine', '2020-01-01']
   for (const name of names) mkdirSync(join(backupDir, name), { recursive: true })
   await pruneBackups(backupDir)

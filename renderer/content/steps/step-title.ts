@@ -1,6 +1,6 @@
+import { siteOf } from '../../../shared/addresses'
 import type { AgentToolMeta } from '../../../shared/agents'
 import { lookUp } from '../../../shared/look-up'
-import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'

@@ -1,5 +1,5 @@
+import { siteOf } from '../../../shared/addresses'
 import type { PassageMatch } from '../../../shared/channels/web'
-import { siteOf } from '../../../shared/site-of'
 import { lookupPassage } from './passages'
 import { sentenceBefore } from './sentence-before'
 import { type CitedSource, collectSources, normalizeCiteUrl, partsOfMessageElement } from './sources'

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type Ref, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { siteOf } from '../../../shared/addresses'
 import type { BrowserTabState } from '../../../shared/browser'
-import { siteOf } from '../../../shared/site-of'
 import { translate } from '../../../shared/texts/translate'
 import { IconButton } from '../../kit/IconButton'
 import { BackIcon, CloseIcon, ForwardIcon, LockIcon, RetryIcon, WebIcon } from '../../kit/icons'

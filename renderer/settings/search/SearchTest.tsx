@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { siteOf } from '../../../shared/site-of'
+import { siteOf } from '../../../shared/addresses'
 import { translate } from '../../../shared/texts/translate'
 import type { SearchHit } from '../../../shared/workspace'
 import { useTrial } from '../../content/use-action'

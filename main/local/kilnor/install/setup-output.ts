@@ -1,6 +1,5 @@
 import type { DownloadPlace } from '../../../../shared/kilnor'
-import { isRecord } from '../../../../shared/values'
-import { jsonIn } from '../../../models'
+import { isRecord, jsonIn } from '../../../../shared/values'
 import { type InstallRun, noDownload } from './install-run'
 
 const stepLine = /^=== Step (\d+): .* ===$/

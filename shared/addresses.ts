@@ -1,0 +1,16 @@
+/** The host of an address without "www."; a text that is no address stays as it is. */
+export function siteOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : address
+}
+
+/** One key for addresses that mean the same page. */
+export function normalizePageUrl(address: string): string {
+  if (!URL.canParse(address)) return address.trim()
+  const url = new URL(address)
+  url.hash = ''
+  return url.href.replace(/\/$/, '')
+}
+
+export function isWebAddress(text: string): boolean {
+  return /^https?:\/\//i.test(text)
+}
