@@ -13,9 +13,7 @@ export function Avatar({ size = 28 }: { size?: number }) {
   const share = [...letters].length > 1 ? 0.36 : 0.46
   return (
     <span className="avatar" style={{ width: size, height: size, fontSize: size * share }} aria-hidden>
-      <span key={letters} className={classNames(letters !== first && 'fresh')}>
-        {letters}
-      </span>
+      <span key={letters} className={classNames(letters !== first && 'fresh')} data-letters={letters} />
     </span>
   )
 }

@@ -62,7 +62,7 @@ export const usageFeatureLabels: Record<UsageFeature, string> = {
   memory: '记忆',
   mcp: 'MCP 工具',
   skills: '技能',
-  agents: '子智能体',
+  agents: '子智能体@@many',
   title: '起标题',
   summary: '整理长对话',
   transcribe: '语音转文字',

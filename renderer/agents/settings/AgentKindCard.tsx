@@ -20,6 +20,7 @@ interface AgentKindCardProps {
 export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCardProps) {
   const { name, source, file, error } = kind
   const builtin = source === 'builtin'
+  const label = builtin ? agentKindLabel(name) : name
   const badge = builtin ? name : sourceBadge(source)
   const description = (builtin && translate(lookUp(agentKindDescriptions, name) ?? '')) || kind.description
   const remove = async (file: string) => {
@@ -28,10 +29,10 @@ export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCard
   return (
     <ItemCard
       icon={builtin && name === 'fork' ? <BranchIcon /> : <BotIcon />}
-      name={builtin ? agentKindLabel(name) : name}
+      name={label}
       marks={
         <>
-          {badge && <span className="tag">{badge}</span>}
+          {badge && badge !== label && <span className="tag">{badge}</span>}
           <small>{factsOf(kind)}</small>
         </>
       }

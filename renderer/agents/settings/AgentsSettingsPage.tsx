@@ -17,7 +17,7 @@ export function AgentsSettingsPage() {
   return (
     <>
       <SettingsSection
-        title={translate('子智能体')}
+        title={translate('子智能体@@many')}
         desc={translate(
           '复杂的任务里，模型可以派出子智能体分头去做：每个用自己的上下文，只把结论交回来。它们可以同时跑、放到后台、再派自己的子智能体，做完了还能接着给它发消息。和 Claude Code 的子智能体一样。',
         )}

@@ -49,7 +49,7 @@ export const knobRows: readonly KnobRow[] = [
   },
   {
     knob: 'agents',
-    label: '子智能体',
+    label: '子智能体@@many',
     hint: '同时最多派出几个子智能体（其余的排队），每个单独花 token。种类、层数和用的模型在「设置 → 子智能体」',
   },
   {

@@ -102,7 +102,11 @@ interface SkillListCardProps {
 }
 
 function SkillListCard({ skill, open, onToggle, onDone }: SkillListCardProps) {
-  const { id, name, description, source, files, problem } = skill
+  const { id, source, files, problem } = skill
+  // Those that we ship are written in Chinese, like all our texts.
+  const [name, description] = [skill.name, skill.description].map(text =>
+    source === 'builtin' ? translate(text) : text,
+  )
   const enabled = useSettings(settings => !settings.skills?.off?.includes(id))
   const switchTo = (on: boolean) =>
     changeSkillSettings(({ off = [] }) => ({ off: [...off.filter(one => one !== id), ...(on ? [] : [id])] }))

@@ -114,7 +114,7 @@ function Calendar({ tokens, messages = {}, loaded }: CalendarProps) {
         <SegmentedControl
           value={measure}
           options={[
-            { value: 'tokens', label: 'Token' },
+            { value: 'tokens', label: translate('Token@@many') },
             { value: 'messages', label: translate('消息') },
           ]}
           onChange={choose}
