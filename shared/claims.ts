@@ -5,8 +5,14 @@ export type ClaimKind = 'image' | 'video' | 'search' | 'computer'
 
 /** The answer speaks of such a result: that it is there, or that it failed. Code in it speaks of nothing. */
 export function claims(kind: ClaimKind, answer: string): boolean {
-  return claimed[kind].test(answer.replace(/```[\s\S]*?```/g, ''))
+  const prose = answer.replace(/```[\s\S]*?```/g, '')
+  return claimed[kind].test(
+    prose.length > 2 * endsRead ? `${prose.slice(0, endsRead)}\n${prose.slice(-endsRead)}` : prose,
+  )
 }
+
+/** Of a flood of text only so much is looked through at each end: that is where a model says what it did. */
+const endsRead = 100_000
 
 const pictures = '图片|图像|插画|插图|海报|头像|壁纸|照片'
 const statusCode = String.raw`\b[45]\d\d\b`

@@ -61,7 +61,9 @@ export function createNet(routes: Routes): Net {
 const howToAsk = { redirect: 'manual', duplex: 'half' } as const
 
 function agentAlong(routes: Routes): Agent {
-  const secured = buildConnector({ secureContext: trust() })
+  let connector: buildConnector.connector | undefined
+  // The certificates are read for the first secure connection, not in one piece with this library.
+  const secured = () => (connector ??= buildConnector({ secureContext: trust() }))
   return new Agent({
     ...agentOptions,
     connect: (o, callback) => {
@@ -71,7 +73,7 @@ function agentAlong(routes: Routes): Agent {
         .to(o.hostname, secure)
         .then(route => dial(target, route))
         .then(
-          socket => (secure ? secured({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
+          socket => (secure ? secured()({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
           error => callback(error, null),
         )
     },

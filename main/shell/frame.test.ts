@@ -165,6 +165,9 @@ test('the user hears of a damaged conversation, and once when nothing can be sav
 
   const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, messages: [], folders: [] }
   rmSync(join(dir, 'data/conversations'), { recursive: true })
+  await window.page.invoke('conv:piece', 0, Buffer.from(JSON.stringify(chat)))
+  await expect(window.page.invoke('conv:savePieces', chat, 1)).rejects.toThrow('ENOENT')
+  expect(platform.dialogs.asked).toHaveLength(1)
   for (const id of ['chat', 'more']) {
     await expect(window.page.invoke('conv:save', { ...chat, id })).rejects.toThrow('ENOENT')
   }

@@ -78,7 +78,7 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
     // Before areas end what still runs: an answer that is cut off here can go on after the next start.
     options.checkpoints.closeAll(quitting.reason)
     options.agentRuns.flush()
-    options.conversations.flushIndex()
+    options.conversations.flush()
     options.usage.flush()
     wait(endAllSessions())
   })

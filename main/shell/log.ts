@@ -35,11 +35,15 @@ export function keepOutOfLog(keys: string[], from: keyof typeof secrets = 'setti
   secrets[from] = keys.filter(key => key.length >= 8)
 }
 
-function withoutSecrets(text: string): string {
+/** Also for what a service says when it refuses: that is shown, stored with the conversation and read by models. */
+export function withoutKeys(text: string): string {
   return Object.values(secrets)
     .flat()
     .reduce((cut, secret) => cut.replaceAll(secret, '…'), text)
-    .replace(/(\b[a-z][a-z\d+.-]*:\/\/)[^\s/?#@]*@/gi, '$1')
+}
+
+function withoutSecrets(text: string): string {
+  return withoutKeys(text).replace(/(\b[a-z][a-z\d+.-]*:\/\/)[^\s/?#@]*@/gi, '$1')
 }
 
 function textOf(value: unknown): string {

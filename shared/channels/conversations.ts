@@ -12,6 +12,9 @@ export const conversationRequests = {
   listConvs: ask<[], ConversationIndexEntry[]>('conv:list'),
   getConv: ask<[id: string], Conversation | null>('conv:get'),
   saveConv: ask<[conversation: Conversation], boolean>('conv:save'),
+  /** A long one comes as its JSON, which the main process need not read: the pieces in their order, then the request. */
+  sendConvPiece: ask<[index: number, bytes: Uint8Array], void>('conv:piece'),
+  saveConvPieces: ask<[entry: ConversationIndexEntry, count: number], boolean>('conv:savePieces'),
   deleteConv: ask<[id: string], boolean>('conv:delete'),
   deleteAll: ask<[], boolean>('conv:deleteAll'),
   setConvProject: ask<[ids: string[], projectId?: string | null], boolean>('conv:setProject'),

@@ -1,9 +1,10 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { newSentMessage } from '../../shared/conversation'
 import { type ProgramOptions, type RunningProgram, startProgram } from './program'
 import { removeFolder } from './remove-folder'
 
@@ -60,6 +61,22 @@ test('what a page saves in its last moment arrives, however large it is', async 
   await running?.stop('SIGTERM')
   const again = await start()
   expect(await ask(again, 'conv:list')).toMatchObject([{ title: 'Last' }])
+})
+
+test('a conversation of many megabytes is saved whole, also when the program ends right after the change', async () => {
+  const systemPrompt = '湖面很静 🦆"'.repeat(600_000)
+  const messages = [newSentMessage({ text: 'Hello' })]
+  const chat = { id: 'long-chat', title: 'Long', createdAt: 1, updatedAt: 1, messages, folders: [], systemPrompt }
+  const file = join(root, 'orva-data/conversations/long-chat.json')
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, JSON.stringify({ ...chat, modelRef: { providerId: 'service', model: 'model' } }))
+  const page = await start({ settings: { onboarded: true, introSeen: true, language: 'en' } })
+  await page.locator('.conv-open').click()
+  await page.locator('.topbar').getByText('Long').waitFor()
+  await page.getByRole('button', { name: 'Incognito' }).click()
+  await running?.stop('SIGTERM')
+  const saved = JSON.parse(readFileSync(file, 'utf8'))
+  expect([saved.noMemory, saved.systemPrompt === systemPrompt]).toEqual([true, true])
 })
 
 test('a second copy hands over to the first, and one that cannot start says so and ends', async () => {

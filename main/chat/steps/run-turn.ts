@@ -1,4 +1,5 @@
 import { setMaxListeners } from 'node:events'
+import { giveWay } from '../../shell'
 import type { Engine } from '../engine'
 import { generateDirectly } from '../media/media-roads'
 import { RunningTurn } from '../state/running-turn'
@@ -20,7 +21,10 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
 }
 
 async function work(turn: RunningTurn): Promise<TurnEnd> {
+  // With megabytes pasted, receiving the request, looking through it and each step's start take their time.
+  await giveWay()
   await setUpTurn(turn)
+  await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' }
   turn.taskStart = turn.messages.findLastIndex(message => message.role === 'user')
   resumeTask(turn)

@@ -1,3 +1,4 @@
+import { giveWay } from '../../shell'
 import { runToolCalls } from '../calls/tool-calls'
 import { checkAnswer, explainCutAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
 import type { RunningTurn } from '../state/running-turn'
@@ -23,6 +24,7 @@ export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 
 async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
+  await giveWay()
   makeRoom(turn)
   hearNews(turn)
   turn.sub?.keep(turn.messages)

@@ -1,8 +1,23 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { attachmentUrl, type Conversation, newAnswerMessage, newSentMessage } from '../../../shared/conversation'
+import {
+  attachmentUrl,
+  type Conversation,
+  conversationSummaryOf,
+  newAnswerMessage,
+  newSentMessage,
+} from '../../../shared/conversation'
 import { AttachmentStore } from './attachment-store'
 import { ConversationStore } from './conversation-store'
 import { openStores } from './stores'
@@ -56,6 +71,49 @@ test('a save that was cut short just before its end is finished, any other is dr
   unfinished('halved', '{"id":"halved","ti')
   expect(titles(openStores(dir).conversations).sort()).toEqual(['halved', 'later'])
   expect(readdirSync(join(dir, 'conversations')).sort()).toEqual(['halved.json', 'whole.json'])
+})
+
+const saveLong = (store: ConversationStore, id: string, title: string) => {
+  const bytes = Buffer.from(JSON.stringify(conversation(id, { title })))
+  const entry = conversationSummaryOf(conversation(id, { title }))
+  return store.saveLongConversation(entry, [bytes.subarray(0, 24), bytes.subarray(24)])
+}
+
+test.each<[string, (store: ConversationStore) => unknown, string[]]>([
+  ['a later one', store => saveLong(store, 'chat', '后来'), ['后来']],
+  ['a short save', store => store.saveConversation(conversation('chat', { title: 'short' })), ['short']],
+  ['a move into a project', store => store.setProject(['chat'], 'project'), ['长的']],
+  ['a deletion', store => store.deleteConversation('chat'), []],
+  ['the deletion of all', store => store.deleteAll(), []],
+  [
+    'a short save and a long one',
+    store => [store.saveConversation(conversation('chat')), saveLong(store, 'chat', 'last')][1],
+    ['last'],
+  ],
+])('a long save that is followed by %s does not win', async (_, follow, left) => {
+  for (const hasBegun of [false, true]) {
+    rmSync(dir, { recursive: true })
+    const { store } = open()
+    const saving = saveLong(store, 'chat', '长的')
+    if (hasBegun) await Promise.resolve()
+    const following = follow(store)
+    const read = store.getConversation('chat')
+    await Promise.all([saving, following])
+    store.flushIndex()
+    expect([titles(store), read?.title, open().store.getConversation('chat')]).toEqual([left, left[0], read])
+    expect(readdirSync(join(dir, 'conversations'))).toEqual(left.map(() => 'chat.json'))
+  }
+})
+
+test('a long save that fails says so and is made at the end; one that was killed leaves nothing', async () => {
+  const { store } = open()
+  rmSync(join(dir, 'conversations'), { recursive: true })
+  await expect(saveLong(store, 'chat', 'kept')).rejects.toThrow('ENOENT')
+  mkdirSync(join(dir, 'conversations'))
+  store.flush()
+  writeFileSync(join(dir, 'conversations/chat.json.part'), JSON.stringify(conversation('chat', { title: 'older' })))
+  expect(titles(openStores(dir).conversations)).toEqual(['kept'])
+  expect(readdirSync(join(dir, 'conversations'))).toEqual(['chat.json'])
 })
 
 test('no id leads out of the folder', () => {

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { ConversationBranch } from '../../../shared/channels/conversations'
 import {
   type Conversation,
@@ -9,6 +9,7 @@ import {
 } from '../../../shared/conversation'
 import { Signal } from '../signal'
 import type { AttachmentStore } from './attachment-store'
+import { BackgroundWriter } from './background-writer'
 import { branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
@@ -23,6 +24,7 @@ export const conversationIdPattern = /^[\w-]{4,64}$/
 export class ConversationStore {
   private readonly dir: string
   private readonly index: ConversationIndex
+  private readonly background = new BackgroundWriter()
   private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
   private readonly deleted = new Set<string>()
@@ -44,8 +46,9 @@ export class ConversationStore {
 
   /** Null when there is none, or its file is damaged. */
   getConversation(id: string): Conversation | null {
-    const stored = conversationIdPattern.test(id) ? readJsonFile(this.fileOf(id)) : null
-    return conversationIn(stored) ?? null
+    if (!conversationIdPattern.test(id)) return null
+    const unwritten = this.background.contentOf(this.fileOf(id))
+    return conversationIn(unwritten ? JSON.parse(unwritten.toString()) : readJsonFile(this.fileOf(id))) ?? null
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */
@@ -56,11 +59,17 @@ export class ConversationStore {
 
   /** Saves at once, and throws when it could not. */
   saveConversation(conversation: Conversation): void {
-    if (!conversationIdPattern.test(conversation.id)) throw new Error('invalid id')
-    if (this.isDeleted(conversation.id)) return // a late save must not bring a deleted chat back
-    writeFileAtomic(this.fileOf(conversation.id), JSON.stringify(conversation))
-    this.index.put(conversationSummaryOf(conversation))
-    this.saved.emit(conversation.id)
+    if (!this.maySave(conversation.id)) return
+    const file = this.fileOf(conversation.id)
+    writeFileAtomic(file, JSON.stringify(conversation))
+    this.background.cancel(file)
+    this.noteSaved(conversationSummaryOf(conversation))
+  }
+
+  /** Saves one that would hold up the program, given as its file's content. Whoever asks meanwhile gets it already. */
+  async saveLongConversation(entry: ConversationIndexEntry, content: Uint8Array[]): Promise<void> {
+    if (!this.maySave(entry.id)) return
+    await this.background.write(this.fileOf(entry.id), { content, onWritten: () => this.noteSaved(entry) })
   }
 
   /** For whoever keeps something that was made from a conversation's file. */
@@ -75,13 +84,15 @@ export class ConversationStore {
     this.deleting.emit(id)
     const conversation = this.getConversation(id)
     for (const name of conversation ? attachmentsOf(conversation) : []) this.attachments.deleteAttachment(name)
+    this.background.cancel(this.fileOf(id))
     rmSync(this.fileOf(id), { force: true })
     this.index.remove(id)
   }
 
   /** Damaged files too, which no list shows. */
   deleteAll(): void {
-    for (const name of readdirSync(this.dir)) this.deleteConversation(name.replace(/\.json$/, ''))
+    const ids = new Set([...readdirSync(this.dir), ...this.background.paths()].map(file => basename(file, '.json')))
+    for (const id of ids) this.deleteConversation(id)
     this.index.flush()
   }
 
@@ -135,6 +146,23 @@ export class ConversationStore {
 
   flushIndex(): void {
     this.index.flush()
+  }
+
+  /** Writes all that still waits: the program ends. */
+  flush(): void {
+    this.background.flush()
+    this.index.flush()
+  }
+
+  /** A late save must not bring a deleted chat back. */
+  private maySave(id: string): boolean {
+    if (!conversationIdPattern.test(id)) throw new Error('invalid id')
+    return !this.isDeleted(id)
+  }
+
+  private noteSaved(entry: ConversationIndexEntry): void {
+    this.index.put(entry)
+    this.saved.emit(entry.id)
   }
 
   private fileOf(id: string): string {

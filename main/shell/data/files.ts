@@ -18,11 +18,16 @@ export function writeFileAtomic(path: string, content: string | Uint8Array): voi
     rmSync(temporary, { force: true }) // a full disk leaves a part of it
     throw error
   }
+  putInPlace(temporary, path)
+}
+
+/** The last step of replacing a file: `temporary` holds the new content already. */
+export function putInPlace(temporary: string, path: string): void {
   try {
     renameSync(temporary, path)
   } catch {
     // Windows refuses while another program looks into the file. Until it is written, the new content is kept beside it.
-    writeFileSync(path, content, { mode: 0o600 })
+    writeFileSync(path, readFileSync(temporary), { mode: 0o600 })
     rmSync(temporary, { force: true })
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../log'
+import { partEnding } from './background-writer'
 import { readJsonFile } from './files'
 
 /**
@@ -10,17 +11,20 @@ import { readJsonFile } from './files'
 export function finishWrites(dir: string): void {
   for (const name of readdirSync(dir)) {
     const target = /^(.+\.json)\.\d+\.\d+\.tmp$/.exec(name)?.[1]
-    if (!target) continue
-    const [unfinished, file] = [join(dir, name), join(dir, target)]
     try {
-      if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) {
-        utimesSync(unfinished, new Date(), new Date()) // written only now, for all who compare times
-        renameSync(unfinished, file)
-      } else rmSync(unfinished)
+      if (target) finishWrite(join(dir, name), join(dir, target))
+      else if (name.endsWith(`.json${partEnding}`)) rmSync(join(dir, name)) // a later save may have overtaken it
     } catch (error) {
       log('unfinished write:', error)
     }
   }
+}
+
+function finishWrite(unfinished: string, file: string): void {
+  if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) {
+    utimesSync(unfinished, new Date(), new Date()) // written only now, for all who compare times
+    renameSync(unfinished, file)
+  } else rmSync(unfinished)
 }
 
 /** Without the file itself there is nothing to go on with: it may have been deleted on purpose. */

@@ -15,6 +15,7 @@ const jsonFiles = [{ name: 'JSON', extensions: ['json'] }]
 
 export function answerConversations(program: Program, trouble: SaveTrouble): void {
   const { platform, conversations, attachments, mainWindow } = program
+  const pieces: Uint8Array[] = []
   conversations.onDelete(id => trouble.forget(id))
   answerRequests(platform.channels, conversationRequests, {
     listConvs: () => conversations.listConversations(),
@@ -26,6 +27,15 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
     },
     saveConv(_from, conversation) {
       trouble.watch(conversation.id, () => conversations.saveConversation(conversation))
+      return true
+    },
+    sendConvPiece(_from, index, bytes) {
+      pieces.splice(index, Infinity, bytes) // a page that crashed may have left some
+    },
+    async saveConvPieces(_from, entry, count) {
+      const content = pieces.splice(0)
+      if (content.length !== count) throw new Error('incomplete conversation')
+      await trouble.watchRunning(entry.id, conversations.saveLongConversation(entry, content))
       return true
     },
     deleteConv(_from, id) {

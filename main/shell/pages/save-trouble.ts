@@ -15,15 +15,26 @@ export class SaveTrouble {
       save()
       this.forget(what)
     } catch (error) {
-      if (!isDiskError(error)) throw error
-      if (this.unsaved.size === 0) this.tell(error)
-      this.unsaved.add(what)
-      throw error
+      this.failed(what, error)
     }
+  }
+
+  watchRunning(what: string, saving: Promise<void>): Promise<void> {
+    return saving.then(
+      () => this.forget(what),
+      error => this.failed(what, error),
+    )
   }
 
   forget(what: string): void {
     this.unsaved.delete(what)
+  }
+
+  private failed(what: string, error: unknown): never {
+    if (!isDiskError(error)) throw error
+    if (this.unsaved.size === 0) this.tell(error)
+    this.unsaved.add(what)
+    throw error
   }
 
   private tell(error: NodeJS.ErrnoException): void {

@@ -6,9 +6,9 @@ import {
   type MessageVariant,
 } from '../../../shared/conversation'
 import { retryFailedSaves, saveOrKeep } from '../failed-saves'
-import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { without } from '../without'
+import { writeConversation } from './write-conversation'
 
 /** Written at once, or soon: with whatever else changes until then. */
 export type SaveMode = 'now' | 'later'
@@ -102,7 +102,7 @@ export async function saveConversationNow(id: string): Promise<void> {
   dropPendingSave(id)
   await saveOrKeep(`conversation ${id}`, async () => {
     const conversation = getStoreState().cache[id]
-    if (conversation) await ipcClient.saveConv(conversation)
+    if (conversation) await writeConversation(conversation)
   })
 }
 
