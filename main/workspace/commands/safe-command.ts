@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { normalize, resolve } from 'node:path'
+import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
 import { isInsideFolders } from '../../shell'
 
@@ -33,12 +34,17 @@ const risks = [
   /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
   /(?<![\w.-])(?:(?:ba|z|da)?sh|python3?|source|eval)\s[^|;&\n]{0,80}[<$]\(\s*(?:curl|wget)\b/,
   /-encodedcommand|\biex\b|invoke-expression/i,
+  // Letters that are spelled by their numbers.
+  /\$'[^']*\\[xu\d]/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
 ]
 
 /** Programs that run a text as a command line: from an option, from a pipe, whatever stands between. */
-const runsText = /(?<![\w.-])(?:(?:a|ba|z|da|k|fi|t?c|pw)?sh|(?:power)?shell|cmd|eval|source|trap|watch)(?![\w-])/i
+const runsText = /(?<![\w.-])(?:(?:a|ba|z|da|k|fi|t?c|pw)?sh|(?:power)?shell|cmd|eval|source|trap|watch|env)(?![\w-])/i
+/** After these, a later word names the program: they start it, set a variable for it, or open a block. */
+const runsWord =
+  /(?:^|[\s;&|(`])(?:(?:xargs|exec|-exec(?:dir)?|command|builtin|nohup|nice|setsid|stdbuf|time|timeout|busybox|npx|if|then|else|elif|while|until|do|[!{])\s|\w+=)/
 /** It goes to the home folder. Options and redirections are no folder. */
 const bareCd = /(?:^|[\s;&|(`])cd(?:[ \t]+-[LPe@-]+|(?:[ \t]+\d?)?[<>]+&?[ \t]*[^\s;&|)<>]+)*[ \t]*(?:[;&|)`#\n]|$)/
 
@@ -64,13 +70,14 @@ function readings(command: string): string[] {
   const programsUnquoted = command.replace(/(?<=(?:^|[;&|(`\n])\s{0,80})[^\s;&|()`]+/g, asOneWord)
   const linesJoined = command.replace(/\\\r?\n/g, '')
   const all = [command, programsUnquoted, linesJoined]
+  if (runsWord.test(programsUnquoted)) all.push(command.replace(/\S+/g, asOneWord))
   if (!runsText.test(programsUnquoted)) return all
   return [...all, command.replace(/["'`\\]/g, ' '), command.replace(/["'\\]/g, '')]
 }
 
 /** Quotes that reach beyond the word stay: they hold a text together. */
 function asOneWord(word: string): string {
-  const unquoted = word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2')
+  const unquoted = word.replace(/\$?"([^"]*)"|\$?'([^']*)'/g, '$1$2')
   return process.platform === 'win32' ? unquoted : unquoted.replaceAll('\\', '')
 }
 
@@ -93,7 +100,15 @@ function wordsIn(text: string, roots: readonly string[]): string[] {
   const whole = roots.map(root => `(?<=["'])${escapeForPattern(root)}|`).join('')
   const pieces = text.match(new RegExp(`(?:${whole}[^\\s"'\`|;&<>()=@{,]|(?<=\\$)\\{)+`, 'g')) ?? []
   const defaults = text.match(/(?<=\$\{\w{1,80}:?[-+])[^\s"'}]+/g) ?? []
-  return [...afterSpace, ...quoted, ...pieces, ...defaults]
+  return [...afterSpace, ...quoted, ...pieces, ...defaults, ...pathsWithinWords(text)]
+}
+
+/** Such as `-T/etc/x` and `file:///etc/x`. Only curl is taken to join its options: `-Isrc/lib` means "src/lib". */
+function pathsWithinWords(text: string): string[] {
+  const letters = /\bcurl\b/.test(text) ? '{1,20}' : ''
+  const ofOptions = text.match(new RegExp(`(?<=\\s-[a-z]${letters})(?:~|\\.\\.)?/[\\w.][^\\s"'|;&<>]*`, 'gi')) ?? []
+  const ofAddresses = [...text.matchAll(/\bfile:(?:\/\/[\w.]*)?(\/[^\s"'|;&<>]*)/gi)]
+  return [...ofOptions, ...ofAddresses.map(([, path = '']) => percentDecoded(path))]
 }
 
 /** Also by a way round: "./../../x". */
