@@ -15,6 +15,7 @@ export * from './conversations/open-conversation'
 export * from './conversations/projects'
 export { dropAttachment, type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
 export {
+  markCardOfMemoryChange,
   markFileChangeUndone,
   markMemoryChangeUndone,
   patchVideoMeta,

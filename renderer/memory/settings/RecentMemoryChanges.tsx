@@ -7,7 +7,7 @@ import { Button } from '../../kit/Button'
 import { ItemBar, ItemCard } from '../../kit/ItemCard'
 import { ChatIcon, EditIcon, type Icon, LearningIcon, SummaryIcon, UndoIcon } from '../../kit/icons'
 import { SettingsSection } from '../../kit/SettingRow'
-import { closeSettings, openConversation } from '../../state'
+import { closeSettings, markCardOfMemoryChange, openConversation } from '../../state'
 import { undoMemoryChange } from '../change-memory'
 import { cleanMemoryLine, memoryChangeText } from '../labels'
 
@@ -43,6 +43,9 @@ function MemoryChangeRow({ change }: { change: MemoryChange }) {
     closeSettings()
     if (convId) void openConversation(convId)
   }
+  const undo = async () => {
+    if (await undoMemoryChange(id)) await markCardOfMemoryChange(change)
+  }
   return (
     <ItemCard
       className="memory-change"
@@ -69,7 +72,7 @@ function MemoryChangeRow({ change }: { change: MemoryChange }) {
       controls={
         !undone &&
         op !== 'undo' && (
-          <Button size="sm" variant="ghost" onClick={() => void undoMemoryChange(id)}>
+          <Button size="sm" variant="ghost" onClick={undo}>
             {translate('撤销')}
           </Button>
         )

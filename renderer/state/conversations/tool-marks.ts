@@ -2,11 +2,14 @@
  * What the user did with the result of a tool, kept on its card. These name the conversation: by the time that a file is
  * put back, the user may have opened another one.
  */
+import { toolMeta } from '../../../shared/conversation'
+import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tool'
-import type { VideoToolMeta } from '../../../shared/tool-cards'
-import { setStoreState } from '../renderer-store'
+import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tool-cards'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { updateConversation } from './conversation-cache'
 import { withParts, withToolMeta } from './message-parts'
+import { loadConversation } from './open-conversation'
 
 export function markFileChangeUndone(convId: string, callId: string): void {
   markFileChangesUndone(convId, new Set([callId]), true)
@@ -20,6 +23,17 @@ export function markFileChangesUndone(convId: string, callIds: ReadonlySet<strin
 export function markMemoryChangeUndone(convId: string, callId: string): void {
   changeCards(convId, new Set([callId]), 'memory', meta => ({ ...meta, undone: true }))
   refreshMemoryView()
+}
+
+/** For a change that was taken back elsewhere than on its card: the card's mark keeps learning from making it again. */
+export async function markCardOfMemoryChange({ id, by, convId }: MemoryChange): Promise<void> {
+  if (by !== 'model' || !convId) return
+  await loadConversation(convId)
+  const card = getStoreState()
+    .cache[convId]?.messages.flatMap(message => (message.role === 'assistant' ? message.variants : []))
+    .flatMap(({ parts }) => parts)
+    .find(part => part.type === 'tool' && toolMeta<MemoryToolMeta>(part, 'memory')?.changeId === id)
+  if (card?.type === 'tool') markMemoryChangeUndone(convId, card.id)
 }
 
 export function patchVideoMeta(convId: string, callId: string, fields: Partial<VideoToolMeta>): void {

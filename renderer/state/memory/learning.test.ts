@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { TurnEvent } from '../../../shared/chat'
 import { type Conversation, newSentMessage } from '../../../shared/conversation'
 import type { LearnJob, LearnResult } from '../../../shared/memory'
@@ -73,6 +73,19 @@ test('what the user took back or made incognito is never sent', async () => {
   await pass(600_000)
   expect(learned()).toEqual(['Kept|Yes'])
   expect(page.getStoreState().learning).toEqual({})
+})
+
+test('a change that is taken back in the settings is not learned again, also after a restart', async () => {
+  const first = await start()
+  await say(first, 'Taken back', ...edit)
+  await say(first, 'Kept')
+  const convId = first.getStoreState().currentId ?? ''
+  vi.clearAllTimers()
+  const page = await start()
+  const change = { id: 'change', t: 1, path: '/profile.md', added: [], removed: [], convId }
+  await page.markCardOfMemoryChange({ ...change, op: 'add', by: 'model' })
+  await pass(600_000)
+  expect(learned()).toEqual(['Kept|Yes'])
 })
 
 test('learning waits while any answer is written, and tries the same messages again after a failure', async () => {
