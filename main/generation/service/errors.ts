@@ -4,20 +4,22 @@ import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
 import { classifyChatError, HttpError } from '../../models'
-import { log } from '../../shell'
+import { log, withoutKeys } from '../../shell'
 
 /** A generation has failed. With a message of its own, that is meant for the user. */
 export class MediaApiError extends Error {
   /** Millionths of a yuan that the account's relay has given back. */
   refunded = 0
+  readonly body: string
 
   constructor(
     /** 0: none. */
     readonly status: number,
-    readonly body: string,
+    body: string,
     message = `HTTP ${status}`,
   ) {
-    super(message)
+    super(withoutKeys(message))
+    this.body = withoutKeys(body)
   }
 }
 

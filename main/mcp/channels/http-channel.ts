@@ -1,6 +1,7 @@
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/values'
+import { withoutKeys } from '../../shell'
 import { headerValue } from './header-params'
 import { McpError, type RpcMessage, rpcError } from './json-rpc'
 import { type ChannelListener, McpChannel, type McpRequest } from './mcp-channel'
@@ -75,7 +76,7 @@ export class StreamableHttpChannel extends McpChannel {
     const response = await net.fetch(url, { method: 'POST', headers, body: JSON.stringify(message), ...limit })
     if (response.ok) return response
     const { status } = response
-    const text = await response.text().catch(() => '')
+    const text = withoutKeys(await response.text().catch(() => ''))
     if (status === 404 && this.session) {
       // The server has forgotten us, and would answer so for good: only a new handshake helps.
       this.session = null

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { setLanguage } from '../../../shared/texts/translate'
+import { keepOutOfLog } from '../../shell'
 import { classifyChatError } from './classify-error'
 import { HttpError } from './http-error'
 import {
@@ -72,6 +73,16 @@ test.each([
 test('a short reason names the status and what the server said', () => {
   expect(describeRequestError(said(400, 'no such field'))).toBe('Invalid request (400): no such field')
   expect(describeRequestError(new HttpError(503, ''))).toBe('The service is unavailable — try again later (503)')
+})
+
+test('a key or a sign-in that the service repeats is not passed on', () => {
+  keepOutOfLog(['sk-of-the-user'])
+  keepOutOfLog(['token-of-the-account'], 'account')
+  const error = said(418, 'Refused sk-of-the-user and Bearer token-of-the-account')
+  expect(classifyChatError(error)).toMatchObject({
+    message: expect.stringMatching(/Refused … and Bearer …$/),
+    detail: 'HTTP 418 · Refused … and Bearer …',
+  })
 })
 
 test('waits between retries are a list of numbers', () => {

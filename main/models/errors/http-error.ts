@@ -1,10 +1,15 @@
+import { withoutKeys } from '../../shell'
+
 /** A model service refused a request, or broke off its answer with an error. */
 export class HttpError extends Error {
+  /** As it came, but for the user's keys; may be empty. */
+  readonly body: string
+
   constructor(
     readonly status: number,
-    /** As it came; may be empty. */
-    readonly body: string,
+    body: string,
   ) {
     super(`HTTP ${status}`)
+    this.body = withoutKeys(body)
   }
 }

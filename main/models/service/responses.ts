@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
+import { withoutKeys } from '../../shell'
 import { HttpError } from '../errors/http-error'
 
 /** The error of an answer that is no success. */
@@ -19,7 +20,7 @@ export function parseAnswer(text: string): unknown {
 
 /** Short enough for a log or a message: pictures and sounds are only named by their length. */
 export function clipForLog(text: string, limit = 1500): string {
-  return text
+  return withoutKeys(text)
     .replace(/[A-Za-z0-9+/=]{200,}/g, data => `<base64 ${data.length} chars>`)
     .replace(/\s+/g, ' ')
     .slice(0, limit)

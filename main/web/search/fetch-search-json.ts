@@ -1,6 +1,7 @@
 import type { Net, RequestOptions } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { jsonIn } from '../../../shared/values'
+import { withoutKeys } from '../../shell'
 
 const timeoutMs = 20_000
 
@@ -14,7 +15,7 @@ export async function fetchSearchJson(
   const response = await fetch(address, { ...request, timeoutMs, ...(signal && { signal }) })
   const body = await response.text()
   const json = jsonIn(body)
-  if (!response.ok) throw new Error(`HTTP ${response.status}: ${messageIn(json) ?? body.slice(0, 300)}`)
+  if (!response.ok) throw new Error(`HTTP ${response.status}: ${withoutKeys(messageIn(json) ?? body).slice(0, 300)}`)
   if (json === undefined) throw new Error(translate('搜索服务返回了无法解析的内容'))
   return json
 }
