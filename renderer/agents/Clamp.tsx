@@ -1,44 +1,40 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
+import { useMeasure } from '../kit/use-measure'
 import './Clamp.css'
 
-/** How high something is, now and whenever that changes. */
-export function useHeight(): [content: RefObject<HTMLDivElement | null>, height: number] {
-  const content = useRef<HTMLDivElement>(null)
-  const [height, setHeight] = useState(0)
-  useLayoutEffect(() => {
-    const element = content.current
-    if (!element) return
-    const measure = () => setHeight(element.offsetHeight)
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
-  return [content, height]
-}
-
 interface ClampProps {
-  /** In px. Without it, all is shown. */
-  height?: number
-  /** There is more below, so the lower edge fades. */
-  cut: boolean
+  /** In px: what is left of content that is cut. */
+  height: number
+  /** Only what is higher than this is cut: to hide a line or two is not worth a click. */
+  above: number
+  /** Given where something else opens it. Otherwise it has a button of its own. */
+  open?: boolean
   children: ReactNode
 }
 
-export function Clamp({ height, cut, children }: ClampProps) {
+/** Shows the beginning of what is long, with a lower edge that fades. */
+export function Clamp({ height, above, open, children }: ClampProps) {
+  const [content, whole] = useMeasure('offsetHeight')
+  const [opened, setOpened] = useState(false)
+  const long = whole > above
+  const cut = long && !(open ?? opened)
   return (
-    <div className={classNames('clamp', cut && 'cut')} style={{ maxHeight: height }}>
-      {children}
-    </div>
-  )
-}
-
-export function ClampToggle({ open, onToggle }: { open: boolean; onToggle(): void }) {
-  return (
-    <button type="button" className="link-button clamp-toggle" aria-expanded={open} onClick={onToggle}>
-      {translate(open ? '收起' : '展开全文')}
-    </button>
+    <>
+      <div className={classNames('clamp', cut && 'cut')} style={long ? { maxHeight: cut ? height : whole } : undefined}>
+        <div ref={content}>{children}</div>
+      </div>
+      {long && open === undefined && (
+        <button
+          type="button"
+          className="link-button clamp-toggle"
+          aria-expanded={opened}
+          onClick={() => setOpened(!opened)}
+        >
+          {translate(opened ? '收起' : '展开全文')}
+        </button>
+      )}
+    </>
   )
 }

@@ -1,4 +1,4 @@
-import type { ToolCard } from '../content/steps/tool-card'
+import { plainCard, type ToolCard } from '../content/steps/tool-card'
 import { onFirstUse } from '../kit/on-first-use'
 
 const AgentToolStep = onFirstUse(() => import('./run/AgentToolStep'), 'AgentToolStep')
@@ -14,14 +14,8 @@ export const agentCards: ToolCard[] = [
       <AgentToolStep key={part.id} part={part} renderTool={renderTool} idPrefix={`${idPrefix}:a:${part.id}`} />
     ),
   },
-  {
-    tools: ['send_message', 'stop_agent', 'stop_task', 'task_output'],
-    draw: part => <AgentMessageStep key={part.id} part={part} />,
-  },
-  {
-    tools: ['task_create', 'task_update', 'task_list', 'task_get'],
-    draw: part => <TeamTaskStep key={part.id} part={part} />,
-  },
+  plainCard(['send_message', 'stop_agent', 'stop_task', 'task_output'], AgentMessageStep),
+  plainCard(['task_create', 'task_update', 'task_list', 'task_get'], TeamTaskStep),
   {
     tools: ['workflow'],
     draw: (part, { idPrefix }) => <WorkflowCard key={part.id} part={part} idPrefix={`${idPrefix}:w:${part.id}`} />,

@@ -19,11 +19,6 @@ export function ownerLabel(owner: string): string {
   return owner === 'lead' ? translate('领队') : owner
 }
 
-/** Facts on one line; those that are missing are left out. */
-export function joinFacts(...facts: (string | false | null | undefined)[]): string {
-  return facts.filter(Boolean).join(' · ')
-}
-
 export function tokensText(tokens: number): string {
   return tokens > 0 ? translate('{0} tokens', formatCount(tokens)) : ''
 }

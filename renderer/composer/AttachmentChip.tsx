@@ -2,6 +2,7 @@ import type { MouseEvent, ReactNode } from 'react'
 import { attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel, LoadingFileLabel } from '../content/FileLabel'
+import { editMarks } from '../content/media/edit-marks'
 import { classNames } from '../kit/class-names'
 import { CloseIcon, EditIcon, PlayIcon } from '../kit/icons'
 import { composerTextBus, ipcClient, openImageEditor, togglePreview } from '../state'
@@ -21,12 +22,6 @@ interface AttachmentChipProps {
 export function AttachmentChip(props: AttachmentChipProps) {
   const { kind } = props.chip
   return kind === 'image' || kind === 'video' ? <PictureChip {...props} /> : <FileChip {...props} />
-}
-
-/** Of a picture with marks on it, both copies are sent. */
-const editMarks = {
-  marked: { tip: '标记图：红色区域是要修改的位置', badge: '标记' },
-  source: { tip: '原图', badge: '原图' },
 }
 
 function PictureChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {

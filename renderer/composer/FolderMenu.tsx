@@ -8,7 +8,7 @@ import { AddIcon, FolderIcon, SettingsIcon } from '../kit/icons'
 import { walkMenu } from '../kit/Menu'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { Switch } from '../kit/Switch'
-import { chooseFolders, isWindows, openSettings, setCurrentFolders, updateSettings, useStore } from '../state'
+import { chooseFolders, isWindows, openSettings, patchSettings, setCurrentFolders, useStore } from '../state'
 import './FolderMenu.css'
 
 interface FolderMenuProps {
@@ -87,8 +87,7 @@ function FolderRow({ folder, checked, onClick }: { folder: string; checked: bool
 function Freedom({ workspace }: { workspace: WorkspaceSettings }) {
   const { commands } = workspace
   const mode = approvalModes.find(({ value }) => value === workspace.mode) ?? approvalModes[0]
-  const change = (changed: Partial<WorkspaceSettings>) =>
-    updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, ...changed } }))
+
   const shell = isWindows() ? '通过 PowerShell 运行，例如 python main.py' : '通过终端运行'
   return (
     <div className="folder-freedom">
@@ -96,7 +95,9 @@ function Freedom({ workspace }: { workspace: WorkspaceSettings }) {
       <SegmentedControl
         value={mode?.value ?? ''}
         options={approvalModes.map(({ value, label }) => ({ value, label: translate(label) }))}
-        onChange={value => change({ mode: approvalModes.find(entry => entry.value === value)?.value })}
+        onChange={value =>
+          patchSettings('workspace', { mode: approvalModes.find(entry => entry.value === value)?.value })
+        }
       />
       {mode && (
         <p key={mode.value} className={classNames('folder-mode', mode.value === 'full' && 'warns')}>
@@ -112,7 +113,7 @@ function Freedom({ workspace }: { workspace: WorkspaceSettings }) {
           size="sm"
           checked={commands}
           aria-label={translate('允许运行命令和脚本')}
-          onChange={checked => change({ commands: checked })}
+          onChange={checked => patchSettings('workspace', { commands: checked })}
         />
       </div>
     </div>

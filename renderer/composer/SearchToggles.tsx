@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { ResearchIcon, WebIcon } from '../kit/icons'
-import { isResearchOn, setResearch, updateSettings, useStore } from '../state'
+import { isResearchOn, patchSettings, setResearch, useStore } from '../state'
 import { ToggleChip } from './ToggleChip'
 
 /** Web search for every chat, and deep research for this one. There is no research without the web. */
@@ -10,7 +10,7 @@ export const SearchToggles = memo(function SearchToggles() {
   const research = useStore(isResearchOn)
   const flipWeb = () => {
     if (web && research) setResearch(false)
-    updateSettings(settings => ({ ...settings, webSearch: { ...settings.webSearch, enabled: !web } }))
+    patchSettings('webSearch', { enabled: !web })
   }
   const flipResearch = () => {
     if (!research && !web) flipWeb()

@@ -1,4 +1,5 @@
 import { enabledModels } from '../../shared/models/model-choice'
+import { modelLabel } from '../../shared/models/model-labels'
 import type { ModelChoice, ModelRef } from '../../shared/providers'
 import { Select } from '../kit/Select'
 import { useStore } from '../state'
@@ -7,8 +8,8 @@ interface ModelSelectProps {
   value: ModelRef | null
   /** What choosing none is called. */
   usual: string
-  /** Only these, under these names. */
-  choices?: (ModelChoice & { label?: string })[]
+  /** Only these, by their short names. A chosen one that is not among them counts as none, until it is back. */
+  choices?: ModelChoice[]
   onChange(ref: ModelRef | null): void
 }
 
@@ -17,15 +18,17 @@ const followDefault = ''
 /** One of the models that are switched on, or none. */
 export function ModelSelect({ value, usual, choices, onChange }: ModelSelectProps) {
   const settings = useStore(state => state.settings)
-  const offered: typeof choices = choices ?? enabledModels(settings ?? { providers: [] })
-  const options = offered.map(({ provider, model, label = model.id }) => ({
+  const offered = choices ?? enabledModels(settings ?? { providers: [] })
+  const options = offered.map(({ provider, model }) => ({
     value: keyOf({ providerId: provider.id, model: model.id }),
-    label,
+    label: choices ? modelLabel(model.id, provider.id) : model.id,
     desc: provider.name,
   }))
+  const key = value ? keyOf(value) : followDefault
+  const gone = choices && !options.some(option => option.value === key)
   return (
     <Select
-      value={value ? keyOf(value) : followDefault}
+      value={gone ? followDefault : key}
       options={[{ value: followDefault, label: usual }, ...options]}
       onChange={chosen => {
         const [providerId = '', model = ''] = chosen.split('\n')

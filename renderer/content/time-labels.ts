@@ -1,4 +1,4 @@
-import { formatSeconds } from '../../shared/format'
+import { formatClock, formatSeconds } from '../../shared/format'
 import { localeTag, translate } from '../../shared/texts/translate'
 
 /** How times and durations are called everywhere. Times are in ms; `now` can be given by whoever knows better. */
@@ -56,6 +56,11 @@ export function formatDate(time: number): string {
 export function formatDateTime(time: number): string {
   const parts = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
   return new Date(time).toLocaleString(localeTag(), parts)
+}
+
+/** "09:05", in every language. */
+export function formatHourMinute(time: number): string {
+  return formatClock(time).slice(0, 5)
 }
 
 /** Never less than a second. */

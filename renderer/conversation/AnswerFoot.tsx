@@ -2,15 +2,14 @@ import type { MessageVariant } from '../../shared/conversation'
 import { isPictureModel, isVideoModel } from '../../shared/models/model-kinds'
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
+import { CopyButton } from '../content/CopyButton'
 import { useClock } from '../content/clock'
-import { useCopyFlag } from '../content/copy-text'
 import { EffortTag } from '../content/EffortTag'
 import type { AnswerView } from '../content/steps/tool-card'
 import { formatDuration } from '../content/time-labels'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { IconSwap } from '../kit/IconSwap'
-import { CheckIcon, CopyIcon, LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
+import { LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/SparkLogo'
 import { answerText, regenerateReply, switchVariant } from '../state'
 import { loadProgressOf } from './load-progress'
@@ -66,12 +65,9 @@ function firstWords(model: string): string {
 }
 
 function AnswerActions({ answer: { message, variant, isLast, busy } }: { answer: AnswerView }) {
-  const [copied, copy] = useCopyFlag()
   return (
     <>
-      <IconButton tip={translate(copied ? '已复制' : '复制')} size="sm" onClick={() => copy(answerText(variant))}>
-        <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
-      </IconButton>
+      <CopyButton text={() => answerText(variant)} />
       {isLast && (
         <IconButton tip={translate('重新生成')} size="sm" disabled={busy} onClick={() => regenerateReply(message.id)}>
           <RetryIcon />

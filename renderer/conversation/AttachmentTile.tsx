@@ -2,11 +2,10 @@ import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel } from '../content/FileLabel'
 import { isPlayableInPage } from '../content/media/addresses'
-import { openFile } from '../content/media/open-file'
-import { saveFile } from '../content/media/save-file'
+import { editMarks } from '../content/media/edit-marks'
+import { FileActions } from '../content/media/FileActions'
 import { classNames } from '../kit/class-names'
-import { IconButton } from '../kit/IconButton'
-import { AudioIcon, DownloadIcon, OpenOutsideIcon } from '../kit/icons'
+import { AudioIcon } from '../kit/icons'
 import { ipcClient, openImageViewer, togglePreview, useStore } from '../state'
 import './AttachmentTile.css'
 
@@ -29,12 +28,6 @@ export function AttachmentTile({ a }: { a: Attachment }) {
     )
   }
   return <FileTile a={a} src={src} />
-}
-
-/** Of a picture with marks on it, both copies are sent. */
-const editMarks = {
-  marked: { tip: '标记图：红色区域是要修改的位置', badge: '标记' },
-  source: { tip: '原图', badge: '原图' },
 }
 
 function PictureTile({ a, src }: { a: Attachment; src: string }) {
@@ -65,20 +58,11 @@ function FileTile({ a, src }: { a: Attachment; src?: string }) {
       >
         <FileLabel att={a} />
       </button>
-      {src && <FileActions a={a} src={src} />}
+      {src && (
+        <span className="att-actions">
+          <FileActions src={src} name={a.name} />
+        </span>
+      )}
     </div>
-  )
-}
-
-function FileActions({ a, src }: { a: Attachment; src: string }) {
-  return (
-    <span className="att-actions">
-      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(src)}>
-        <OpenOutsideIcon />
-      </IconButton>
-      <IconButton tip={translate('另存为')} size="sm" onClick={() => saveFile(src, a.name)}>
-        <DownloadIcon />
-      </IconButton>
-    </span>
   )
 }

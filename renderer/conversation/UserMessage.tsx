@@ -1,16 +1,15 @@
 import { memo, useState } from 'react'
 import type { Attachment, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { CopyButton } from '../content/CopyButton'
 import { isFresh } from '../content/clock'
-import { useCopyFlag } from '../content/copy-text'
 import { cutText } from '../content/cut-text'
 import { hasMentions } from '../content/mention-words'
 import { attachmentMentionLabel, MentionText } from '../content/mentions'
 import { NearSlot } from '../content/NearSlot'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { IconSwap } from '../kit/IconSwap'
-import { CheckIcon, CopyIcon, EditIcon, UndoIcon } from '../kit/icons'
+import { EditIcon, UndoIcon } from '../kit/icons'
 import { ScheduleTag } from '../schedule'
 import { openRewind } from '../state'
 import { AttachmentTile } from './AttachmentTile'
@@ -27,7 +26,6 @@ interface UserMessageProps {
 
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
   const [editing, setEditing] = useState(false)
-  const [copied, copy] = useCopyFlag()
   const { attachments = [] } = msg
   return (
     <article
@@ -48,9 +46,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       )}
       {!editing && (
         <footer className="msg-foot user-foot">
-          <IconButton tip={translate(copied ? '已复制' : '复制')} size="sm" onClick={() => copy(msg.text)}>
-            <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
-          </IconButton>
+          <CopyButton text={() => msg.text} />
           <IconButton tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={() => setEditing(true)}>
             <EditIcon />
           </IconButton>

@@ -1,6 +1,4 @@
-import type { ComponentType } from 'react'
-import type { ToolPart } from '../../shared/conversation'
-import type { ToolCard } from '../content/steps/tool-card'
+import { plainCard, type ToolCard } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
 import { onFirstUse } from '../kit/on-first-use'
@@ -28,8 +26,8 @@ const ComputerStep = onFirstUse(() => import('./screen/ComputerStep'), 'Computer
 
 /** Calls that this screen draws by itself. */
 export const conversationCards: ToolCard[] = [
-  row(['budget_check'], TokenBudgetNote),
-  row(['media_check'], MediaBudgetNote),
+  plainCard(['budget_check'], TokenBudgetNote),
+  plainCard(['media_check'], MediaBudgetNote),
   {
     tools: ['update_plan'],
     draw: (part, { variant, streaming }) => (
@@ -42,27 +40,22 @@ export const conversationCards: ToolCard[] = [
       />
     ),
   },
-  row(['web_search'], WebSearchStep),
+  plainCard(['web_search'], WebSearchStep),
   { tools: ['fetch_url'], draw: part => <WebReadStep key={part.id} parts={[part]} /> },
-  row(Object.keys(fileTools), FileToolStep),
-  row(['write_file', 'edit_file'], FileChangeStep),
-  row(['run_command', 'monitor'], CommandStep),
-  row(({ name }) => name.startsWith('mcp__'), McpCallCard),
-  row(['load_tools'], LoadToolsStep),
-  row(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
-  row(['edit_video', 'make_subtitles', 'render_animation'], StudioCard),
-  row(['make_slides'], SlidesCard),
-  row(['pdf_figures', 'pdf_page'], PdfCard),
-  row(['draw_figure'], DiagramCard),
-  row(['browser'], BrowserStepCard),
-  row(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
-  row(['verify'], VerifyCard),
+  plainCard(Object.keys(fileTools), FileToolStep),
+  plainCard(['write_file', 'edit_file'], FileChangeStep),
+  plainCard(['run_command', 'monitor'], CommandStep),
+  plainCard(({ name }) => name.startsWith('mcp__'), McpCallCard),
+  plainCard(['load_tools'], LoadToolsStep),
+  plainCard(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
+  plainCard(['edit_video', 'make_subtitles', 'render_animation'], StudioCard),
+  plainCard(['make_slides'], SlidesCard),
+  plainCard(['pdf_figures', 'pdf_page'], PdfCard),
+  plainCard(['draw_figure'], DiagramCard),
+  plainCard(['browser'], BrowserStepCard),
+  plainCard(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
+  plainCard(['verify'], VerifyCard),
 ]
 
 /** For every tool without a card of its own. */
-export const genericCard: ToolCard = row([], GenericToolCard)
-
-/** Most cards need no more than their call. */
-function row(tools: ToolCard['tools'], Card: ComponentType<{ part: ToolPart }>): ToolCard {
-  return { tools, draw: part => <Card key={part.id} part={part} /> }
-}
+export const genericCard: ToolCard = plainCard([], GenericToolCard)

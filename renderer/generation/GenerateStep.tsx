@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react'
+import { memo } from 'react'
 import type { ToolPart } from '../../shared/conversation'
 import type { GenPart } from '../../shared/generation'
 import { modelLabel } from '../../shared/models/model-labels'
@@ -7,6 +7,7 @@ import { ToolStep } from '../content/steps/ToolStep'
 import { TaskIdChip } from '../content/TaskIdChip'
 import { Button } from '../kit/Button'
 import { ImageIcon, RetryIcon, VideoIcon } from '../kit/icons'
+import { ProgressBar } from '../kit/ProgressBar'
 import { describeGenerateStep } from './generate-step'
 import './GenerateStep.css'
 
@@ -42,11 +43,7 @@ export const GenerateStep = memo(function GenerateStep({ part, gen, held, msgId,
       status={<Status step={step} live={live} />}
       below={
         <>
-          {percent && (
-            <div className="generate-below progress">
-              <i style={{ '--done': Math.max(4, Number(percent)) / 100 } as CSSProperties} />
-            </div>
-          )}
+          {percent && <ProgressBar className="generate-below" done={Math.max(4, Number(percent)) / 100} />}
           {failure && !gen && (
             <div className="generate-below generate-failure">
               <p>{failure}</p>

@@ -1,5 +1,5 @@
 import { type ReactNode, use } from 'react'
-import { controlByKey } from './arrow-keys'
+import { chooseByKey } from './arrow-keys'
 import { classNames } from './class-names'
 import { GlideHighlight } from './GlideHighlight'
 import { SettingLabel } from './setting-label'
@@ -31,13 +31,7 @@ export function SegmentedControl<Value extends string>({
       role="radiogroup"
       aria-labelledby={use(SettingLabel)}
       className={classNames('segmented', className)}
-      onKeyDown={event => {
-        const next = controlByKey(event.key, event.currentTarget.querySelectorAll('button'))
-        if (!next) return
-        event.preventDefault()
-        next.focus()
-        next.click()
-      }}
+      onKeyDown={chooseByKey}
     >
       {options.map(option => (
         // biome-ignore lint/a11y/useSemanticElements: a native radio button has no room for a label

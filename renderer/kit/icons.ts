@@ -13,9 +13,7 @@ export { ArrowDownIcon as ScrollDownIcon } from '@phosphor-icons/react/dist/csr/
 export { ArrowLeftIcon as BackIcon } from '@phosphor-icons/react/dist/csr/ArrowLeft'
 export { ArrowRightIcon as ForwardIcon } from '@phosphor-icons/react/dist/csr/ArrowRight'
 export { ArrowSquareOutIcon as OpenOutsideIcon } from '@phosphor-icons/react/dist/csr/ArrowSquareOut' // in the browser or another program
-export { ArrowsInSimpleIcon as ShrinkIcon } from '@phosphor-icons/react/dist/csr/ArrowsInSimple'
 export { ArrowsLeftRightIcon as SwitchIcon } from '@phosphor-icons/react/dist/csr/ArrowsLeftRight' // another model
-export { ArrowsOutSimpleIcon as EnlargeIcon } from '@phosphor-icons/react/dist/csr/ArrowsOutSimple'
 export { ArrowUpIcon as SendIcon } from '@phosphor-icons/react/dist/csr/ArrowUp'
 export { ArrowUpRightIcon as TakeOverIcon } from '@phosphor-icons/react/dist/csr/ArrowUpRight' // a suggestion goes into the message box
 export { ArticleIcon as SummaryIcon } from '@phosphor-icons/react/dist/csr/Article'
@@ -30,7 +28,6 @@ export { CameraIcon } from '@phosphor-icons/react/dist/csr/Camera' // a picture 
 export { CaretDownIcon as DownIcon } from '@phosphor-icons/react/dist/csr/CaretDown'
 export { CaretLeftIcon as LeftIcon } from '@phosphor-icons/react/dist/csr/CaretLeft'
 export { CaretRightIcon as RightIcon } from '@phosphor-icons/react/dist/csr/CaretRight'
-export { CaretUpIcon as UpIcon } from '@phosphor-icons/react/dist/csr/CaretUp'
 export { ChartBarIcon as UsageIcon } from '@phosphor-icons/react/dist/csr/ChartBar'
 export { ChatCenteredTextIcon as ReferIcon } from '@phosphor-icons/react/dist/csr/ChatCenteredText' // the message will speak of it
 export { ChatCircleTextIcon as ChatIcon } from '@phosphor-icons/react/dist/csr/ChatCircleText'
@@ -59,14 +56,12 @@ export { EyeSlashIcon as HideIcon } from '@phosphor-icons/react/dist/csr/EyeSlas
 export { FastForwardIcon as SeldomAskIcon } from '@phosphor-icons/react/dist/csr/FastForward' // approvals: only what is risky
 // Kinds of files and steps.
 export { FileIcon } from '@phosphor-icons/react/dist/csr/File'
-export { FileCodeIcon as CodeFileIcon } from '@phosphor-icons/react/dist/csr/FileCode'
 export { FileDocIcon as WordIcon } from '@phosphor-icons/react/dist/csr/FileDoc'
 export { FilePdfIcon as PdfIcon } from '@phosphor-icons/react/dist/csr/FilePdf'
 export { FilePlusIcon as NewFileIcon } from '@phosphor-icons/react/dist/csr/FilePlus'
 export { FilePptIcon as SlidesIcon } from '@phosphor-icons/react/dist/csr/FilePpt'
 export { FileTextIcon as TextFileIcon } from '@phosphor-icons/react/dist/csr/FileText'
 export { FileXlsIcon as SheetIcon } from '@phosphor-icons/react/dist/csr/FileXls'
-export { FileZipIcon as ArchiveIcon } from '@phosphor-icons/react/dist/csr/FileZip'
 export { FilmSlateIcon as AnimationIcon } from '@phosphor-icons/react/dist/csr/FilmSlate'
 export { FilmStripIcon as VideoIcon } from '@phosphor-icons/react/dist/csr/FilmStrip'
 export { FloppyDiskIcon as SaveIcon } from '@phosphor-icons/react/dist/csr/FloppyDisk'
@@ -96,7 +91,6 @@ export { KeyIcon } from '@phosphor-icons/react/dist/csr/Key'
 export { KeyboardIcon } from '@phosphor-icons/react/dist/csr/Keyboard'
 export { KeyReturnIcon as EnterKeyIcon } from '@phosphor-icons/react/dist/csr/KeyReturn'
 export { LightningIcon as PowerIcon } from '@phosphor-icons/react/dist/csr/Lightning'
-export { LinkSimpleIcon as LinkIcon } from '@phosphor-icons/react/dist/csr/LinkSimple'
 export { ListChecksIcon as PlanIcon } from '@phosphor-icons/react/dist/csr/ListChecks'
 export { ListDashesIcon as ChooseIcon } from '@phosphor-icons/react/dist/csr/ListDashes' // one of several
 export { LockSimpleIcon as LockIcon } from '@phosphor-icons/react/dist/csr/LockSimple'
@@ -139,7 +133,6 @@ export { RepeatIcon as LoopIcon } from '@phosphor-icons/react/dist/csr/Repeat'
 export { RobotIcon as BotIcon } from '@phosphor-icons/react/dist/csr/Robot' // a sub-agent
 export { ScissorsIcon as CutIcon } from '@phosphor-icons/react/dist/csr/Scissors' // videos
 export { SelectionIcon as BoxIcon } from '@phosphor-icons/react/dist/csr/Selection' // an area of a picture
-export { SelectionPlusIcon as CaptureIcon } from '@phosphor-icons/react/dist/csr/SelectionPlus'
 export { ShieldCheckIcon as VerifyIcon } from '@phosphor-icons/react/dist/csr/ShieldCheck' // checks after a task
 export { SidebarSimpleIcon as SidebarIcon } from '@phosphor-icons/react/dist/csr/SidebarSimple'
 export { SignOutIcon } from '@phosphor-icons/react/dist/csr/SignOut'

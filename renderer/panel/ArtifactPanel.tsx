@@ -3,13 +3,12 @@ import { translate } from '../../shared/texts/translate'
 import { ArtifactFrame } from '../content/artifacts/ArtifactFrame'
 import { type Artifact, type ArtifactKind, artifactFileExtensions } from '../content/artifacts/artifact'
 import { useArtifact } from '../content/artifacts/registry'
+import { CopyButton } from '../content/CopyButton'
 import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
-import { useCopyFlag } from '../content/copy-text'
 import { tellOfSaving } from '../content/media/save-file'
 import { PanelHead } from '../content/PanelHead'
 import { IconButton } from '../kit/IconButton'
-import { IconSwap } from '../kit/IconSwap'
-import { CheckIcon, CopyIcon, DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
+import { DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { LogoIcon } from '../kit/SparkLogo'
 import { ipcClient, useStore } from '../state'
@@ -86,13 +85,10 @@ function Waiting({ text }: { text: string }) {
 
 function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean }) {
   const { code, title, complete } = artifact
-  const [copied, copy] = useCopyFlag()
   const save = () => tellOfSaving(ipcClient.saveFile(downloadName(artifact), code))
   return (
     <>
-      <IconButton tip={translate(copied ? '已复制' : '复制代码')} size="sm" onClick={() => copy(code)}>
-        <IconSwap on={copied} a={<CopyIcon />} b={<CheckIcon />} />
-      </IconButton>
+      <CopyButton text={() => code} tip={translate('复制代码')} />
       <IconButton tip={translate('下载')} size="sm" onClick={save}>
         <DownloadIcon />
       </IconButton>

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useJustChanged } from '../kit/use-just-changed'
 import { freezeThreadColumn, isNarrowWindow, setNarrowPanel, useStore } from '../state'
 
 export const leastPanel = 320
@@ -35,7 +36,7 @@ export function useWindowLayout(open: boolean, wanted: number | null): WindowLay
   const last = useRef(0)
   const width = open ? panelWidth(wanted ?? Math.round(windowWidth * 0.46), room) : last.current
   const thread = open ? room - width : room
-  const sliding = useJustChanged(`${open} ${docked}`)
+  const sliding = useJustChanged(`${open} ${docked}`, slideMs)
 
   useLayoutEffect(() => {
     last.current = width
@@ -55,14 +56,4 @@ function onResize(listener: () => void): () => void {
 
 function sidebarWidth(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--sidebar-w')) || 268
-}
-
-/** True from the first drawing that shows another value until everything has slid into place. */
-function useJustChanged(value: string): boolean {
-  const [settled, setSettled] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), slideMs)
-    return () => clearTimeout(timer)
-  }, [value])
-  return value !== settled
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useWindowKeys } from '../kit/use-window-keys'
 import { isMac } from '../state'
 import type { MarkTool } from './mark-layer'
 
@@ -17,7 +17,7 @@ const tools: Record<string, MarkTool> = { b: 'brush', r: 'box', e: 'eraser' }
 
 /** Every tool has its key, except while the user writes. */
 export function useEditorKeys({ setTool, brush, setBrush, change }: EditorControls): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     if (event.target instanceof Element && event.target.matches('textarea, input:not([type="range"])')) return
     const key = event.key.toLowerCase()
     const tool = tools[key]
@@ -29,9 +29,4 @@ export function useEditorKeys({ setTool, brush, setBrush, change }: EditorContro
     else if (key === '[') setBrush(Math.max(brushSizes.min, brush - keyStep))
     else if (key === ']') setBrush(Math.min(brushSizes.max, brush + keyStep))
   })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [])
 }

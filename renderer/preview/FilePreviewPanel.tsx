@@ -3,11 +3,9 @@ import type { Attachment } from '../../shared/conversation'
 import { fileExt } from '../../shared/file-types'
 import { translate } from '../../shared/texts/translate'
 import { fileTint, formatBytes } from '../content/file-kinds'
-import { openFile } from '../content/media/open-file'
-import { saveFile } from '../content/media/save-file'
+import { FileActions } from '../content/media/FileActions'
 import { PanelHead } from '../content/PanelHead'
-import { IconButton } from '../kit/IconButton'
-import { DownloadIcon, FileIcon, OpenOutsideIcon } from '../kit/icons'
+import { FileIcon } from '../kit/icons'
 import type { PreviewTarget } from '../state'
 import { FilePreview } from './FilePreview'
 import { ToolSlot } from './PreviewTools'
@@ -22,16 +20,7 @@ export function FilePreviewPanel({ src }: { src: PreviewTarget }) {
   return (
     <>
       <PanelHead title={<FileTitle src={src} name={name} />} tools={<div ref={setSlot} className="pv-tools" />}>
-        {address && (
-          <>
-            <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(address)}>
-              <OpenOutsideIcon />
-            </IconButton>
-            <IconButton tip={translate('另存为')} size="sm" onClick={() => saveFile(address, name)}>
-              <DownloadIcon />
-            </IconButton>
-          </>
-        )}
+        {address && <FileActions src={address} name={name} />}
       </PanelHead>
       <div className={`panel-body pv-body pv-type-${name.includes('.') ? fileExt(name) : 'none'}`}>
         <ToolSlot value={slot}>

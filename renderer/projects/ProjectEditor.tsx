@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { type Project, projectColors } from '../../shared/conversation'
+import { formatInteger } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'
@@ -196,7 +197,7 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
           {translate(
             '找到 {0}（{1} 字），每次对话都会读取',
             baseName(instructionFile.file),
-            instructionFile.chars.toLocaleString(),
+            formatInteger(instructionFile.chars),
           )}
         </p>
       )}

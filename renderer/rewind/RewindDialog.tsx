@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { Conversation } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { RewindPlanItem } from '../../shared/workspace'
@@ -7,6 +7,7 @@ import { Button } from '../kit/Button'
 import { Modal } from '../kit/Modal'
 import { ModalHead } from '../kit/ModalHead'
 import { useLingerValue } from '../kit/use-linger'
+import { useWindowKeys } from '../kit/use-window-keys'
 import { askConfirm, closeRewind, getStoreState, useStore } from '../state'
 import { RewindActionList } from './RewindActionList'
 import { RewindFiles } from './RewindFiles'
@@ -81,7 +82,7 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
     }
   }
 
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
+  const onKey = (event: KeyboardEvent) => {
     if (busy.current || event.isComposing || getStoreState().confirm) return
     if (event.target instanceof HTMLInputElement) return // the note
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
@@ -91,12 +92,8 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
     event.stopPropagation()
     if (step) select(turns[place + step]?.message.id)
     if (action) void run(action)
-  })
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listen, { capture: true })
-    return () => window.removeEventListener('keydown', listen, { capture: true })
-  }, [])
+  }
+  useWindowKeys(onKey, { capture: true })
 
   return (
     <>

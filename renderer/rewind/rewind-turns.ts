@@ -1,5 +1,7 @@
 import type { Conversation, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
+import { oneLine } from '../../shared/values'
+import { formatHourMinute } from '../content/time-labels'
 import { type FileJournal, fileChangesOfTurns } from '../state'
 
 /** A message of the user that the conversation can go back to. */
@@ -25,7 +27,7 @@ export function rewindTurns(conversation: Conversation): RewindTurn[] {
 
 /** The words of a message on one line, or how many files it brought. */
 export function turnWords({ text, attachments = [] }: SentMessage): string {
-  const words = text.replace(/\s+/g, ' ').trim()
+  const words = oneLine(text)
   if (!words) return translate('（{0} 个附件）', attachments.length)
   return attachments.length > 0 ? `${words} ${translate('· {0} 个附件', attachments.length)}` : words
 }
@@ -33,7 +35,7 @@ export function turnWords({ text, attachments = [] }: SentMessage): string {
 /** "14:05" today, else "3/9 14:05". */
 export function rewindRowTime(time: number, now = Date.now()): string {
   const date = new Date(time)
-  const clock = [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':')
+  const clock = formatHourMinute(time)
   const today = date.toDateString() === new Date(now).toDateString()
   return today ? clock : `${date.getMonth() + 1}/${date.getDate()} ${clock}`
 }

@@ -3,6 +3,7 @@ import { type ToolPart, toolMeta } from '../../shared/conversation'
 import { describeFireTime } from '../../shared/cron/describe'
 import type { ScheduleToolMeta } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
+import { joinFacts } from '../content/join-facts'
 import { ToolStep } from '../content/steps/ToolStep'
 import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
 import { openSchedules } from '../state'
@@ -44,17 +45,16 @@ function headOf({ op, id, name, label, nextAt, recurring, reason, count }: Sched
   const next = nextAt ? describeFireTime(nextAt) : undefined
   const counted = count === undefined ? undefined : translate('{0} 个', count)
   const task = name && `${translate('「{0}」', name)} ${label}`
-  const both = (first?: string, second?: string) => [first, second].filter(Boolean).join(' · ')
   switch (op) {
     case 'cron':
       if (recurring === false) return [ReminderIcon, translate('设了提醒'), next]
-      return [LoopIcon, translate('定时'), both(label, next && translate('下次 {0}', next))]
+      return [LoopIcon, translate('定时'), joinFacts(label, next && translate('下次 {0}', next))]
     case 'list':
       return [AlarmIcon, translate('看了这个对话的定时'), counted]
     case 'delete':
       return [AlarmIcon, translate('取消了定时'), label ?? id]
     case 'wakeup':
-      return [LoopIcon, translate('下一轮'), both(next, reason)]
+      return [LoopIcon, translate('下一轮'), joinFacts(next, reason)]
     case 'stop':
       return [LoopIcon, translate('循环结束了'), reason]
     case 'tasks':

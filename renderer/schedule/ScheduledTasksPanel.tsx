@@ -3,6 +3,7 @@ import { describeFireTime, describeSchedule } from '../../shared/cron/describe'
 import type { ScheduledTask } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/clock'
+import { joinFacts } from '../content/join-facts'
 import { PanelNote } from '../content/PanelNote'
 import { baseName } from '../content/steps/paths'
 import { useAction } from '../content/use-action'
@@ -116,5 +117,5 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
 
 function scheduleLine({ schedule, enabled, nextAt, folder }: ScheduledTask, now: number): string {
   const state = enabled ? nextAt && translate('下次 {0}', describeFireTime(nextAt, now)) : translate('已暂停')
-  return [describeSchedule(schedule, now), state, folder && baseName(folder)].filter(Boolean).join(' · ')
+  return joinFacts(describeSchedule(schedule, now), state, folder && baseName(folder))
 }

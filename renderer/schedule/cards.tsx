@@ -1,4 +1,4 @@
-import type { ToolCard } from '../content/steps/tool-card'
+import { plainCard, type ToolCard } from '../content/steps/tool-card'
 import { onFirstUse } from '../kit/on-first-use'
 
 const ScheduleToolStep = onFirstUse(() => import('./ScheduleToolStep'), 'ScheduleToolStep')
@@ -8,6 +8,4 @@ const scheduleCardTools = [
   ...['scheduled_task_create', 'scheduled_task_list', 'scheduled_task_update'],
 ]
 
-export const scheduleCards: ToolCard[] = [
-  { tools: scheduleCardTools, draw: part => <ScheduleToolStep key={part.id} part={part} /> },
-]
+export const scheduleCards: ToolCard[] = [plainCard(scheduleCardTools, ScheduleToolStep)]

@@ -1,5 +1,6 @@
 import type { TaskRunEntry } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
+import { joinFacts } from '../content/join-facts'
 
 const runStatusLabels = new Map([
   ['running', '进行中'],
@@ -11,7 +12,7 @@ const runStatusLabels = new Map([
 /** "完成 · 补跑", "跳过 · 上一次还没跑完" */
 export function runLabel({ status, manual, catchUp, why }: TaskRunEntry): string {
   const how = manual ? translate('手动') : catchUp && translate('补跑')
-  return [translate(runStatusLabels.get(status) ?? '跳过@@run'), how, why].filter(Boolean).join(' · ')
+  return joinFacts(translate(runStatusLabels.get(status) ?? '跳过@@run'), how, why)
 }
 
 const scopeLabels = new Map([

@@ -1,6 +1,6 @@
-import { type CSSProperties, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
-import { controlByKey } from '../kit/arrow-keys'
+import { chooseByKey } from '../kit/arrow-keys'
 import { classNames } from '../kit/class-names'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
@@ -75,7 +75,7 @@ function TabList({ current }: { current: string }) {
   return (
     <nav className="settings-nav">
       <h2>{translate('设置')}</h2>
-      <div ref={list} role="tablist" aria-orientation="vertical" onKeyDown={walkTabs}>
+      <div ref={list} role="tablist" aria-orientation="vertical" onKeyDown={chooseByKey}>
         {settingsTabs.map(({ id, label, icon: TabIcon }) => (
           <button
             key={id}
@@ -95,12 +95,4 @@ function TabList({ current }: { current: string }) {
       </div>
     </nav>
   )
-}
-
-function walkTabs(event: KeyboardEvent<HTMLElement>): void {
-  const next = controlByKey(event.key, event.currentTarget.querySelectorAll('button'))
-  if (!next) return
-  event.preventDefault()
-  next.focus()
-  next.click()
 }

@@ -14,6 +14,14 @@ export function updateSettings(change: (settings: Settings) => Settings): void {
   settingsSaveTimer = setTimeout(() => void flushSettings().catch(reportLostSave), 250)
 }
 
+/** The settings that hold several values, such as `voice`. */
+type Group = { [Key in keyof Settings]-?: NonNullable<Settings[Key]> extends object ? Key : never }[keyof Settings]
+
+/** Changes some values of one group, and leaves its others as they are. */
+export function patchSettings<Key extends Group>(group: Key, values: Partial<NonNullable<Settings[Key]>>): void {
+  updateSettings(settings => ({ ...settings, [group]: { ...settings[group], ...values } }))
+}
+
 /** Writes now what the next step relies on. */
 export async function flushSettings(): Promise<void> {
   clearTimeout(settingsSaveTimer)

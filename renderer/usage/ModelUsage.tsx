@@ -1,6 +1,7 @@
 import { formatCompact, formatInteger } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import type { UsageStats, UsageTotals } from '../../shared/usage'
+import { joinFacts } from '../content/join-facts'
 import { mediaUsageText } from '../content/usage-texts'
 import { totalTokens, type UsageRangeTotals } from '../state'
 import { UsageTable } from './UsageTable'
@@ -15,7 +16,7 @@ export function ModelUsage({ models, perModel }: ModelUsageProps) {
     .toSorted(([, a], [, b]) => totalTokens(b) - totalTokens(a))
     .map(([key, totals]) => {
       const { model, provider } = models[key] ?? splitModelKey(key)
-      const detail = [provider, mediaUsageText(totals)].filter(Boolean).join(' · ')
+      const detail = joinFacts(provider, mediaUsageText(totals))
       return { key, name: model, detail, totals, total: <Total totals={totals} /> }
     })
   return (

@@ -2,6 +2,7 @@ import { dayKey, formatClock, formatCompact, formatInteger } from '../../shared/
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
 import type { UsageTask } from '../../shared/usage'
+import { joinFacts } from '../content/join-facts'
 import { powerModeLabels } from '../content/power/labels'
 import { useStore } from '../state'
 import { ConversationRow } from './ConversationRow'
@@ -37,9 +38,9 @@ function TaskRow({ task, linked }: { task: UsageTask; linked: boolean }) {
     <ConversationRow className="task-row" convId={linked ? convId : undefined}>
       <span className="task-text">
         <b className="ell">{title || translate('（没有文字）')}</b>
-        <small className="ell">{taskDetails(task).filter(Boolean).join(' · ')}</small>
+        <small className="ell">{joinFacts(...taskDetails(task))}</small>
       </span>
-      <span className="task-tokens" data-tip={tip.filter(Boolean).join(' · ')}>
+      <span className="task-tokens" data-tip={joinFacts(...tip)}>
         {formatCompact(input + output)}
         {cached > 0 && <small>{translate('缓存 {0}%', shareText(cached, input))}</small>}
       </span>

@@ -1,4 +1,4 @@
-import { dayKey, dayKeyLabel } from '../../shared/format'
+import { dayKey, dayKeyLabel, twoDigits } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import { accumulateUsage, type UsageStats, type UsageTotals } from '../../shared/usage'
 
@@ -40,7 +40,7 @@ export function usageBars(
 ): UsageBar[] {
   if (range === 'today') {
     return Array.from({ length: 24 }, (_, hour) => {
-      const key = `${days[0]} ${String(hour).padStart(2, '0')}`
+      const key = `${days[0]} ${twoDigits(hour)}`
       return { key, label: translate('{0}时', hour), totals: hours[key] }
     })
   }

@@ -1,4 +1,5 @@
 import { formatMoney, millionthsOf } from '../../../shared/account'
+import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { Button } from '../../kit/Button'
@@ -78,6 +79,5 @@ function Cover({ payment, onAgain }: { payment: Payment; onAgain(): void }) {
 
 function TimeLeft({ until }: { until: number }) {
   const seconds = Math.max(0, Math.ceil((until - useClock(true)) / 1000))
-  const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-  return <small className="num">{translate('{0} 内有效', time)}</small>
+  return <small className="num">{translate('{0} 内有效', formatMinutesSeconds(seconds))}</small>
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { formatMoney, type PaymentOrder } from '../../../shared/account'
 import { translate } from '../../../shared/texts/translate'
+import { pause } from '../../kit/waiting'
 import { cleanIpcError, ipcClient, showToast } from '../../state'
 
 export type Payment =
@@ -50,5 +51,3 @@ async function waitForPayment(order: PaymentOrder, signal: AbortSignal): Promise
   }
   return { phase: 'expired', order }
 }
-
-const pause = (milliseconds: number) => new Promise(resume => setTimeout(resume, milliseconds))

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
 import { Button } from '../../kit/Button'
@@ -7,6 +7,7 @@ import { classNames } from '../../kit/class-names'
 import { AlarmIcon, BotIcon, type Icon, RightIcon, TeamIcon, WorkflowIcon } from '../../kit/icons'
 import { scrollBehavior } from '../../kit/motion'
 import { useLinger, useLingerValue } from '../../kit/use-linger'
+import { useWindowKeys } from '../../kit/use-window-keys'
 import { backgroundAgents, stopAllAgents, useStore } from '../../state'
 import { isTaskActive, isTeammate, type PanelItems, panelItems, surplusIdleRows } from './panel-items'
 import { type PanelSummary, panelSummary } from './panel-summary'
@@ -146,16 +147,11 @@ function Head({ convId, items, expanded, onToggle }: PanelProps & { expanded: bo
 
 /** Ctrl+T, anywhere in the window. */
 function useTasksKey(enabled: boolean, toggle: () => void): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event
     if (key.toLowerCase() !== 't' || !(ctrlKey || metaKey) || altKey || shiftKey) return
     event.preventDefault()
     toggle()
-  })
-  useEffect(() => {
-    if (!enabled) return
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [enabled])
+  }
+  useWindowKeys(onKeyDown, { enabled })
 }

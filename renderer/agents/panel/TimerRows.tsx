@@ -1,10 +1,10 @@
 import { describeFireTime } from '../../../shared/cron/describe'
 import type { ConversationCron, ConversationCrons } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { IconButton } from '../../kit/IconButton'
 import { AlarmIcon, CloseIcon, LoopIcon, StopIcon } from '../../kit/icons'
 import { cronLabel, deleteCron, stopLoop } from '../../state'
-import { joinFacts } from '../labels'
 import { PanelRow } from './PanelRow'
 
 /** The prompts that will come back, and a loop whose round is under way. */

@@ -1,9 +1,10 @@
 import type { WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { IconButton } from '../../kit/IconButton'
 import { PauseIcon, PlayIcon, StopIcon, WorkflowIcon } from '../../kit/icons'
 import { openWorkflows, workflowAction } from '../../state'
-import { joinFacts, timeTaken } from '../labels'
+import { timeTaken } from '../labels'
 import {
   isWorkflowActive,
   lastLogLine,

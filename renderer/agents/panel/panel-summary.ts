@@ -1,6 +1,6 @@
 import { describeFireTime } from '../../../shared/cron/describe'
 import { translate } from '../../../shared/texts/translate'
-import { joinFacts } from '../labels'
+import { joinFacts } from '../../content/join-facts'
 import { isWorkflowActive } from '../workflows/run-texts'
 import { isTaskActive, isTeammate, type PanelItems, waitsForUser } from './panel-items'
 

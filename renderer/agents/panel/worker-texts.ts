@@ -1,8 +1,9 @@
 import type { AgentView, ShellTaskView } from '../../../shared/agents'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { toolStepTitle } from '../../content/steps/step-title'
-import { agentKindLabel, joinFacts } from '../labels'
+import { agentKindLabel } from '../labels'
 import { type Worker, waitsForUser } from './panel-items'
 
 export function workerName(worker: Worker): string {

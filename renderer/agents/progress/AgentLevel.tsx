@@ -1,16 +1,17 @@
-import type { ReactNode } from 'react'
 import type { WorkflowAgentCall, WorkflowAgentView } from '../../../shared/agents'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { Markdown } from '../../content/markdown/Markdown'
 import { toolStepTitle } from '../../content/steps/step-title'
-import { Clamp, useHeight } from '../Clamp'
-import { joinFacts, tokensText } from '../labels'
+import { Clamp } from '../Clamp'
+import { tokensText } from '../labels'
 import { type MarkState, StateMark, TeamTaskMark } from '../StateMark'
 import { AgentButtons, WorkflowAgentMark, workflowAgentStatusText } from './agent-pieces'
 import type { LevelProps } from './levels'
 
 const recentCalls = 8
+const clamped = { height: 120, above: 128 }
 
 /** One agent of a run: its task, what it has done, and what came of it. */
 export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) {
@@ -32,9 +33,9 @@ export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) 
         <AgentButtons runId={run.id} agent={agent} />
       </div>
       <h3>{translate('任务')}</h3>
-      <ClampBox open={expanded}>
+      <Clamp {...clamped} open={expanded}>
         <p className="wf-prompt">{agent.prompt}</p>
-      </ClampBox>
+      </Clamp>
       {plan.length > 0 && <h3>{translate('它的清单')}</h3>}
       {plan.map(({ status, step }, i) => (
         <p key={i} className="wf-line">
@@ -88,30 +89,17 @@ function Outcome({ agent: { id, result, error, schema }, expanded }: { agent: Wo
       <h3>{translate(result ? '结果' : '出错')}</h3>
       {result ? (
         <div className="wf-result">
-          <ClampBox open={expanded}>
+          <Clamp {...clamped} open={expanded}>
             {schema ? (
               <pre className="wf-data">{result}</pre>
             ) : (
               <Markdown text={result} idPrefix={`wf:${id}`} artifacts={false} />
             )}
-          </ClampBox>
+          </Clamp>
         </div>
       ) : (
         <p className="agent-error">{error}</p>
       )}
     </>
-  )
-}
-
-const clampBoxHeight = 120
-
-/** Cuts what is high, unless that would hide next to nothing. */
-function ClampBox({ open, children }: { open: boolean; children: ReactNode }) {
-  const [content, height] = useHeight()
-  const cut = !open && height > clampBoxHeight + 8
-  return (
-    <Clamp cut={cut} height={cut ? clampBoxHeight : undefined}>
-      <div ref={content}>{children}</div>
-    </Clamp>
   )
 }

@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import type { RefObject } from 'react'
 import { scrollBehavior } from '../../kit/motion'
+import { useWindowKeys } from '../../kit/use-window-keys'
 import { workflowAction } from '../../state'
 import {
   agentOrder,
@@ -42,7 +43,7 @@ const keys: Record<string, (scene: Scene) => KeyAnswer> = {
 
 /** The dialog is worked by keys wherever its focus is. `main` is the part of it that scrolls. */
 export function useProgressKeys(scene: Scene, go: (move: Move) => void, main: RefObject<HTMLElement | null>): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent) => {
     const answer = isForDialog(event, main.current) && keys[event.key]?.(scene)
     if (!answer) return
     event.preventDefault()
@@ -51,12 +52,8 @@ export function useProgressKeys(scene: Scene, go: (move: Move) => void, main: Re
     // Held down, the key would stop one agent and then the whole run.
     if (answer.order && !event.repeat) void workflowAction(...answer.order)
     if (answer.scroll) main.current?.scrollBy({ top: answer.scroll, behavior: scrollBehavior() })
-  })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener, { capture: true })
-    return () => window.removeEventListener('keydown', listener, { capture: true })
-  }, [])
+  }
+  useWindowKeys(onKeyDown, { capture: true })
 }
 
 function isForDialog({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent, main: HTMLElement | null): boolean {

@@ -2,10 +2,11 @@ import type { AgentKindEntry } from '../../../shared/agents'
 import { lookUp } from '../../../shared/look-up'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { ItemCard } from '../../kit/ItemCard'
 import { BotIcon, BranchIcon } from '../../kit/icons'
 import { askConfirm, ipcClient, showFailure } from '../../state'
-import { agentKindLabel, joinFacts, sourceBadge } from '../labels'
+import { agentKindLabel, sourceBadge } from '../labels'
 import { AgentKindEditor } from './AgentKindEditor'
 
 interface AgentKindCardProps {

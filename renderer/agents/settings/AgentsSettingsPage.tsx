@@ -1,8 +1,7 @@
-import { modelLabel } from '../../../shared/models/model-labels'
 import { type PowerMode, resolvePowerProfile } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
+import { ModelSelect } from '../../content/ModelSelect'
 import { SegmentedControl } from '../../kit/SegmentedControl'
-import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
 import { openSettings, useStore } from '../../state'
@@ -77,14 +76,8 @@ function AtOnceRow() {
 }
 
 function ModelRow() {
-  const { model: stored } = useAgentSettings()
-  const offered = useAgentModels().map(({ provider, model }) => ({
-    value: `${provider.id}|${model.id}`,
-    label: modelLabel(model.id, provider.id),
-    desc: provider.name,
-    ref: { providerId: provider.id, model: model.id },
-  }))
-  const chosen = offered.find(({ ref }) => ref.providerId === stored?.providerId && ref.model === stored.model)
+  const { model = null } = useAgentSettings()
+  const choices = useAgentModels()
   return (
     <SettingRow
       label={translate('子智能体用的模型')}
@@ -92,10 +85,11 @@ function ModelRow() {
         '默认和对话用同一个模型。也可以选一个更快、更便宜的；模型派它时也可以指定（比如「用 haiku」），自定义的子智能体可以写在文件里',
       )}
     >
-      <Select
-        value={chosen?.value ?? ''}
-        options={[{ value: '', label: translate('和对话一样') }, ...offered]}
-        onChange={value => changeAgentSettings({ model: offered.find(option => option.value === value)?.ref ?? null })}
+      <ModelSelect
+        value={model}
+        usual={translate('和对话一样')}
+        choices={choices}
+        onChange={chosen => changeAgentSettings({ model: chosen })}
       />
     </SettingRow>
   )

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react'
 import type { WorkflowPhaseView } from '../../../shared/agents'
 import { formatCount, translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { classNames } from '../../kit/class-names'
 import { RightIcon } from '../../kit/icons'
-import { joinFacts } from '../labels'
 import { type MarkState, StateMark } from '../StateMark'
 import { phaseTitle } from './run-texts'
 

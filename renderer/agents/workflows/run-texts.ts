@@ -1,7 +1,8 @@
 /** How a workflow run stands, in the words that its card, its row in the panel and the progress dialog share. */
 import type { WorkflowPhaseView, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import { joinFacts, tokensText } from '../labels'
+import { joinFacts } from '../../content/join-facts'
+import { tokensText } from '../labels'
 
 export function isWorkflowActive(run: WorkflowRunView | undefined): boolean {
   return run?.status === 'running' || run?.status === 'paused'

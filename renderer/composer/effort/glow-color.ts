@@ -35,13 +35,3 @@ function rgbOf({ hue, saturation, lightness }: Hsl): Rgb {
   }
   return [channel(0), channel(8), channel(4)]
 }
-
-/** What a CSS colour looks like: a canvas knows them all. */
-export function rgbOfCss(color: string, fallback: Rgb): Rgb {
-  const context = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')
-  if (!context || !color) return fallback
-  context.fillStyle = color
-  context.fillRect(0, 0, 1, 1)
-  const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data
-  return [red, green, blue]
-}

@@ -1,7 +1,8 @@
 import { type EffortLevel, effortLevels } from '../../../shared/models/effort'
+import { parseCssColor } from '../../kit/color-under-point'
 import { animateUnlessReduced, isReducedMotion } from '../../kit/motion'
 import { paintGlow, smoothstep } from './glow'
-import { glowColor, type Rgb, rgbOfCss } from './glow-color'
+import { glowColor, type Rgb } from './glow-color'
 import { knobWidth, lastStop, levelAt, magneticPlace, placeOfLevel, placeOfStop } from './slider-places'
 
 /** What the slider is about now. */
@@ -55,7 +56,8 @@ export class SliderMotion {
     this.knob = find('.ep-thumb')
     this.dots = [...track.querySelectorAll<HTMLElement>('.ep-dot')]
     this.live = situation().value
-    const accent = rgbOfCss(getComputedStyle(track).getPropertyValue('--accent').trim(), [196, 99, 63])
+    const [red, green, blue] = parseCssColor(getComputedStyle(track).getPropertyValue('--accent').trim())
+    const accent: Rgb = [red, green, blue]
     this.colors = { accent, second: glowColor(accent) }
     this.measure()
     this.resizing.observe(track)

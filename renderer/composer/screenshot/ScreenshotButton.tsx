@@ -5,7 +5,7 @@ import { IconButton } from '../../kit/IconButton'
 import { CameraIcon, DownIcon, HideIcon } from '../../kit/icons'
 import { Menu, type MenuEntry } from '../../kit/Menu'
 import { Popover } from '../../kit/Popover'
-import { isMac, updateSettings, useStore } from '../../state'
+import { isMac, patchSettings, useStore } from '../../state'
 import { captureScreenshot, prepareCaptureOnHover } from './capture-screenshot'
 import './ScreenshotButton.css'
 
@@ -28,7 +28,7 @@ export function ScreenshotButton() {
       icon: <HideIcon />,
       checked: hideWindow,
       staysOpen: true,
-      onClick: () => updateSettings(now => ({ ...now, capture: { ...now.capture, hideWindow: !hideWindow } })),
+      onClick: () => patchSettings('capture', { hideWindow: !hideWindow }),
     },
   ]
   return (

@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
+import { useWindowKeys } from '../../kit/use-window-keys'
 
 type Card = { current: HTMLElement | null }
 
@@ -7,17 +8,12 @@ type Card = { current: HTMLElement | null }
  * is held down allows one thing only. Answers whether Enter would allow this card now.
  */
 export function useEnterKey(card: Card, allow: () => void): boolean {
-  const onEnter = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.isComposing) return
     if (!takesEnter(card)) return
     event.preventDefault()
     allow()
   })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onEnter(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [])
 
   const [allows, setAllows] = useState(false)
   useLayoutEffect(

@@ -31,7 +31,7 @@ export function CodeBlock({ id, code, lang, enter = false, growing = false }: Co
       <div className="code-head">
         <span className="code-lang">{codeLanguageLabel(lang)}</span>
         <PreviewButton id={id} code={code} lang={lang} />
-        <CopyButton code={code} />
+        <CopyCodeButton code={code} />
       </div>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
       <pre tabIndex={0}>
@@ -56,7 +56,7 @@ function PreviewButton({ id, code, lang }: Pick<CodeBlockProps, 'id' | 'code' | 
   )
 }
 
-function CopyButton({ code }: { code: string }) {
+function CopyCodeButton({ code }: { code: string }) {
   const [copied, copy] = useCopyFlag()
   return (
     <button type="button" className={classNames('code-btn', copied && 'done')} onClick={() => copy(code)}>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ComponentType, createElement, type ReactNode } from 'react'
 import type { AnswerMessage, MessageVariant, ToolPart } from '../../../shared/conversation'
 
 /**
@@ -10,6 +10,11 @@ export interface ToolCard {
   tools: readonly string[] | ((part: ToolPart) => boolean)
   /** Pass a card only what it needs: it is drawn again whenever one of these changes. */
   draw(part: ToolPart, answer: AnswerView): ReactNode
+}
+
+/** Most cards need no more than their call. */
+export function plainCard(tools: ToolCard['tools'], Card: ComponentType<{ part: ToolPart }>): ToolCard {
+  return { tools, draw: part => createElement(Card, { key: part.id, part }) }
 }
 
 /** The answer in which a call stands. */

@@ -3,9 +3,9 @@ import { classNames } from '../../kit/class-names'
 import { LocalModelIcon } from '../../kit/icons'
 import { scrollBehavior } from '../../kit/motion'
 import { useJustChanged } from '../../kit/use-just-changed'
+import { useMeasure } from '../../kit/use-measure'
 import { SiteIcon } from '../steps/SiteIcon'
 import { type CardPose, closedCard, deckGrid, fanPose, fanWidth, gridPose } from './deck-pose'
-import { useElementWidth } from './use-element-width'
 import './SiteDeck.css'
 
 /** One web page in a deck. */
@@ -37,7 +37,7 @@ interface SiteDeckProps {
 
 /** Web pages as cards: closed a small fan, open a grid of links. */
 export function SiteDeck({ sites, open, onToggle, ghosts = 0, latestFirst = false, label }: SiteDeckProps) {
-  const [deck, measured] = useElementWidth<HTMLDivElement>()
+  const [deck, measured] = useMeasure('clientWidth')
   const [spread, setSpread] = useSpread(open)
   const turning = useJustChanged(open, 700)
   const dealing = useJustChanged(sites.length > 0, 900) && sites.length > 0

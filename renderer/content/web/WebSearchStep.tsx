@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { SearchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'
 import { SearchIcon } from '../../kit/icons'
+import { stepFailure } from '../steps/step-failure'
 import { stepStateClass } from '../steps/step-state'
 import { ToolHead } from '../steps/ToolHead'
 import { parseToolArgs, textArg } from '../steps/tool-args'
@@ -48,7 +49,7 @@ export const WebSearchStep = memo(function WebSearchStep({ part }: { part: ToolP
       {(running || found) && (
         <SiteDeck sites={sites} ghosts={3} open={open && found} onToggle={toggle} label={translate('展开搜索结果')} />
       )}
-      {part.status === 'error' && <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>}
+      {stepFailure(part)}
     </div>
   )
 })

@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { DiffLines } from '../../content/steps/DiffLines'
 import { PathText } from '../../content/steps/PathText'
+import { stepFailure } from '../../content/steps/step-failure'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStatusTag } from '../../content/steps/ToolStatusTag'
 import { ToolStep } from '../../content/steps/ToolStep'
@@ -29,7 +30,7 @@ export const FileChangeStep = memo(function FileChangeStep({ part }: { part: Too
   const [mostShown] = useState(status === 'done' ? 18 : 40)
 
   let detail: ReactNode = null
-  if (status === 'error') detail = <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>
+  if (status === 'error') detail = stepFailure(part)
   else if (!running && (diff.length > 0 || (status === 'done' && meta))) {
     detail = (
       <>

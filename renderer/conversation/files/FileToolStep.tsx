@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { PathText } from '../../content/steps/PathText'
 import { baseName, useWorkspaceFolders } from '../../content/steps/paths'
+import { stepFailure } from '../../content/steps/step-failure'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
@@ -54,7 +55,7 @@ function Places({ path, to }: { path: string; to: string }) {
 
 /** What the line opens: why the call failed, or what became of the files and how to take it back. */
 function outcome(part: ToolPart, meta: FileChangeMeta | undefined): ReactNode {
-  if (part.status === 'error') return <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>
+  if (part.status === 'error') return stepFailure(part)
   if (part.status !== 'done' || !meta || meta.undone) return null
   const { op, path, to = '', backup, created } = meta
   const canUndo = op === 'move' ? to !== '' : op === 'delete' ? Boolean(backup) : op === 'mkdir' && created

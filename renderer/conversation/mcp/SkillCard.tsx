@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { SkillToolMeta } from '../../../shared/tool-cards'
+import { stepFailure } from '../../content/steps/step-failure'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
 import { SkillsIcon, TextFileIcon } from '../../kit/icons'
@@ -35,7 +36,7 @@ export const SkillCard = memo(function SkillCard({ part }: { part: ToolPart }) {
         )
       }
     >
-      {status === 'error' && <p className="tool-text">{meta?.error || translate('执行失败')}</p>}
+      {stepFailure(part)}
     </ToolStep>
   )
 })

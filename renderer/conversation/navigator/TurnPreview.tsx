@@ -1,6 +1,7 @@
 import { activeVariant, type MessageVariant } from '../../../shared/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
+import { oneLine } from '../../../shared/values'
 import { AttachIcon } from '../../kit/icons'
 import { answerText, isMac } from '../../state'
 import { formatTurnTime } from './format-turn-time'
@@ -17,7 +18,7 @@ interface TurnPreviewProps {
 export function TurnPreview({ turn: { q, a }, index, total }: TurnPreviewProps) {
   const variant = a && activeVariant(a)
   const files = q.attachments?.length ?? 0
-  const question = q.text.replace(/\s+/g, ' ').trim()
+  const question = oneLine(q.text)
   const answer = plainPreview(answerText(variant))
   return (
     <>

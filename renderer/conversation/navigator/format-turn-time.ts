@@ -1,10 +1,10 @@
 import { translate } from '../../../shared/texts/translate'
-import { startOfDay } from '../../content/time-labels'
+import { formatHourMinute, startOfDay } from '../../content/time-labels'
 
 /** The hour for what is recent, the date for what is not. */
 export function formatTurnTime(time: number, now = Date.now()): string {
   const date = new Date(time)
-  const clock = [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':')
+  const clock = formatHourMinute(time)
   const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   const today = startOfDay(now)
   if (startOfDay(time) === today) return clock

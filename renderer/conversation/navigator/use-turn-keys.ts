@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useRef } from 'react'
 import { clamp } from '../../../shared/values'
+import { useWindowKeys } from '../../kit/use-window-keys'
 import { getStoreState, isMac } from '../../state'
 
 /** Presses that follow each other this fast go on from where the last one led, not from what is on the screen. */
@@ -16,7 +17,7 @@ interface TurnKeysOptions {
 /** Alt with an arrow steps through the questions, wherever the focus is. */
 export function useTurnKeys({ count, current, scrolledPast, onJump }: TurnKeysOptions): void {
   const last = useRef({ index: 0, at: 0 })
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys(event => {
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event
     if (!altKey || ctrlKey || metaKey || shiftKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return
     const { settingsTab, paletteOpen, confirm } = getStoreState()
@@ -29,11 +30,6 @@ export function useTurnKeys({ count, current, scrolledPast, onJump }: TurnKeysOp
     last.current = { index, at: Date.now() }
     onJump(index)
   })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [])
 }
 
 /** On a Mac these keys move through the text of a field. */

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { openFile } from '../../content/media/open-file'
 import { saveFile } from '../../content/media/save-file'
 import { IconButton } from '../../kit/IconButton'
@@ -22,7 +23,7 @@ export function ResultBar({ facts, src, name, saveTip, openTip, children }: Resu
   return (
     <div className="result-bar">
       <span className="ell num" data-tip={name}>
-        {facts.filter(Boolean).join(' · ')}
+        {joinFacts(...facts)}
       </span>
       {children}
       <IconButton size="sm" tip={saveTip ?? translate('另存为')} onClick={() => saveFile(src, name)}>

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { StudioProgress } from '../../../shared/tool-cards'
+import { stepFailure } from '../../content/steps/step-failure'
 import type { StepWords } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { Collapse } from '../../kit/Collapse'
@@ -47,7 +48,7 @@ export function ResultStep({ part, id, detail, words, progress, status, children
         </>
       }
     >
-      {part.status === 'error' && <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>}
+      {stepFailure(part)}
     </ToolStep>
   )
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
-import { translate } from '../../../shared/texts/translate'
 import { MarkedShot, PictureButton, type PictureMark } from '../../content/media/PictureButton'
+import { stepFailure } from '../../content/steps/step-failure'
 import { ToolStep } from '../../content/steps/ToolStep'
 import './screen.css'
 
@@ -22,7 +22,7 @@ interface ScreenStepProps {
 
 /** Something the model did on a screen. The picture of it is small in the line, and large when the line is opened. */
 export function ScreenStep({ part, shot, mark, foot, held, ...line }: ScreenStepProps) {
-  const error = part.status === 'error' && (part.meta?.error || translate('执行失败'))
+  const error = stepFailure(part)
   const ended = part.status !== 'running' && part.status !== 'waiting'
   return (
     <ToolStep
@@ -35,7 +35,7 @@ export function ScreenStep({ part, shot, mark, foot, held, ...line }: ScreenStep
     >
       {ended && (error || shot) && (
         <>
-          {error && <p className="tool-text">{error}</p>}
+          {error}
           {shot && <PictureButton src={shot} mark={mark} className="screen-shot" />}
           {foot && <div className="screen-foot">{foot}</div>}
         </>

@@ -3,6 +3,7 @@ import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ComputerMeta } from '../../../shared/tool-cards'
 import { computerTierLabel } from '../../content/app-tiers'
+import { joinFacts } from '../../content/join-facts'
 import { truncateEnd } from '../../content/steps/paths'
 import { type StepWords, stepVerb } from '../../content/steps/step-verb'
 import { textArg } from '../../content/steps/tool-args'
@@ -76,7 +77,7 @@ const actions: Record<string, ComputerAction> = {
     done: '滚动',
     detail(facts) {
       const direction = lookUp(directions, facts.text || textArg(facts.args, 'scroll_direction')) ?? '向下'
-      return [translate(direction), app(facts)].filter(Boolean).join(' · ')
+      return joinFacts(translate(direction), app(facts))
     },
   },
   type: {

@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { SlidesToolMeta } from '../../../shared/tool-cards'
 import { openFile } from '../../content/media/open-file'
@@ -7,6 +6,7 @@ import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, DownloadIcon, LeftIcon, OpenOutsideIcon, RightIcon } from '../../kit/icons'
 import { Modal } from '../../kit/Modal'
+import { useWindowKeys } from '../../kit/use-window-keys'
 import { DeckImage } from './DeckImage'
 
 interface DeckViewerProps {
@@ -72,7 +72,7 @@ const steps: Record<string, number> = {
 }
 
 function usePagingKeys(open: boolean, at: number, count: number, go: (index: number) => void): void {
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
+  const onKey = (event: KeyboardEvent) => {
     const step = steps[event.key]
     if (!step) return
     // A button that was reached with Tab is pressed with these.
@@ -80,11 +80,6 @@ function usePagingKeys(open: boolean, at: number, count: number, go: (index: num
     if (pressesButton && event.target instanceof Element && event.target.closest('button')) return
     event.preventDefault()
     go(Math.max(0, Math.min(count - 1, at + step)))
-  })
-  useEffect(() => {
-    if (!open) return
-    const listener = (event: KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
-  }, [open])
+  }
+  useWindowKeys(onKey, { enabled: open })
 }

@@ -2,6 +2,7 @@ import { memo, type ReactNode } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
+import { joinFacts } from '../../content/join-facts'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
 import { AnimationIcon, CutIcon, SubtitlesIcon } from '../../kit/icons'
 import { ResultStep } from '../results/ResultStep'
@@ -51,7 +52,7 @@ function resultOf(part: ToolPart, meta: VideoToolMeta): ReactNode {
 
 function resultFacts({ op, cues = [], duration, w, h }: VideoToolMeta): string {
   if (op === 'subs') return translate('{0} 条@@lines', cues.length)
-  return [duration && formatMediaSeconds(duration), w && h && `${w}×${h}`].filter(Boolean).join(' · ')
+  return joinFacts(duration && formatMediaSeconds(duration), w && h && `${w}×${h}`)
 }
 
 /** What it is made from, as the model calls it. */

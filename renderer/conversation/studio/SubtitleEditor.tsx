@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { SubtitleCue, VideoToolMeta } from '../../../shared/tool-cards'
+import { joinFacts } from '../../content/join-facts'
 import { saveFile } from '../../content/media/save-file'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
@@ -49,9 +50,7 @@ export function SubtitleEditor({ part, meta }: { part: ToolPart; meta: VideoTool
         ))}
       </div>
       <div className="result-bar">
-        <span className="ell num">
-          {[translate('{0} 条 · {1} 字', cues.length, letters), format].filter(Boolean).join(' · ')}
-        </span>
+        <span className="ell num">{joinFacts(translate('{0} 条 · {1} 字', cues.length, letters), format)}</span>
         {of && (
           <Button
             variant="ghost"

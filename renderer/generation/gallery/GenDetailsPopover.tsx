@@ -1,26 +1,17 @@
 import { Fragment } from 'react'
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
-import { useCopyFlag } from '../../content/copy-text'
+import { CopyButton } from '../../content/CopyButton'
 import { TaskIdChip } from '../../content/TaskIdChip'
-import { IconButton } from '../../kit/IconButton'
-import { CheckIcon, CopyIcon } from '../../kit/icons'
 import { detailRows, promptOf } from './gallery-texts'
 
 /** All that is known of a generation. */
 export function GenDetailsPopover({ part, now }: { part: GenPart; now: number }) {
-  const [copied, copy] = useCopyFlag()
   return (
     <section className="gen-details" role="dialog" aria-label={translate('详细信息')}>
       <div className="gen-details-head">
         <b>{translate('提示词')}</b>
-        <IconButton
-          size="sm"
-          tip={copied ? translate('已复制') : translate('复制提示词')}
-          onClick={() => copy(part.prompt)}
-        >
-          {copied ? <CheckIcon weight="bold" /> : <CopyIcon />}
-        </IconButton>
+        <CopyButton text={() => part.prompt} tip={translate('复制提示词')} />
       </div>
       <p>{promptOf(part)}</p>
       <dl>

@@ -7,6 +7,7 @@ import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { ErrorIcon, RetryIcon, StopIcon } from '../../kit/icons'
+import { ProgressBar } from '../../kit/ProgressBar'
 import { useLinger } from '../../kit/use-linger'
 import { runningStage } from './gallery-texts'
 import { MadeMedium } from './MadeMedium'
@@ -96,11 +97,7 @@ function Progress({ job, since, now, onStop }: GenJobSlotProps) {
         </IconButton>
       )}
       <time className="num">{formatDuration(Math.max(0, now - since))}</time>
-      {pct > 0 && (
-        <div className="progress">
-          <i style={{ '--done': Math.min(1, pct / 100) } as CSSProperties} />
-        </div>
-      )}
+      {pct > 0 && <ProgressBar done={Math.min(1, pct / 100)} />}
     </div>
   )
 }

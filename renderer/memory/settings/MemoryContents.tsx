@@ -91,9 +91,7 @@ function AddRow() {
         placeholder={example}
         aria-label={example}
         onChange={setText}
-        onKeyDown={event => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing && fact) void add()
-        }}
+        onEnter={() => fact && add()}
       />
       <SegmentedControl
         value={path}

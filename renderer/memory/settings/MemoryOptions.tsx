@@ -1,13 +1,11 @@
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
-import { modelLabel } from '../../../shared/models/model-labels'
-import type { MemorySettings, Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { ModelSelect } from '../../content/ModelSelect'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { updateSettings, useStore } from '../../state'
+import { patchSettings, useStore } from '../../state'
 import { LastLearnStatus } from './LastLearnStatus'
 
 const texts = {
@@ -30,7 +28,7 @@ export function MemoryOptions() {
   const { memory } = settings
   const switchRow = (key: 'enabled' | 'auto' | 'searchChats' | 'sensitive', label: string, applies: boolean) => (
     <SettingRow label={label} hint={translate(texts[key])}>
-      <Switch checked={memory[key]} disabled={!applies} onChange={on => setMemory({ [key]: on })} />
+      <Switch checked={memory[key]} disabled={!applies} onChange={on => patchSettings('memory', { [key]: on })} />
     </SettingRow>
   )
   return (
@@ -38,7 +36,12 @@ export function MemoryOptions() {
       {switchRow('enabled', translate('使用记忆'), true)}
       {switchRow('auto', translate('自动从对话中学习'), memory.enabled)}
       <SettingRow label={translate('整理记忆用的模型')} hint={translate(texts.model)}>
-        <MemoryModelSelect settings={settings} />
+        <ModelSelect
+          value={memory.model}
+          usual={translate('自动')}
+          choices={enabledModels(settings).filter(({ model }) => !isMediaModel(model.id))}
+          onChange={model => patchSettings('memory', { model })}
+        />
       </SettingRow>
       <LastLearnStatus />
       <SettingRow label={translate('让模型自己查看和修改记忆')} hint={translate(texts.tools)}>
@@ -49,34 +52,11 @@ export function MemoryOptions() {
             { value: 'on', label: translate('总是') },
             { value: 'off', label: translate('不要') },
           ]}
-          onChange={tools => setMemory({ tools })}
+          onChange={tools => patchSettings('memory', { tools })}
         />
       </SettingRow>
       {switchRow('searchChats', translate('搜索以前的对话'), memory.enabled && memory.tools !== 'off')}
       {switchRow('sensitive', translate('记住敏感话题'), memory.enabled)}
     </SettingsSection>
   )
-}
-
-/** A chosen model that was switched off stays in the settings, for when it is back. */
-function MemoryModelSelect({ settings }: { settings: Settings }) {
-  const chosen = settings.memory.model
-  const choices = enabledModels(settings)
-    .filter(({ model }) => !isMediaModel(model.id))
-    .map(choice => ({ ...choice, label: modelLabel(choice.model.id, choice.provider.id) }))
-  const isOffered = choices.some(
-    ({ provider, model }) => provider.id === chosen?.providerId && model.id === chosen.model,
-  )
-  return (
-    <ModelSelect
-      value={isOffered ? chosen : null}
-      usual={translate('自动')}
-      choices={choices}
-      onChange={model => setMemory({ model })}
-    />
-  )
-}
-
-function setMemory(changes: Partial<MemorySettings>): void {
-  updateSettings(settings => ({ ...settings, memory: { ...settings.memory, ...changes } }))
 }

@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { ChatSearchHit, ChatSearchMeta } from '../../../shared/tool-cards'
+import { stepFailure } from '../../content/steps/step-failure'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
@@ -21,7 +22,7 @@ export const ChatSearchStep = memo(function ChatSearchStep({ part }: { part: Too
   const args = parseToolArgs(part.args)
   const { hits = [], opened, query = textArg(args, 'query') } = toolMeta<ChatSearchMeta>(part, 'chats') ?? {}
   const isReading = Boolean(opened || (args.id && !args.query))
-  const error = part.status === 'error' && (part.meta?.error || translate('执行失败'))
+  const error = stepFailure(part)
   return (
     <ToolStep
       part={part}
@@ -32,7 +33,7 @@ export const ChatSearchStep = memo(function ChatSearchStep({ part }: { part: Too
       result={!isReading && (hits.length > 0 ? translate('{0} 个对话', hits.length) : translate('没有找到'))}
       onClick={opened && (() => void openConversation(opened.id))}
     >
-      {error ? <p className="tool-text">{error}</p> : hits.length > 0 && <Hits hits={hits} />}
+      {error || (hits.length > 0 && <Hits hits={hits} />)}
     </ToolStep>
   )
 })

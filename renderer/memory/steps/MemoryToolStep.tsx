@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { MemoryToolMeta } from '../../../shared/tool-cards'
 import type { DiffRow } from '../../../shared/workspace'
 import { DiffLines } from '../../content/steps/DiffLines'
+import { stepFailure } from '../../content/steps/step-failure'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
@@ -25,7 +26,7 @@ export const MemoryToolStep = memo(function MemoryToolStep({ part }: { part: Too
   const path = meta.path || textArg(parseToolArgsLoose(part.args), 'path')
   const rows = part.status === 'done' ? [...rowsOf('-', meta.removed), ...rowsOf('+', meta.added)] : []
   let detail: ReactNode = null
-  if (part.status === 'error') detail = <p className="tool-text">{part.meta?.error || translate('执行失败')}</p>
+  if (part.status === 'error') detail = stepFailure(part)
   else if (rows.length > 0) detail = <DiffLines lines={rows} max={60} />
   return (
     <ToolStep

@@ -1,12 +1,12 @@
-import type { CSSProperties } from 'react'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import type { UpdateState } from '../../../shared/updates'
 import { formatBytes } from '../../content/file-kinds'
 import { Button } from '../../kit/Button'
 import { Collapse } from '../../kit/Collapse'
+import { ProgressBar } from '../../kit/ProgressBar'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { checkForUpdate, installUpdateAndRestart, ipcClient, updateSettings, useStore } from '../../state'
+import { checkForUpdate, installUpdateAndRestart, ipcClient, patchSettings, useStore } from '../../state'
 
 /** How it stands with newer versions, and what they bring. */
 export function UpdateSection() {
@@ -24,9 +24,7 @@ export function UpdateSection() {
           {phase !== 'downloading' && <Action {...update} />}
         </SettingRow>
         <Collapse open={phase === 'downloading'}>
-          <div className="progress">
-            <i style={{ '--done': shareOf(update) } as CSSProperties} />
-          </div>
+          <ProgressBar done={shareOf(update)} />
         </Collapse>
       </div>
       {(phase === 'ready' || phase === 'available') && (
@@ -37,10 +35,7 @@ export function UpdateSection() {
         <SettingRow label={sourceHint} />
       ) : (
         <SettingRow label={translate('自动更新')} hint={translate('在后台下载新版本，重启或退出时装好。')}>
-          <Switch
-            checked={auto}
-            onChange={on => updateSettings(now => ({ ...now, update: { ...now.update, auto: on } }))}
-          />
+          <Switch checked={auto} onChange={on => patchSettings('update', { auto: on })} />
         </SettingRow>
       )}
     </SettingsSection>

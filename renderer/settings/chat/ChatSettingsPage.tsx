@@ -4,7 +4,7 @@ import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Slider } from '../../kit/Slider'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
-import { updateSettings } from '../../state'
+import { patchSettings } from '../../state'
 import { PowerSettingsSection } from '../power/PowerSettingsSection'
 import { setSetting } from '../set-setting'
 import { useSettings } from '../use-settings'
@@ -96,7 +96,7 @@ function OlderMessagesSection() {
             { value: 'compact', label: translate('整理成摘要') },
             { value: 'window', label: translate('只保留最近几条') },
           ]}
-          onChange={mode => updateSettings(settings => ({ ...settings, context: { ...settings.context, mode } }))}
+          onChange={mode => patchSettings('context', { mode })}
         />
       </SettingRow>
       {context.mode === 'window' && (

@@ -1,4 +1,4 @@
-import type { AppGrant, AppTier, ComputerSettings } from '../../../shared/settings'
+import type { AppGrant, AppTier } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { appTiers, computerTierLabel } from '../../content/app-tiers'
 import { IconButton } from '../../kit/IconButton'
@@ -6,7 +6,7 @@ import { AppsIcon, CloseIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { isMac, isWindows, openSettings, updateSettings } from '../../state'
+import { isMac, isWindows, openSettings, patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { ComputerSelfCheck } from './ComputerSelfCheck'
 import './ComputerSettingsPage.css'
@@ -30,7 +30,7 @@ export function ComputerSettingsPage() {
           <Switch
             checked={enabled && supported}
             disabled={!supported}
-            onChange={on => updateComputerSettings({ enabled: on })}
+            onChange={on => patchSettings('computer', { enabled: on })}
           />
         </SettingRow>
         {supported && <ComputerSelfCheck />}
@@ -48,14 +48,10 @@ export function ComputerSettingsPage() {
   )
 }
 
-function updateComputerSettings(patch: Partial<ComputerSettings>): void {
-  updateSettings(settings => ({ ...settings, computer: { ...settings.computer, ...patch } }))
-}
-
 function AlwaysAllowed({ apps }: { apps: AppGrant[] }) {
   const setTier = (app: AppGrant, tier: AppTier) =>
-    updateComputerSettings({ apps: apps.map(other => (other === app ? { ...app, tier } : other)) })
-  const remove = (app: AppGrant) => updateComputerSettings({ apps: apps.filter(other => other !== app) })
+    patchSettings('computer', { apps: apps.map(other => (other === app ? { ...app, tier } : other)) })
+  const remove = (app: AppGrant) => patchSettings('computer', { apps: apps.filter(other => other !== app) })
   return (
     <SettingsSection
       title={translate('一直允许的应用')}

@@ -1,8 +1,7 @@
-import type { BackgroundSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { isMac, updateSettings } from '../../state'
+import { isMac, patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 
 /** What goes on while nobody looks at the program. */
@@ -20,13 +19,13 @@ export function BackgroundSection() {
               )
         }
       >
-        <Switch checked={tray} onChange={value => change({ tray: value })} />
+        <Switch checked={tray} onChange={value => patchSettings('background', { tray: value })} />
       </SettingRow>
       <SettingRow
         label={translate('完成时通知')}
         hint={translate('你不在看 Tavrin 时：长任务做完、后台的任务有了结果、需要你确认，都弹一条系统通知')}
       >
-        <Switch checked={notify} onChange={value => change({ notify: value })} />
+        <Switch checked={notify} onChange={value => patchSettings('background', { notify: value })} />
       </SettingRow>
       <SettingRow
         label={translate('有定时任务时不让电脑睡眠')}
@@ -34,12 +33,8 @@ export function BackgroundSection() {
           '电脑睡着时定时任务不会运行（醒来后补跑一次）。打开后，有定时任务在等时电脑不会自己睡眠；合上笔记本盖子仍然会睡',
         )}
       >
-        <Switch checked={awake} onChange={value => change({ awake: value })} />
+        <Switch checked={awake} onChange={value => patchSettings('background', { awake: value })} />
       </SettingRow>
     </SettingsSection>
   )
-}
-
-function change(changed: BackgroundSettings): void {
-  updateSettings(settings => ({ ...settings, background: { ...settings.background, ...changed } }))
 }

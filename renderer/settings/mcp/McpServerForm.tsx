@@ -9,7 +9,8 @@ import { SegmentedControl } from '../../kit/SegmentedControl'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
 import { showToast } from '../../state'
-import { OutsideLink, PresetField, PresetIntro } from './PresetFields'
+import { OutsideLink } from '../OutsideLink'
+import { PresetField, PresetIntro } from './PresetFields'
 import {
   type McpFormTarget,
   parseMcpImportText,
@@ -57,7 +58,7 @@ export function McpServerForm({ target, lacksNode, onDone }: McpServerFormProps)
     />
   )
   return (
-    <ItemForm aside={rec && <OutsideLink url={rec.link} text="说明" />} actions={actions}>
+    <ItemForm aside={rec && <OutsideLink url={rec.link} text={translate('说明')} />} actions={actions}>
       {rec && <PresetIntro preset={rec} lacksNode={lacksNode} />}
       {!cfg && !rec && (
         <SegmentedControl

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { McpToolInfo } from '../../../shared/mcp'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { Field } from '../../kit/Field'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
@@ -39,7 +40,7 @@ export function McpToolList({ cfg, tools }: { cfg: McpServerConfig; tools: McpTo
                 {readOnly && <span className="tag">{translate('只读')}</span>}
                 {destructive && <span className="tag mcp-warning">{translate('可能删改')}</span>}
               </span>
-              <span className="item-about">{[title !== name && title, description].filter(Boolean).join(' · ')}</span>
+              <span className="item-about">{joinFacts(title !== name && title, description)}</span>
             </span>
             <Switch
               size="sm"

@@ -3,9 +3,10 @@ import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { Field } from '../../kit/Field'
 import { IconButton } from '../../kit/IconButton'
-import { AddIcon, CloseIcon, FolderIcon, OpenOutsideIcon } from '../../kit/icons'
+import { AddIcon, CloseIcon, FolderIcon } from '../../kit/icons'
 import { TextInput } from '../../kit/TextInput'
-import { ipcClient, pickFolders } from '../../state'
+import { pickFolders } from '../../state'
+import { OutsideLink } from '../OutsideLink'
 import type { McpPreset, McpPresetField } from './mcp-presets'
 
 export function PresetIntro({ preset, lacksNode }: { preset: McpPreset; lacksNode: boolean }) {
@@ -18,7 +19,7 @@ export function PresetIntro({ preset, lacksNode }: { preset: McpPreset; lacksNod
       {preset.needs && lacksNode && (
         <p className="mcp-note mcp-warning">
           {translate('这台电脑上还没有 Node.js，这个服务要用它来运行。')}{' '}
-          <OutsideLink url="https://nodejs.org/en/download" text="下载 Node.js" />
+          <OutsideLink url="https://nodejs.org/en/download" text={translate('下载 Node.js')} />
         </p>
       )}
     </>
@@ -39,7 +40,7 @@ export function PresetField({ field, ...control }: ValueProps & { field: McpPres
           {translate(label)} {optional && <span className="tag">{translate('可选')}</span>}
         </>
       }
-      aside={help && <OutsideLink {...help} />}
+      aside={help && <OutsideLink url={help.url} text={translate(help.text)} />}
     >
       {kind === 'folders' ? (
         <FolderList {...control} />
@@ -79,14 +80,5 @@ function FolderList({ value, onChange }: ValueProps) {
         {translate('选择文件夹')}
       </Button>
     </>
-  )
-}
-
-export function OutsideLink({ url, text }: { url: string; text: string }) {
-  return (
-    <button type="button" className="link-button mcp-link" onClick={() => void ipcClient.openExternal(url)}>
-      {translate(text)}
-      <OpenOutsideIcon />
-    </button>
   )
 }

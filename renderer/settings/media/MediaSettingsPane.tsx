@@ -2,14 +2,15 @@ import type { GenParamKey } from '../../../shared/generation'
 import { enabledRoutes, pickMediaModel } from '../../../shared/media/media-route'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { mediaPriceShort } from '../../../shared/models/prices'
-import type { MediaGenSettings, MediaModelSetting } from '../../../shared/settings'
+import type { MediaModelSetting } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { Select, type SelectOption } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { modelKeyOf, openSettings, updateSettings } from '../../state'
+import { modelKeyOf, openSettings, patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 
 /** Which models make the pictures and videos that the user asks for in a chat, and how. */
@@ -31,7 +32,7 @@ export function MediaSettingsPane() {
             '默认只有云端对话模型会调用图片和视频模型。本地模型（Ollama 等）调用工具没那么稳，可能调错或重复调用，而每次调用都按服务商的价格计费。',
           )}
         >
-          <Switch checked={local} onChange={on => change({ local: on })} />
+          <Switch checked={local} onChange={on => patchSettings('media', { local: on })} />
         </SettingRow>
       </SettingsSection>
       <SettingsSection title={translate('生成视频之前')} desc={translate('视频生成比较慢，也比较贵，最好一次就对。')}>
@@ -41,14 +42,14 @@ export function MediaSettingsPane() {
             '对话模型代为生成视频时，请求里没说清晰度、画面比例或时长，先列出选项问你，确认后再生成；关闭后直接用下面的默认值。直接选视频模型时，用输入框下方的设置。',
           )}
         >
-          <Switch checked={ask} onChange={on => change({ ask: on })} />
+          <Switch checked={ask} onChange={on => patchSettings('media', { ask: on })} />
         </SettingRow>
         {defaultRows.map(({ key, label, values }) => (
           <SettingRow key={key} label={translate(label)}>
             <SegmentedControl
               value={defaults[key]}
               options={values.map(value => ({ value, label: key === 'duration' ? translate('{0} 秒', value) : value }))}
-              onChange={value => change({ defaults: { ...defaults, [key]: value } })}
+              onChange={value => patchSettings('media', { defaults: { ...defaults, [key]: value } })}
             />
           </SettingRow>
         ))}
@@ -60,7 +61,7 @@ export function MediaSettingsPane() {
             '视频交给服务商后，这一轮回答就结束，你可以接着聊别的；做好了，卡片会自己更新。中途关掉 Tavrin 也没关系，下次打开会接着等。关闭后，回答会等视频做完再继续。',
           )}
         >
-          <Switch checked={background} onChange={on => change({ background: on })} />
+          <Switch checked={background} onChange={on => patchSettings('media', { background: on })} />
         </SettingRow>
       </SettingsSection>
       <SettingsSection
@@ -102,7 +103,7 @@ function ModelRow({ kind }: { kind: 'image' | 'video' }) {
     ...enabledRoutes({ providers }, kind).map(route => ({
       value: modelKeyOf(route),
       label: modelLabel(route.model.id, route.provider.id),
-      desc: [route.provider.name, mediaPriceShort(route.model)].filter(Boolean).join(' · '),
+      desc: joinFacts(route.provider.name, mediaPriceShort(route.model)),
     })),
   ]
   const isListed = options.some(option => option.value === stored)
@@ -114,11 +115,11 @@ function ModelRow({ kind }: { kind: 'image' | 'video' }) {
   const gone = first ? translate('之前选的模型已经停用或删除了，重新选一个才能生成') : automatic
   return (
     <SettingRow label={translate(modelTexts[kind].label)} hint={isListed ? stored === 'auto' && automatic : gone}>
-      <Select value={isListed ? stored : 'auto'} options={options} onChange={value => change({ [kind]: value })} />
+      <Select
+        value={isListed ? stored : 'auto'}
+        options={options}
+        onChange={value => patchSettings('media', { [kind]: value })}
+      />
     </SettingRow>
   )
-}
-
-function change(changed: Partial<MediaGenSettings>): void {
-  updateSettings(settings => ({ ...settings, media: { ...settings.media, ...changed } }))
 }

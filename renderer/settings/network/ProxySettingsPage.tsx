@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import type { ProxySettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { TextInput } from '../../kit/TextInput'
-import { showToast, updateSettings } from '../../state'
+import { patchSettings, showToast } from '../../state'
 import { useSettings } from '../use-settings'
 
 const examples = ['http://127.0.0.1:7890', 'socks5://127.0.0.1:1080']
@@ -30,7 +29,7 @@ export function ProxySettingsPage() {
             { value: 'direct', label: translate('不使用') },
             { value: 'custom', label: translate('自定义') },
           ]}
-          onChange={value => change({ mode: value })}
+          onChange={value => patchSettings('proxy', { mode: value })}
         />
       </SettingRow>
       {mode === 'custom' && (
@@ -43,7 +42,7 @@ export function ProxySettingsPage() {
             variant="primary"
             disabled={address === url}
             onClick={() => {
-              change({ url: address })
+              patchSettings('proxy', { url: address })
               showToast(translate('代理已应用'), 'success')
             }}
           >
@@ -53,8 +52,4 @@ export function ProxySettingsPage() {
       )}
     </SettingsSection>
   )
-}
-
-function change(changed: Partial<ProxySettings>): void {
-  updateSettings(settings => ({ ...settings, proxy: { ...settings.proxy, ...changed } }))
 }

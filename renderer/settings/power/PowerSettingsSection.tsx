@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import type { PowerMode } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
 import { PowerModeSwitch } from '../../content/power/PowerModeSwitch'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
-import { updateSettings } from '../../state'
+import { patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { knobRows } from './knobs'
 import { MixedModeSection } from './MixedModeSection'
@@ -31,7 +30,7 @@ function DefaultModes() {
       )}
     >
       <SettingRow label={translate('默认档位')} hint={translate('新对话用联网的模型服务时用这个档位')}>
-        <PowerModeSwitch value={mode} onChange={value => setDefaultPowerMode('mode', value)} />
+        <PowerModeSwitch value={mode} onChange={value => patchSettings('power', { mode: value })} />
       </SettingRow>
       <SettingRow
         label={translate('本地模型')}
@@ -39,14 +38,10 @@ function DefaultModes() {
           '用本机模型（Ollama 等）时的默认档位。本地模型不花 token 钱，但全力档会更慢，受显卡和模型大小限制',
         )}
       >
-        <PowerModeSwitch value={local} onChange={value => setDefaultPowerMode('local', value)} />
+        <PowerModeSwitch value={local} onChange={value => patchSettings('power', { local: value })} />
       </SettingRow>
     </SettingsSection>
   )
-}
-
-function setDefaultPowerMode(kind: 'mode' | 'local', mode: PowerMode): void {
-  updateSettings(settings => ({ ...settings, power: { ...settings.power, [kind]: mode } }))
 }
 
 function ModeValues() {

@@ -1,6 +1,7 @@
+import { formatInteger } from '../../../shared/format'
 import { formatTokenCount, resolveContextWindow } from '../../../shared/models/context-window'
 import type { ModelEntry } from '../../../shared/providers'
-import { localeTag, translate } from '../../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
 import { contextSourceLabels } from '../../content/power/labels'
 import { classNames } from '../../kit/class-names'
 
@@ -19,11 +20,7 @@ export function ContextWindowChip({ model, local, open, onClick }: ContextWindow
       type="button"
       aria-expanded={open}
       className={classNames('context-chip', from, open && 'open')}
-      data-tip={translate(
-        '上下文窗口：{0} tokens（{1}）',
-        tokens.toLocaleString(localeTag()),
-        translate(contextSourceLabels[from]),
-      )}
+      data-tip={translate('上下文窗口：{0} tokens（{1}）', formatInteger(tokens), translate(contextSourceLabels[from]))}
       onClick={onClick}
     >
       {formatTokenCount(tokens)}

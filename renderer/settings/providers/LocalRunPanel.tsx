@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { HardwareInfo, LoadedLocalModel } from '../../../shared/models/local-models'
 import type { ProviderEntry } from '../../../shared/providers'
-import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
@@ -11,7 +10,7 @@ import { useLoaded } from '../../content/use-loaded'
 import { Select } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { flushSettings, ipcClient, updateSettings } from '../../state'
+import { flushSettings, ipcClient, patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { LocalCardHead } from './LocalCardHead'
 
@@ -41,7 +40,7 @@ export function LocalRunPanel({ provider }: { provider: ProviderEntry }) {
         label={translate('提前把模型放进显卡')}
         hint={translate('打开 Tavrin、切换模型或开始打字时就先加载，发送后不用再干等。')}
       >
-        <Switch checked={preload !== false} onChange={on => change({ preload: on })} />
+        <Switch checked={preload !== false} onChange={on => patchSettings('local', { preload: on })} />
       </SettingRow>
       <SettingRow label={translate('上下文长度')} hint={contextHint}>
         <Select value={String(ctx)} options={localContextChoices()} onChange={chooseContext} />
@@ -50,7 +49,11 @@ export function LocalRunPanel({ provider }: { provider: ProviderEntry }) {
         label={translate('用完后在显卡里保留')}
         hint={translate('保留期间会一直占着显存；Ollama 自己默认只留 5 分钟。')}
       >
-        <Select value={keepAlive} options={keepAliveChoices()} onChange={value => change({ keepAlive: value })} />
+        <Select
+          value={keepAlive}
+          options={keepAliveChoices()}
+          onChange={value => patchSettings('local', { keepAlive: value })}
+        />
       </SettingRow>
       <SettingRow label={translate('现在在显卡里')} stack>
         <LoadedModels baseURL={provider.baseURL} preset={provider.preset} />
@@ -59,12 +62,8 @@ export function LocalRunPanel({ provider }: { provider: ProviderEntry }) {
   )
 }
 
-function change(fields: Partial<Settings['local']>): void {
-  updateSettings(settings => ({ ...settings, local: { ...settings.local, ...fields } }))
-}
-
 function chooseContext(value: string): void {
-  change({ ctx: Number(value) })
+  patchSettings('local', { ctx: Number(value) })
   flushSettings()
     .then(() => ipcClient.localRefit())
     .catch(() => {}) // a save that fails is told of, and tried again

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
@@ -122,9 +122,7 @@ function AddModel({ provider: { id: providerId, models } }: { provider: Provider
         placeholder={translate('手动添加模型 ID')}
         spellCheck={false}
         onChange={setText}
-        onKeyDown={(event: KeyboardEvent) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) add()
-        }}
+        onEnter={add}
       />
       <Button disabled={!id} onClick={add}>
         {translate('添加')}

@@ -1,6 +1,7 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
 import type { ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { joinFacts } from '../../content/join-facts'
 import { relativeTime } from '../../content/time-labels'
 import { classNames } from '../../kit/class-names'
 import { CheckIcon, CloseIcon, type Icon, UnsureIcon } from '../../kit/icons'
@@ -37,7 +38,7 @@ export function ProbeReport({ provider, result }: { provider: ProviderEntry; res
       <ul>
         {stepsOf(result).map(([step, state], i) => {
           const { label, icon: StateIcon } = states[state]
-          const tip = [translate(label), result.notes[step]].filter(Boolean).join(' · ')
+          const tip = joinFacts(translate(label), result.notes[step])
           return (
             <li key={step} className={state} data-tip={tip} style={{ '--i': i }}>
               <StateIcon weight="bold" aria-label={translate(label)} />
@@ -47,7 +48,7 @@ export function ProbeReport({ provider, result }: { provider: ProviderEntry; res
         })}
       </ul>
       {result.chat !== 'ok' && <p>{result.notes.chat}</p>}
-      <p>{facts.filter(Boolean).join(' · ')}</p>
+      <p>{joinFacts(...facts)}</p>
     </div>
   )
 }

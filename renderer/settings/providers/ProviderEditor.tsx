@@ -5,9 +5,10 @@ import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Field } from '../../kit/Field'
 import { IconButton } from '../../kit/IconButton'
-import { HideIcon, OpenOutsideIcon, ShowIcon } from '../../kit/icons'
+import { HideIcon, ShowIcon } from '../../kit/icons'
 import { TextInput } from '../../kit/TextInput'
-import { ipcClient, isLocalProvider } from '../../state'
+import { isLocalProvider } from '../../state'
+import { OutsideLink } from '../OutsideLink'
 import { ApiFormatField } from './ApiFormatField'
 import { ParallelJobsField } from './api/ParallelJobsField'
 import { patchProvider } from './edit-providers'
@@ -52,17 +53,7 @@ function KeyField({ provider: { id, preset, apiKey }, onDone }: { provider: Prov
   const [shown, setShown] = useState(false)
   const { site, noKey } = findPreset(preset) ?? {}
   return (
-    <Field
-      label="API Key"
-      aside={
-        site && (
-          <button type="button" className="link-button" onClick={() => void ipcClient.openExternal(site)}>
-            {translate('获取 Key')}
-            <OpenOutsideIcon />
-          </button>
-        )
-      }
-    >
+    <Field label="API Key" aside={site && <OutsideLink url={site} text={translate('获取 Key')} />}>
       <div className="provider-key">
         <TextInput
           className="mono"

@@ -1,13 +1,13 @@
-import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
+import type { SearchEngine } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
-import { OpenOutsideIcon } from '../../kit/icons'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Slider } from '../../kit/Slider'
 import { Switch } from '../../kit/Switch'
 import { TextInput } from '../../kit/TextInput'
-import { ipcClient, showToast, updateSettings } from '../../state'
+import { ipcClient, patchSettings, showToast } from '../../state'
+import { OutsideLink } from '../OutsideLink'
 import { useSettings } from '../use-settings'
 import { SearchTest } from './SearchTest'
 import { keyFields, searchEngines } from './search-engines'
@@ -43,17 +43,17 @@ function EngineSection() {
             label: translate(label),
             desc: translate(desc),
           }))}
-          onChange={value => change({ provider: value })}
+          onChange={value => patchSettings('webSearch', { provider: value })}
         />
       </SettingRow>
       {keyField && (
-        <SettingRow label="API Key" hint={<KeyLink page={keyField.page} />}>
+        <SettingRow label="API Key" hint={<OutsideLink url={keyField.page} text={translate('获取 Key')} />}>
           <TextInput
             type="password"
             autoComplete="off"
             value={webSearch[keyField.field]}
             placeholder={translate('粘贴 API Key')}
-            onChange={text => change({ [keyField.field]: text.trim() })}
+            onChange={text => patchSettings('webSearch', { [keyField.field]: text.trim() })}
           />
         </SettingRow>
       )}
@@ -64,7 +64,7 @@ function EngineSection() {
             value={searxngUrl}
             placeholder="http://localhost:8080"
             spellCheck={false}
-            onChange={text => change({ searxngUrl: text.trim() })}
+            onChange={text => patchSettings('webSearch', { searxngUrl: text.trim() })}
           />
         </SettingRow>
       )}
@@ -75,25 +75,12 @@ function EngineSection() {
           min={3}
           max={10}
           step={1}
-          onChange={value => change({ maxResults: value })}
+          onChange={value => patchSettings('webSearch', { maxResults: value })}
         />
         <span className="slider-value">{maxResults}</span>
       </SettingRow>
     </SettingsSection>
   )
-}
-
-function KeyLink({ page }: { page: string }) {
-  return (
-    <button type="button" className="link-button" onClick={() => void ipcClient.openExternal(page)}>
-      {translate('获取 Key')}
-      <OpenOutsideIcon />
-    </button>
-  )
-}
-
-function change(changed: Partial<WebSearchSettings>): void {
-  updateSettings(settings => ({ ...settings, webSearch: { ...settings.webSearch, ...changed } }))
 }
 
 function ServerSearchSection() {
@@ -106,7 +93,7 @@ function ServerSearchSection() {
       )}
     >
       <SettingRow label={translate('改用官方搜索和读网页')}>
-        <Switch checked={on} onChange={value => change({ anthropicServer: value })} />
+        <Switch checked={on} onChange={value => patchSettings('webSearch', { anthropicServer: value })} />
       </SettingRow>
     </SettingsSection>
   )

@@ -1,12 +1,13 @@
-import type { CSSProperties } from 'react'
 import type { SpeechCatalogEntry, SpeechDownloadProgress, SpeechModel } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
 import { formatBytes } from '../../content/file-kinds'
+import { joinFacts } from '../../content/join-facts'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { CheckIcon, CloseIcon, DeleteIcon, DownloadIcon } from '../../kit/icons'
+import { ProgressBar } from '../../kit/ProgressBar'
 import { askConfirm, ipcClient, showFailure } from '../../state'
 
 interface SpeechModelRowProps {
@@ -119,10 +120,8 @@ function Progress({ job: { phase, received, total, rate, from } }: { job: Speech
   }
   return (
     <>
-      <div className={classNames('progress', phase !== 'download' && 'busy')}>
-        <i style={{ '--done': percent / 100 } as CSSProperties} />
-      </div>
-      <p className="num">{texts[phase].filter(Boolean).join(' · ')}</p>
+      <ProgressBar done={phase === 'download' ? percent / 100 : undefined} />
+      <p className="num">{joinFacts(...texts[phase])}</p>
     </>
   )
 }

@@ -1,6 +1,5 @@
 import { useEffect, useId, useRef } from 'react'
 import type { ProviderEntry } from '../../../shared/providers'
-import type { VoiceSettings } from '../../../shared/settings'
 import type { SttState } from '../../../shared/speech/offline-models'
 import {
   asrModelsOf,
@@ -16,7 +15,7 @@ import { SegmentedControl } from '../../kit/SegmentedControl'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { TextInput } from '../../kit/TextInput'
-import { updateSettings } from '../../state'
+import { patchSettings } from '../../state'
 import { useSettings } from '../use-settings'
 import { SpeechModelList } from './SpeechModelList'
 import { useSpeechState } from './speech-state'
@@ -24,10 +23,6 @@ import { VoiceTest } from './VoiceTest'
 import './voice-settings.css'
 
 const automatic = ''
-
-function changeVoice(change: Partial<VoiceSettings>): void {
-  updateSettings(settings => ({ ...settings, voice: { ...settings.voice, ...change } }))
-}
 
 /** Who turns speech into text. `sought`: the settings were opened for it. */
 export function VoiceInputSection({ sought }: { sought: boolean }) {
@@ -40,7 +35,7 @@ export function VoiceInputSection({ sought }: { sought: boolean }) {
   const installed = speech?.engine === true && speech.models.some(({ id }) => id === choice?.model)
   const choose = (id: string) => {
     const model = id === offlineProviderId ? (speech?.models[0]?.id ?? defaultOfflineModel) : ''
-    if (id !== voice.providerId) changeVoice({ providerId: id === automatic ? null : id, model })
+    if (id !== voice.providerId) patchSettings('voice', { providerId: id === automatic ? null : id, model })
   }
   return (
     <div ref={useSought(sought)} className="voice-settings">
@@ -70,7 +65,11 @@ export function VoiceInputSection({ sought }: { sought: boolean }) {
             hint={translate('都在这台电脑上运行。不满意可以随时换一个，或者导入你自己下载的模型。')}
           >
             {speech && (
-              <SpeechModelList speech={speech} selected={choice.model} onUse={model => changeVoice({ model })} />
+              <SpeechModelList
+                speech={speech}
+                selected={choice.model}
+                onUse={model => patchSettings('voice', { model })}
+              />
             )}
           </SettingRow>
         )}
@@ -88,7 +87,7 @@ export function VoiceInputSection({ sought }: { sought: boolean }) {
               { value: 'zh', label: '中文' },
               { value: 'en', label: 'English' },
             ]}
-            onChange={language => changeVoice({ language })}
+            onChange={language => patchSettings('voice', { language })}
           />
         </SettingRow>
       </SettingsSection>
@@ -137,7 +136,7 @@ function ServiceModelRow({ provider, model }: { provider: ProviderEntry; model: 
         spellCheck={false}
         placeholder={fitting[0] ?? translate('模型 ID')}
         value={model}
-        onChange={typed => changeVoice({ model: typed })}
+        onChange={typed => patchSettings('voice', { model: typed })}
       />
       <datalist id={list}>
         {[...suggestions].map(id => (

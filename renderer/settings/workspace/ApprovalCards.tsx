@@ -1,7 +1,7 @@
 import type { ApprovalMode } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { approvalModes } from '../../content/approval-modes'
-import { controlByKey } from '../../kit/arrow-keys'
+import { chooseByKey } from '../../kit/arrow-keys'
 import { classNames } from '../../kit/class-names'
 
 interface ApprovalCardsProps {
@@ -12,18 +12,7 @@ interface ApprovalCardsProps {
 /** How much the model may do without asking. */
 export function ApprovalCards({ value, onChange }: ApprovalCardsProps) {
   return (
-    <div
-      role="radiogroup"
-      aria-label={translate('审批方式')}
-      className="approval-cards"
-      onKeyDown={event => {
-        const next = controlByKey(event.key, event.currentTarget.querySelectorAll('button'))
-        if (!next) return
-        event.preventDefault()
-        next.focus()
-        next.click()
-      }}
-    >
+    <div role="radiogroup" aria-label={translate('审批方式')} className="approval-cards" onKeyDown={chooseByKey}>
       {approvalModes.map(({ value: mode, label, desc, icon: ModeIcon }) => (
         // biome-ignore lint/a11y/useSemanticElements: a native radio button has no room for a text
         <button

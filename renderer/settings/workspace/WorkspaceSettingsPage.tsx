@@ -1,4 +1,3 @@
-import type { WorkspaceSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { baseName } from '../../content/steps/paths'
 import { Button } from '../../kit/Button'
@@ -10,10 +9,10 @@ import {
   allowFolders,
   ipcClient,
   isWindows,
+  patchSettings,
   pickFolders,
   removeWorkspaceFolder,
   showToast,
-  updateSettings,
 } from '../../state'
 import { useSettings } from '../use-settings'
 import { ApprovalCards } from './ApprovalCards'
@@ -29,16 +28,16 @@ export function WorkspaceSettingsPage() {
       <section className="s-section">
         <h4>{translate('审批方式')}</h4>
         <p className="s-desc">{translate('模型想要改动文件或运行命令时，要不要先问你。读取和搜索文件不需要审批。')}</p>
-        <ApprovalCards value={mode} onChange={value => change({ mode: value })} />
+        <ApprovalCards value={mode} onChange={value => patchSettings('workspace', { mode: value })} />
       </section>
       <SettingsSection title={translate('运行命令@@section')}>
         <SettingRow label={translate('允许运行命令和脚本')} hint={translate(isWindows() ? powerShellHint : shellHint)}>
-          <Switch checked={commands} onChange={on => change({ commands: on })} />
+          <Switch checked={commands} onChange={on => patchSettings('workspace', { commands: on })} />
         </SettingRow>
       </SettingsSection>
       <SettingsSection title={translate('自动检查')}>
         <SettingRow label={translate('改完文件后自动检查')} hint={translate(commands ? testsHint : syntaxHint)}>
-          <Switch checked={verify !== false} onChange={on => change({ verify: on })} />
+          <Switch checked={verify !== false} onChange={on => patchSettings('workspace', { verify: on })} />
         </SettingRow>
       </SettingsSection>
       <BackupSection />
@@ -54,10 +53,6 @@ const testsHint =
   '任务结束前，Tavrin 会运行项目的测试（package.json 里的 test、pytest，或 AGENTS.md 里写的测试命令）；没有测试就检查改过的文件有没有语法错误。检查通过不额外花 token，发现问题才让模型接着修。'
 const syntaxHint =
   '任务结束前，Tavrin 会检查改过的文件（JSON、JavaScript、Python）有没有语法错误。检查通过不额外花 token，发现问题才让模型接着修。打开「允许运行命令和脚本」后，还会运行项目的测试。'
-
-function change(changed: Partial<WorkspaceSettings>): void {
-  updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, ...changed } }))
-}
 
 function FolderSection({ folders }: { folders: string[] }) {
   return (

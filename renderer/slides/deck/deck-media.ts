@@ -1,8 +1,8 @@
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
+import { firstEvent } from '../../kit/waiting'
 import { bridge } from '../bridge'
 import { releaseVideo } from '../stage/settle'
-import { atMost, eventOf } from '../waiting'
 
 export interface DeckMedia {
   images: string[]
@@ -34,14 +34,14 @@ export async function mediaSizes({ images, videos }: DeckMedia): Promise<Map<str
 async function imageSize(address: string): Promise<Size> {
   const picture = new Image()
   picture.src = bridge().loadable(address)
-  await eventOf(picture, 'load', 'error')
+  await firstEvent(picture, ['load', 'error'])
   return { w: picture.naturalWidth || 4, h: picture.naturalHeight || 3 }
 }
 
 async function videoSize(address: string): Promise<Size> {
   const video = Object.assign(document.createElement('video'), { muted: true, preload: 'metadata' })
   video.src = bridge().loadable(address)
-  await atMost(15_000, eventOf(video, 'loadedmetadata', 'error'))
+  await firstEvent(video, ['loadedmetadata', 'error'], 15_000)
   const { videoWidth: w, videoHeight: h } = video
   releaseVideo(video)
   return w && h ? { w, h } : { w: 16, h: 9 }

@@ -1,7 +1,7 @@
 import type { Mermaid } from 'mermaid'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { firstEvent } from '../../kit/waiting'
 import { bridge } from '../bridge'
-import { eventOf } from '../waiting'
 
 let loaded: Promise<Mermaid> | undefined
 let rendered = 0
@@ -27,7 +27,7 @@ async function loadMermaid(): Promise<Mermaid> {
   const script = document.createElement('script')
   script.src = bridge().loadable('zivel-preview://assets/mermaid.min.js')
   document.head.append(script)
-  await eventOf(script, 'load', 'error')
+  await firstEvent(script, ['load', 'error'])
   const mermaid: Mermaid | undefined = Reflect.get(window, 'mermaid')
   if (!mermaid) throw new Error('mermaid did not load')
   return mermaid

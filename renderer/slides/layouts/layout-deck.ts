@@ -3,6 +3,7 @@ import type { LaidSlide, LayoutResult, Size, SlideElement } from '../../../share
 import { hasChinese } from '../../../shared/slides/fonts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
@@ -10,7 +11,6 @@ import { wholePage } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { layers } from './pieces/shapes'
-import { reasonOf } from './pieces/warnings'
 
 export interface LayoutOptions {
   drawings: LayoutContext['drawings']
@@ -64,7 +64,7 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
   try {
     return layoutSlide(slide, context)
   } catch (error) {
-    context.warn(`could not be laid out (${reasonOf(error)})`)
+    context.warn(`could not be laid out (${messageOf(error)})`)
     return { els: [] }
   }
 }

@@ -1,5 +1,5 @@
 import { renderMath, typesetter } from '../../content/markdown/formulas'
-import { atMost } from '../waiting'
+import { atMost } from '../../kit/waiting'
 
 /** A formula as HTML, once `warmMathFonts` has ended. One with a fault shows its source. */
 export function renderFormula(tex: string, display = true): string {

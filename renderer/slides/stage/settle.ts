@@ -1,4 +1,4 @@
-import { atMost, eventOf } from '../waiting'
+import { atMost, firstEvent } from '../../kit/waiting'
 
 /** Puts the markup in place of all that the page shows, and waits until it is drawn. It never fails, nor waits for ever. */
 export async function settleStage(markup: string): Promise<HTMLElement> {
@@ -33,7 +33,7 @@ function hideBroken(picture: HTMLImageElement): void {
 function loadFrame(frame: HTMLIFrameElement): Promise<void> {
   return atMost(
     4000,
-    eventOf(frame, 'load').then(() => frame.contentDocument?.fonts.ready),
+    firstEvent(frame, ['load']).then(() => frame.contentDocument?.fonts.ready),
   )
 }
 
@@ -42,6 +42,6 @@ async function showEarlyFrame(video: HTMLVideoElement): Promise<void> {
   video.addEventListener('loadedmetadata', () => {
     video.currentTime = Number.isFinite(video.duration) ? Math.min(1, video.duration / 10) : 0
   })
-  await atMost(8000, eventOf(video, 'seeked', 'error'))
+  await firstEvent(video, ['seeked', 'error'], 8000)
   await atMost(250, new Promise(resolve => video.requestVideoFrameCallback(resolve)))
 }

@@ -1,4 +1,6 @@
 import { attachmentUrl, type VideoFacts } from '../../../shared/conversation'
+import { closePlayer, openPlayer } from '../../kit/silent-player'
+import { firstEvent } from '../../kit/waiting'
 import { ipcClient } from '../ipc'
 import { hearVideo } from './hear-video'
 
@@ -9,14 +11,9 @@ const longestSide = 768
 export async function extractVideoFacts(src: string): Promise<VideoFacts | null> {
   const bytes = await ipcClient.readFile(src)
   if (!bytes?.length || bytes.length > sizeLimit) return null
-  const address = URL.createObjectURL(new Blob([bytes as BlobPart], { type: typeOf(src) }))
-  const video = document.createElement('video')
-  video.muted = true
-  video.preload = 'auto'
+  const video = openPlayer(new Blob([bytes as BlobPart], { type: typeOf(src) }))
   try {
-    const loaded = eventOf(video, 'loadeddata', 20_000)
-    video.src = address
-    await loaded
+    await reached(video, 'loadeddata', 20_000)
     const { videoWidth: w, videoHeight: h } = video
     if (!w || !h) return null
     const duration = Number.isFinite(video.duration) ? Math.max(0, video.duration) : 0
@@ -24,9 +21,7 @@ export async function extractVideoFacts(src: string): Promise<VideoFacts | null>
     for (const time of frameTimes(duration)) frames.push(...(await frameAt(video, time)))
     return { frames, duration: Math.round(duration * 10) / 10, w, h, ...(await hearVideo(bytes, duration)) }
   } finally {
-    video.removeAttribute('src') // lets go of the decoder
-    video.load()
-    URL.revokeObjectURL(address)
+    closePlayer(video)
   }
 }
 
@@ -45,7 +40,7 @@ export function frameTimes(duration: number): number[] {
 /** The address of the still; nothing when the page could not encode it. */
 async function frameAt(video: HTMLVideoElement, time: number): Promise<string[]> {
   if (Math.abs(video.currentTime - time) > 0.01) {
-    const there = eventOf(video, 'seeked', 10_000)
+    const there = reached(video, 'seeked', 10_000)
     video.currentTime = time
     await there
   }
@@ -60,15 +55,7 @@ async function frameAt(video: HTMLVideoElement, time: number): Promise<string[]>
   return [attachmentUrl(await ipcClient.saveAttachment('frame.jpg', bytes))]
 }
 
-function eventOf(video: HTMLVideoElement, name: 'loadeddata' | 'seeked', withinMs: number): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const fail = () => reject(new Error(`${name}: ${video.error?.message || 'no answer'}`))
-    const timer = setTimeout(fail, withinMs)
-    const settle = (outcome: () => void) => () => {
-      clearTimeout(timer)
-      outcome()
-    }
-    video.addEventListener(name, settle(resolve), { once: true })
-    video.addEventListener('error', settle(fail), { once: true })
-  })
+async function reached(video: HTMLVideoElement, name: 'loadeddata' | 'seeked', withinMs: number): Promise<void> {
+  if ((await firstEvent(video, [name, 'error'], withinMs)) === name) return
+  throw new Error(`${name}: ${video.error?.message || 'no answer'}`)
 }

@@ -1,4 +1,5 @@
 import type { Conversation } from '../../../shared/conversation'
+import { dayKey } from '../../../shared/format'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { Settings } from '../../../shared/settings'
 import { localeTag, translate } from '../../../shared/texts/translate'
@@ -79,6 +80,5 @@ function webPrompt({ serverWeb, local }: TurnFlags): string {
 }
 
 function todayLabel(now = new Date()): string {
-  const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map(part => String(part).padStart(2, '0'))
-  return translate('{0}（{1}）', date.join('-'), now.toLocaleDateString(localeTag(), { weekday: 'long' }))
+  return translate('{0}（{1}）', dayKey(now.getTime()), now.toLocaleDateString(localeTag(), { weekday: 'long' }))
 }

@@ -15,6 +15,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
+import { oneLine } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 
@@ -53,7 +54,7 @@ const chats: Line<ChatSearchMeta> = ({ meta }) =>
   translate('搜索以前的对话「{0}」', meta.query || meta.opened?.title || '')
 
 const mcp: Line<McpToolMeta> = ({ meta, part, outcome }) => {
-  const args = part.args.replace(/\s+/g, ' ').trim()
+  const args = oneLine(part.args)
   const shown = args === '' || args === '{}' ? '' : ` ${args.length > 160 ? `${args.slice(0, 159)}…` : args}`
   const tool = translate('{0} 的工具 {1}', meta.server, meta.title || meta.tool)
   if (outcome === 'denied') return translate('{0}{1}：用户拒绝了', tool, shown)

@@ -1,5 +1,7 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import { clamp } from '../../../shared/values'
+import { closePlayer, openPlayer } from '../../kit/silent-player'
+import { atMost, firstEvent } from '../../kit/waiting'
 import { timeRounding, type VideoSource } from './video-source'
 
 const openWithin = 20_000
@@ -16,13 +18,12 @@ export class MediaElementSource implements VideoSource {
   private missedSeeks = 0
 
   static async open(bytes: Bytes, type: string): Promise<MediaElementSource> {
-    const player = Object.assign(document.createElement('video'), { muted: true, preload: 'auto' })
-    player.src = URL.createObjectURL(new Blob([bytes], { type: type || 'video/mp4' }))
-    const outcome = await firstOf(player, ['loadeddata', 'error'], openWithin)
+    const player = openPlayer(new Blob([bytes], { type: type || 'video/mp4' }))
+    const outcome = await firstEvent(player, ['loadeddata', 'error'], openWithin)
     // Of a file whose picture it can't decode, the player is content with the sound.
     if (outcome === 'loadeddata' && player.videoWidth > 0) return new MediaElementSource(player)
     const reason = outcome ? ` (${player.error?.message || 'unsupported'})` : ''
-    release(player)
+    closePlayer(player)
     throw new Error(`this video could not be opened${reason}`)
   }
 
@@ -48,36 +49,20 @@ export class MediaElementSource implements VideoSource {
 
   close(): void {
     this.forget()
-    release(this.player)
+    closePlayer(this.player)
   }
 
   private async moveTo(time: number): Promise<void> {
     const presented = new Promise(resolve => this.player.requestVideoFrameCallback(resolve))
     this.player.currentTime = time
-    this.missedSeeks = (await firstOf(this.player, ['seeked'], seekWithin)) ? 0 : this.missedSeeks + 1
+    this.missedSeeks = (await firstEvent(this.player, ['seeked'], seekWithin)) ? 0 : this.missedSeeks + 1
     if (this.missedSeeks >= 3) throw new Error('this video could not be read frame by frame')
     // The seek is over a moment before its frame is there.
-    await Promise.race([presented, new Promise(resolve => setTimeout(resolve, 1000))])
+    await atMost(1000, presented)
   }
 
   private forget(): void {
     this.held?.bitmap.close()
     this.held = undefined
   }
-}
-
-/** Which of the events came first. Nothing when none came in time. */
-function firstOf(player: HTMLVideoElement, events: string[], within: number): Promise<string | undefined> {
-  const listening = new AbortController()
-  return new Promise<string | undefined>(resolve => {
-    for (const event of events) player.addEventListener(event, () => resolve(event), { signal: listening.signal })
-    setTimeout(resolve, within)
-  }).finally(() => listening.abort())
-}
-
-/** Loading nothing frees its decoder. */
-function release(player: HTMLVideoElement): void {
-  URL.revokeObjectURL(player.src)
-  player.removeAttribute('src')
-  player.load()
 }

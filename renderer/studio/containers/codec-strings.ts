@@ -1,4 +1,6 @@
 // How the browser calls a codec, from the configuration record that a file holds of it.
+
+import { twoDigits } from '../../../shared/format'
 import { lookUp } from '../../../shared/look-up'
 import { viewOf } from '../../../shared/studio/bytes'
 
@@ -48,8 +50,4 @@ function hevc(record: Uint8Array, type: string): string {
 function av1([, profileAndLevel = 0, flags = 0]: Uint8Array): string {
   const depth = flags & 0x40 ? (flags & 0x20 ? 12 : 10) : 8
   return `av01.${profileAndLevel >> 5}.${twoDigits(profileAndLevel & 31)}${flags & 0x80 ? 'H' : 'M'}.${twoDigits(depth)}`
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0')
 }

@@ -8,10 +8,10 @@ import { ErrorIcon } from '../../../kit/icons'
 import { Select } from '../../../kit/Select'
 import { SettingRow } from '../../../kit/SettingRow'
 import { Switch } from '../../../kit/Switch'
-import { askConfirm, ipcClient, showFailure } from '../../../state'
+import { askConfirm, ipcClient, patchSettings, showFailure } from '../../../state'
 import { useSettings } from '../../use-settings'
 import { LocalCardHead } from '../LocalCardHead'
-import { changeKilnorSettings, startInstall } from './actions'
+import { startInstall } from './actions'
 import { Callout } from './Callout'
 import { type InstallPlan, planInstall } from './install-plan'
 import { RefusalRemovalToggle } from './RefusalRemovalToggle'
@@ -102,7 +102,7 @@ function SourceRow() {
           { value: 'huggingface', label: 'Hugging Face' },
           { value: 'modelscope', label: translate('ModelScope（国内）') },
         ]}
-        onChange={value => changeKilnorSettings({ source: value })}
+        onChange={value => patchSettings('kilnor', { source: value })}
       />
     </SettingRow>
   )

@@ -2,10 +2,11 @@ import type { ReactNode } from 'react'
 import type { KilnorInstallJob } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { useClock } from '../../../content/clock'
+import { joinFacts } from '../../../content/join-facts'
 import { CheckIcon, ErrorIcon } from '../../../kit/icons'
 import { ProgressBar } from '../../../kit/ProgressBar'
 import { Callout } from './Callout'
-import { dotted, downloadSourcesText, formatEta, formatGB, formatRate } from './texts'
+import { downloadSourcesText, formatEta, formatGB, formatRate } from './texts'
 import { useDownloadRate } from './use-download-rate'
 
 /** Two of ours, then the seven of the engine's own setup. */
@@ -40,7 +41,7 @@ export function KilnorInstallProgress({ job, children }: { job: KilnorInstallJob
   const stateOf = (index: number) =>
     index < current ? 'done' : index > current ? 'ahead' : running ? 'running' : 'halted'
   const amount = total
-    ? dotted(`${formatGB(received)} / ${formatGB(total)}`, rate !== undefined && formatRate(rate))
+    ? joinFacts(`${formatGB(received)} / ${formatGB(total)}`, rate !== undefined && formatRate(rate))
     : ''
   return (
     <>
@@ -66,7 +67,7 @@ export function KilnorInstallProgress({ job, children }: { job: KilnorInstallJob
 function Activity({ job, rate }: { job: KilnorInstallJob; rate: number | undefined }) {
   const { startedAt, received = 0, total, line, via = [] } = job
   const minutes = Math.floor((useClock(true) - startedAt) / 60_000)
-  const times = dotted(
+  const times = joinFacts(
     minutes >= 1 && translate('已经 {0} 分钟', minutes),
     rate && total ? translate('这个文件还要{0}', formatEta(((total - received) / rate) * 1000)) : undefined,
   )

@@ -3,8 +3,9 @@ import { type KilnorState, kilnorAddresses } from '../../../../shared/kilnor'
 import type { ProviderEntry } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { Button } from '../../../kit/Button'
-import { BackIcon, OpenOutsideIcon } from '../../../kit/icons'
+import { BackIcon } from '../../../kit/icons'
 import { ipcClient, refreshKilnor, useStore } from '../../../state'
+import { OutsideLink } from '../../OutsideLink'
 import { ProviderFrame } from '../ProviderFrame'
 import { KilnorInstallCard } from './KilnorInstallCard'
 import { KilnorStatusCard } from './KilnorStatusCard'
@@ -36,12 +37,7 @@ function Introduction() {
       {translate(
         'Kilnor 能在一台游戏电脑上跑 Qwen3.8-Flash-Next——125B 的混合专家模型：常用的专家放在显卡里，其余放在内存里，量化到 2–4 bit。Tavrin 帮你装好它，用到时自动启动、加载，闲置了自动卸载。它一次只回答一个请求。',
       )}{' '}
-      {repository && (
-        <button type="button" className="link-button" onClick={() => ipcClient.openExternal(`${gitHub}/${repository}`)}>
-          GitHub
-          <OpenOutsideIcon />
-        </button>
-      )}
+      {repository && <OutsideLink url={`${gitHub}/${repository}`} text="GitHub" />}
     </p>
   )
 }

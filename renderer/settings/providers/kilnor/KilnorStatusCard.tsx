@@ -2,19 +2,20 @@ import { findQuantization, type KilnorSizeOnDisk, type KilnorState } from '../..
 import { translate } from '../../../../shared/texts/translate'
 import { ActionButton } from '../../../content/ActionButton'
 import { useClock } from '../../../content/clock'
+import { joinFacts } from '../../../content/join-facts'
 import { areRefusalsRemoved, kilnorReadiness, loadSeconds } from '../../../content/local/readiness'
 import { StatusDot } from '../../../content/local/StatusDot'
 import { Button } from '../../../kit/Button'
 import { classNames } from '../../../kit/class-names'
 import { Select } from '../../../kit/Select'
 import { SettingRow } from '../../../kit/SettingRow'
-import { type ConfirmQuestion, ipcClient } from '../../../state'
+import { type ConfirmQuestion, ipcClient, patchSettings } from '../../../state'
 import { useSettings } from '../../use-settings'
 import { LocalCardHead } from '../LocalCardHead'
-import { changeKilnorSettings, reveal } from './actions'
+import { reveal } from './actions'
 import { Callout } from './Callout'
 import { RefusalRemovalToggle } from './RefusalRemovalToggle'
-import { dotted, kilnorModelName } from './texts'
+import { kilnorModelName } from './texts'
 
 const kilnorUnloadChoices = () => [
   { value: '10', label: translate('10 分钟') },
@@ -41,7 +42,7 @@ export function KilnorStatusCard({ state, onChangeSize }: { state: KilnorState; 
         <Select
           value={String(idleMin)}
           options={kilnorUnloadChoices()}
-          onChange={minutes => changeKilnorSettings({ idleMin: Number(minutes) })}
+          onChange={minutes => patchSettings('kilnor', { idleMin: Number(minutes) })}
         />
       </SettingRow>
       {size && <RefusalRemovalToggle size={size} update={state.projection === 'missing' && <UpdateButton />} />}
@@ -62,7 +63,7 @@ export function KilnorStatusCard({ state, onChangeSize }: { state: KilnorState; 
 }
 
 function factsOf({ context, images, version, port, own }: KilnorState, uncensored: boolean): string {
-  return dotted(
+  return joinFacts(
     context !== undefined && translate('上下文 {0}', `${Math.round(context / 1024)}K`),
     images !== undefined && (images ? translate('能看图片') : translate('不看图片')),
     version && translate('版本 {0}', version),

@@ -3,8 +3,8 @@ import { hasSpeedProjection, type KilnorSize } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { SettingRow } from '../../../kit/SettingRow'
 import { Switch } from '../../../kit/Switch'
+import { patchSettings } from '../../../state'
 import { useSettings } from '../../use-settings'
-import { changeKilnorSettings } from './actions'
 import { quantizationLabel } from './texts'
 
 interface RefusalRemovalToggleProps {
@@ -23,7 +23,7 @@ export function RefusalRemovalToggle({ size, update }: RefusalRemovalToggleProps
         <Switch
           checked={on && supported}
           disabled={!supported}
-          onChange={uncensored => changeKilnorSettings({ uncensored })}
+          onChange={uncensored => patchSettings('kilnor', { uncensored })}
         />
       )}
     </SettingRow>

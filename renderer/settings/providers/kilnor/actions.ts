@@ -1,14 +1,9 @@
 import { type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/kilnor'
-import type { KilnorSettings } from '../../../../shared/settings'
-import { getStoreState, ipcClient, showFailure, updateSettings } from '../../../state'
-
-export function changeKilnorSettings(fields: KilnorSettings): void {
-  updateSettings(settings => ({ ...settings, kilnor: { ...settings.kilnor, ...fields } }))
-}
+import { getStoreState, ipcClient, patchSettings, showFailure } from '../../../state'
 
 /** From the source that is chosen now, also when an install goes on: another one may be why it is tried again. */
 export function startInstall(options: Omit<KilnorInstallOptions, 'source'>): void {
-  changeKilnorSettings({ root: options.root })
+  patchSettings('kilnor', { root: options.root })
   const source = kilnorSourceOf(getStoreState().settings?.kilnor?.source)
   ipcClient.kilnorInstall({ ...options, source }).catch(showFailure)
 }

@@ -1,5 +1,6 @@
 import type { DownloadPlace, KilnorCheckResult, KilnorSize } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
+import { joinFacts } from '../../../content/join-facts'
 
 export function quantizationLabel({ model, family }: KilnorSize): string {
   return { qwen: model, coder: 'Coder', unsloth: translate('{0}（Unsloth）', model) }[family]
@@ -26,12 +27,7 @@ export function hardwareSummary({ gpu, ramGB }: KilnorCheckResult): string {
   const card = gpu
     ? [gpu.name, translate('{0} GB 显存', Math.round(gpu.vramMB / 1024))]
     : [translate('没有找到独立显卡')]
-  return dotted(...card, translate('{0} GB 内存', ramGB), gpu?.driver && translate('驱动 {0}', gpu.driver))
-}
-
-/** Those that there are, in a row. */
-export function dotted(...facts: (string | false | undefined)[]): string {
-  return facts.filter(Boolean).join(' · ')
+  return joinFacts(...card, translate('{0} GB 内存', ramGB), gpu?.driver && translate('驱动 {0}', gpu.driver))
 }
 
 /** In the decimal units that downloads are told in. */

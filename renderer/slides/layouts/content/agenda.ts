@@ -1,9 +1,10 @@
+import { twoDigits } from '../../../../shared/format'
 import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
 import { columnsIn, tallest } from '../pieces/geometry'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, textAt, twoDigits } from '../pieces/text'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutAgenda: Layout<'agenda'> = (slide, context) => {
   const { m, theme } = context

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../../shared/format'
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
@@ -6,7 +7,7 @@ import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geo
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextBlock, textAt, twoDigits } from '../pieces/text'
+import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 
 const gap = 20
 const pad = 20

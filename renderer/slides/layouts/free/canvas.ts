@@ -1,9 +1,10 @@
 import type { ElementType } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { messageOf } from '../../../../shared/values'
 import type { Layout, LayoutContext } from '../context'
 import { areaOf, bottomOf, overlapOf } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
-import { inPoints, reasonOf } from '../pieces/warnings'
+import { inPoints } from '../pieces/warnings'
 import { layoutCanvasElement } from './canvas-element'
 import { lintSlide } from './lint'
 import { type FreePage, footerTop, freePage } from './page'
@@ -29,7 +30,7 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
       own.push(...layers(els).map(one => ({ ...one, ...click })))
       if (box) standing.push({ number: i + 1, type, box, low })
     } catch (error) {
-      context.warn(`element ${i + 1} (${type}) could not be laid out (${reasonOf(error)})`)
+      context.warn(`element ${i + 1} (${type}) could not be laid out (${messageOf(error)})`)
     }
   }
   for (const one of standing) checkPlace(one, page, context)

@@ -1,8 +1,8 @@
 import { slideSize } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { atMost, firstEvent } from '../../../kit/waiting'
 import { loadableIn } from '../../bridge'
 import { css, placedAt } from '../../markup'
-import { atMost, eventOf } from '../../waiting'
 import { marks } from './reading'
 import { sanitizeSlideHtml } from './sanitize'
 
@@ -15,7 +15,7 @@ export async function mountHtmlFrame(html: string, theme: DeckTheme): Promise<HT
   frame.style.cssText = css({ ...placedAt({ x: -30_000, y: 0, ...slideSize }), border: 0, visibility: 'hidden' })
   // In the stage's language, which chooses among the fonts: words must wrap there as they do here.
   frame.srcdoc = `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">${loadableIn(sheets.join('') + body)}`
-  const loaded = eventOf(frame, 'load')
+  const loaded = firstEvent(frame, ['load'])
   document.body.append(frame)
   await atMost(8000, loaded)
   return frame

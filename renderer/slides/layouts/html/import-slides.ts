@@ -1,10 +1,10 @@
 import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
+import { messageOf } from '../../../../shared/values'
 import type { ImportedSlide } from '../context'
 import { liesInside, wholePage } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
-import { reasonOf } from '../pieces/warnings'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, wrapLooseText } from './prepare'
@@ -26,7 +26,7 @@ export async function importHtmlSlides(deck: DeckSpec, theme: DeckTheme): Promis
 }
 
 function failed(error: unknown): ImportedSlide {
-  return { els: [], warnings: [`its HTML could not be laid out (${reasonOf(error).slice(0, 160)})`] }
+  return { els: [], warnings: [`its HTML could not be laid out (${messageOf(error).slice(0, 160)})`] }
 }
 
 async function importHtmlSlide(html: string, theme: DeckTheme, m: TextMeasurer): Promise<ImportedSlide> {

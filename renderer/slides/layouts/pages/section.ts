@@ -1,7 +1,8 @@
+import { twoDigits } from '../../../../shared/format'
 import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers } from '../pieces/shapes'
-import { heading, plain, textAt, twoDigits } from '../pieces/text'
+import { heading, plain, textAt } from '../pieces/text'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
 

@@ -53,10 +53,6 @@ export function bulletParas(items: BulletItem[], stress: string | undefined, gap
   })
 }
 
-export function twoDigits(number: number): string {
-  return String(number).padStart(2, '0')
-}
-
 /** The room that the number of a numbered point needs before its words. */
 export function numberWidth(size: number): number {
   return Math.max(26, Math.round(1.6 * size))

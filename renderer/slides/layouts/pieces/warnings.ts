@@ -19,7 +19,3 @@ export function describeElement(element: SlideElement): string {
 export function inPoints(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return String.raw({ raw: parts }, ...values.map(value => (typeof value === 'number' ? Math.round(value) : value)))
 }
-
-export function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
