@@ -31,7 +31,7 @@ export const ModelMenu = memo(function ModelMenu() {
       <button
         ref={setButton}
         type="button"
-        className={classNames('model-btn', open && 'open')}
+        className={classNames('bar-choice model-btn', open && 'open')}
         aria-label={label}
         aria-haspopup="menu"
         aria-expanded={open}

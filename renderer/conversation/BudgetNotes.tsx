@@ -16,7 +16,7 @@ export const MediaBudgetNote = memo(function MediaBudgetNote({ part }: { part: T
   ]
   const what = counts.filter(Boolean).join(translate('和'))
   return (
-    <p className="budget-note">
+    <p className="aside-line">
       <ImageIcon />
       {translate(part.status === 'denied' ? '按你的选择，没有生成这 {0}' : '你同意了，开始生成 {0}', what)}
     </p>
@@ -28,7 +28,7 @@ export const TokenBudgetNote = memo(function TokenBudgetNote({ part }: { part: T
   if (part.status === 'waiting' && part.approval) return <ApprovalCard part={part} />
   const spent = formatCount(Number(parseToolArgs(part.args).spent) || 0)
   return (
-    <p className="budget-note">
+    <p className="aside-line">
       <TokensIcon />
       {translate(part.status === 'denied' ? '用了约 {0} tokens，已按你的选择停下' : '用了约 {0} tokens，已继续', spent)}
     </p>

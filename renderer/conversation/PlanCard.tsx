@@ -49,7 +49,7 @@ export const PlanCard = memo(function PlanCard({ part, prev, latest, live, resea
 
 function PlanLine({ text, count, muted }: { text: string; count?: string; muted?: boolean }) {
   return (
-    <p className={classNames('plan-line', muted && 'muted')}>
+    <p className={classNames('aside-line plan-line', muted && 'muted')}>
       <PlanIcon />
       <span className="ell">{text}</span>
       {count && <span className="num">{count}</span>}

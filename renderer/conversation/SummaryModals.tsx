@@ -23,7 +23,7 @@ export function SummaryModal() {
           <SummaryText idPrefix={`sum-${shown.convId}`} text={shown.text}>
             {translate('代替前 {0} 条消息发给模型{1} · {2}', shown.count, writerOf(shown), timeOf(shown))}
           </SummaryText>
-          <footer className="modal-foot">
+          <footer className="modal-foot ruled">
             <p>{translate('原文仍然保留在对话里，只是不再每次都发给模型。')}</p>
             <Button variant="ghost" onClick={() => removeSummary(shown.convId)}>
               <DeleteIcon />
@@ -56,7 +56,7 @@ export function MessageFoldModal() {
               </>
             )}
           </SummaryText>
-          <footer className="modal-foot">
+          <footer className="modal-foot ruled">
             <p>{translate('原文仍然在对话里（点「看原文」），只是发给模型时用摘要代替。')}</p>
             <Button variant="ghost" onClick={() => dropFold(shown.convId, shown.id)}>
               <UndoIcon />

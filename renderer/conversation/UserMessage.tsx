@@ -73,7 +73,7 @@ function Attachments({ attachments, numbered }: { attachments: Attachment[]; num
         return label ? (
           <span key={attachment.id} className={`att-numbered ${attachment.kind}`}>
             <AttachmentTile a={attachment} />
-            <span className="att-label">{label}</span>
+            <span className="att-badge att-label">{label}</span>
           </span>
         ) : (
           <AttachmentTile key={attachment.id} a={attachment} />

@@ -41,7 +41,13 @@ export function ModelPage({ guide }: { guide: Guide }) {
             className={classNames('guide-model', id === chosen && 'on')}
             onDoubleClick={() => setTimeout(nextButton(guide).press, 120)}
           >
-            <input type="radio" name="model" checked={id === chosen} onChange={() => guide.change({ model: id })} />
+            <input
+              type="radio"
+              className="radio"
+              name="model"
+              checked={id === chosen}
+              onChange={() => guide.change({ model: id })}
+            />
             <span className="ell">{name}</span>
             {price && <small className="num">{price}</small>}
           </label>

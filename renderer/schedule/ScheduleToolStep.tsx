@@ -31,7 +31,7 @@ export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part:
         <>
           <p className="tool-text">{error || meta.prompt}</p>
           {taskId && (
-            <button type="button" className="step-link" onClick={() => openSchedules({ edit: taskId })}>
+            <button type="button" className="link-button step-link" onClick={() => openSchedules({ edit: taskId })}>
               {translate('在定时任务里看')}
             </button>
           )}

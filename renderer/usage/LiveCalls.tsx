@@ -22,7 +22,7 @@ export function LiveCalls({ recent }: { recent: UsageRecord[] }) {
         <i className="live-dot" />
       </h4>
       {running || latest.length > 0 ? (
-        <div className="call-rows">
+        <div className="usage-rows">
           {running && <StreamingRows />}
           {latest.map(record => (
             <UsageRow

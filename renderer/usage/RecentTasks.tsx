@@ -18,7 +18,7 @@ export function RecentTasks({ tasks, days }: { tasks: UsageTask[]; days: string[
   return (
     <section>
       <h4>{translate('最近的任务')}</h4>
-      <div className="task-rows">
+      <div className="usage-rows">
         {shown.toReversed().map(task => (
           <TaskRow key={task.id} task={task} linked={convs.some(({ id }) => id === task.convId)} />
         ))}
@@ -35,12 +35,12 @@ function TaskRow({ task, linked }: { task: UsageTask; linked: boolean }) {
     cached > 0 && translate('缓存命中 {0}', formatInteger(cached)),
   ]
   return (
-    <ConversationRow className="task-row" convId={linked ? convId : undefined}>
-      <span className="task-text">
+    <ConversationRow className="usage-task" convId={linked ? convId : undefined}>
+      <span className="usage-task-text">
         <b className="ell">{title || translate('（没有文字）')}</b>
         <small className="ell">{joinFacts(...taskDetails(task))}</small>
       </span>
-      <span className="task-tokens" data-tip={joinFacts(...tip)}>
+      <span className="usage-task-tokens" data-tip={joinFacts(...tip)}>
         {formatCompact(input + output)}
         {cached > 0 && <small>{translate('缓存 {0}%', shareText(cached, input))}</small>}
       </span>

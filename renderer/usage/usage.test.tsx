@@ -35,7 +35,7 @@ test('each request shows at once, with what it belongs to', async () => {
   expect(screen.getByText('进行中 5s').closest('.call-row')?.textContent).toBe('gpt-xGarden进行中 5s—≈5')
 
   act(() => main.tell('onUsage', record))
-  const row = (text: string) => screen.getByText(text).closest('tr, .call-row, .task-row')?.textContent
+  const row = (text: string) => screen.getByText(text).closest('tr, .call-row, .usage-task')?.textContent
   expect(row('图片 · 2 张图 · 已停止 · 估算')).toContain('a|bCloud · Garden')
   expect(row('Cloud · 2 张图')).toBe('a|bCloud · 2 张图19.6k400≈10k')
   expect(row('生成图片')).toBe('生成图片占 100%19.6k40010k')

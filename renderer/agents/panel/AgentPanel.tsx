@@ -86,7 +86,11 @@ function Panel({ convId, items }: PanelProps) {
               <WorkflowRow key={run.id} run={run} />
             ))}
             {surplus.length > 0 && (
-              <button type="button" className="agent-panel-more" onClick={() => setShowAllIdle(!showAllIdle)}>
+              <button
+                type="button"
+                className="link-button agent-panel-more"
+                onClick={() => setShowAllIdle(!showAllIdle)}
+              >
                 {translate(showAllIdle ? '收起空闲的队友' : '还有 {0} 个空闲的队友', surplus.length)}
               </button>
             )}

@@ -44,7 +44,7 @@ export function WorkflowLogs({ lines }: { lines: string[] }) {
 
 export function LargeMark() {
   return (
-    <span className="tag wf-large" data-tip={translate('这次派出的智能体或用的 token 比较多；可以在进度里停下')}>
+    <span className="tag warn" data-tip={translate('这次派出的智能体或用的 token 比较多；可以在进度里停下')}>
       {translate('大型工作流')}
     </span>
   )

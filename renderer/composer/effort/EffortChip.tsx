@@ -55,7 +55,12 @@ function Chip({ choice, settings }: { choice: ModelChoice; settings: Settings })
       <button
         ref={setButton}
         type="button"
-        className={classNames('effort-chip', open && 'open', off && 'off', level === 'max' && !always && 'max')}
+        className={classNames(
+          'bar-choice effort-chip',
+          open && 'open',
+          off && 'off',
+          level === 'max' && !always && 'max',
+        )}
         aria-label={`${words.join(' · ')} · ${tipFor(rejected, profile.kind, label)}`}
         aria-expanded={open}
         data-tip={open ? undefined : tip}

@@ -82,7 +82,7 @@ function ParamChip({ tip, face, panel }: { tip: string; face: ReactNode; panel: 
       <button
         ref={setButton}
         type="button"
-        className={classNames('vc-chip num', open && 'open', !panel && 'fixed')}
+        className={classNames('bar-choice vc-chip num', open && 'open', !panel && 'fixed')}
         data-tip={open ? undefined : tip}
         aria-expanded={panel ? open : undefined}
         onClick={() => panel && setOpen(!open)}

@@ -25,7 +25,12 @@ export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
       </p>
       {script && (
         <>
-          <button type="button" className="approve-link" aria-expanded={open} onClick={() => setOpen(!open)}>
+          <button
+            type="button"
+            className="link-button approve-link"
+            aria-expanded={open}
+            onClick={() => setOpen(!open)}
+          >
             {translate(open ? '收起脚本' : '查看脚本')}
           </button>
           <Collapse open={open}>

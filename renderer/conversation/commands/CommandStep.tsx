@@ -87,7 +87,7 @@ function CommandActions({ part, meta }: { part: ToolPart; meta: CommandMeta | un
           {translate('放到后台')}
         </Button>
       )}
-      {task && <code className="task-id">{task.id}</code>}
+      {task && <code className="command-id">{task.id}</code>}
       {task?.running && (
         <Button variant="ghost" size="sm" onClick={() => stopAgent(convId, task.id)}>
           {translate('停止')}

@@ -30,7 +30,7 @@ export const SkillCard = memo(function SkillCard({ part }: { part: ToolPart }) {
       below={
         tool === 'save_skill' &&
         status === 'done' && (
-          <button type="button" className="step-link" onClick={() => openSettings('skills')}>
+          <button type="button" className="link-button step-link" onClick={() => openSettings('skills')}>
             {translate('在设置里查看和修改')}
           </button>
         )

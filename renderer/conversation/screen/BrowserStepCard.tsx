@@ -29,7 +29,7 @@ export const BrowserStepCard = memo(function BrowserStepCard({ part }: { part: T
           <>
             <span className="ell">{truncateEnd(meta.title ?? '', 60)}</span>
             <span className="ell screen-address">{truncateEnd(meta.url ?? '', 80)}</span>
-            <button type="button" className="screen-link" onClick={openBrowserPanel}>
+            <button type="button" className="link-button screen-link" onClick={openBrowserPanel}>
               {translate('查看浏览器')}
             </button>
           </>

@@ -26,18 +26,18 @@ export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckView
   return (
     <Modal open={open} onClose={onClose} className="slides-viewer">
       <h2 hidden>{meta.title || name}</h2>
-      <div className="viewer-stage" onClick={event => event.target === event.currentTarget && onClose()}>
+      <div className="deck-viewer-stage" onClick={event => event.target === event.currentTarget && onClose()}>
         <IconButton tip={translate('上一页')} disabled={at === 0} onClick={() => onGo(at - 1)}>
           <LeftIcon weight="bold" />
         </IconButton>
-        <div className="viewer-picture" onClick={() => onGo(at + 1)}>
+        <div className="deck-viewer-picture" onClick={() => onGo(at + 1)}>
           <DeckImage src={pictures[at] ?? ''} />
         </div>
         <IconButton tip={translate('下一页')} disabled={at === pictures.length - 1} onClick={() => onGo(at + 1)}>
           <RightIcon weight="bold" />
         </IconButton>
       </div>
-      <div className="viewer-bar">
+      <div className="deck-viewer-bar">
         <span className="num">
           {at + 1} / {pictures.length}
         </span>

@@ -104,7 +104,7 @@ function PresetRow({ preset, added, lacksNode, onAdd }: PresetRowProps) {
       name={name}
       marks={
         preset.needs && lacksNode ? (
-          <span className="tag mcp-warning">{translate('需要先装 Node.js')}</span>
+          <span className="tag warn">{translate('需要先装 Node.js')}</span>
         ) : (
           <span className="tag">{preset.needs ? 'Node.js' : translate('远程')}</span>
         )

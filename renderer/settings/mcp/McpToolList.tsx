@@ -38,7 +38,7 @@ export function McpToolList({ cfg, tools }: { cfg: McpServerConfig; tools: McpTo
               <span className="item-name">
                 <code className="ell">{name}</code>
                 {readOnly && <span className="tag">{translate('只读')}</span>}
-                {destructive && <span className="tag mcp-warning">{translate('可能删改')}</span>}
+                {destructive && <span className="tag warn">{translate('可能删改')}</span>}
               </span>
               <span className="item-about">{joinFacts(title !== name && title, description)}</span>
             </span>

@@ -29,7 +29,7 @@ export function ApprovalCards({ value, onChange }: ApprovalCardsProps) {
             <b>{translate(label)}</b>
             {translate(desc)}
           </span>
-          <i />
+          <i className={classNames('radio', mode === value && 'on')} />
         </button>
       ))}
     </div>

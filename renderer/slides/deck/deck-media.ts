@@ -1,8 +1,8 @@
 import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { Size } from '../../../shared/slides/elements'
+import { closePlayer } from '../../kit/silent-player'
 import { firstEvent } from '../../kit/waiting'
 import { bridge } from '../bridge'
-import { releaseVideo } from '../stage/settle'
 
 export interface DeckMedia {
   images: string[]
@@ -43,6 +43,6 @@ async function videoSize(address: string): Promise<Size> {
   video.src = bridge().loadable(address)
   await firstEvent(video, ['loadedmetadata', 'error'], 15_000)
   const { videoWidth: w, videoHeight: h } = video
-  releaseVideo(video)
+  closePlayer(video)
   return w && h ? { w, h } : { w: 16, h: 9 }
 }

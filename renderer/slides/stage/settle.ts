@@ -1,9 +1,10 @@
+import { closePlayer } from '../../kit/silent-player'
 import { atMost, firstEvent } from '../../kit/waiting'
 
 /** Puts the markup in place of all that the page shows, and waits until it is drawn. It never fails, nor waits for ever. */
 export async function settleStage(markup: string): Promise<HTMLElement> {
   const stage = document.body
-  for (const video of stage.querySelectorAll('video')) releaseVideo(video)
+  for (const video of stage.querySelectorAll('video')) closePlayer(video)
   stage.innerHTML = markup
   await Promise.allSettled([
     document.fonts.ready,
@@ -17,12 +18,6 @@ export async function settleStage(markup: string): Promise<HTMLElement> {
 
 export function isBroken(picture: HTMLImageElement): boolean {
   return picture.complete && picture.naturalWidth === 0
-}
-
-/** Else the browser keeps its file open. */
-export function releaseVideo(video: HTMLVideoElement): void {
-  video.removeAttribute('src')
-  video.load()
 }
 
 /** Decoding is also refused for a picture that is only too large to be kept decoded. */

@@ -95,9 +95,7 @@ function Picker({ upstream, catalog, commit, onClose }: DialogProps & { upstream
         )}
       </div>
       <div className="modal-foot ruled">
-        <p className="catalog-facts">
-          {translate('对话模型的成本按每百万 tokens 填，单位和上游的价格页一样（{0}）', pricing.symbol)}
-        </p>
+        <p>{translate('对话模型的成本按每百万 tokens 填，单位和上游的价格页一样（{0}）', pricing.symbol)}</p>
         <FormButtons
           saveText={picks.length > 0 ? translate('上架 {0} 个模型', picks.length) : translate('上架')}
           valid={picks.length > 0 && picks.every(isValidModelForm)}

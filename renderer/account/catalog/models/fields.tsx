@@ -98,7 +98,7 @@ const sourceLabels: Record<Source, string> = { upstream: '上游给的', known: 
 export function SourceBadge({ from, tips }: { from?: Source; tips: Record<Source, string> }) {
   if (!from) return null
   return (
-    <span className={from === 'guess' ? 'tag catalog-warn' : 'tag'} data-tip={translate(tips[from])}>
+    <span className={from === 'guess' ? 'tag warn' : 'tag'} data-tip={translate(tips[from])}>
       {translate(sourceLabels[from])}
     </span>
   )

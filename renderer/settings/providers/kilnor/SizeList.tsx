@@ -34,6 +34,7 @@ export function SizeList({ state, check, chosen, onChoose }: SizeListProps) {
             <label key={model} className="kilnor-size">
               <input
                 type="radio"
+                className="radio"
                 name={heading}
                 checked={size === chosen}
                 disabled={fit === 'no'}
@@ -43,7 +44,7 @@ export function SizeList({ state, check, chosen, onChoose }: SizeListProps) {
                 <b>{kilnorModelName(size)}</b>
                 {inUse && <span className="tag">{translate('现在用的')}</span>}
                 {!inUse && model === check?.recommended && <span className="tag wait">{translate('推荐')}</span>}
-                {fit === 'tight' && <span className="tag tight">{translate('内存偏紧')}</span>}
+                {fit === 'tight' && <span className="tag warn">{translate('内存偏紧')}</span>}
                 {fit === 'no' && <span className="tag">{translate('内存不够')}</span>}
               </span>
               <span className="s-hint">{quantizationDescription(model)}</span>
