@@ -163,6 +163,39 @@ test('a workflow is approved, followed by keyboard down to an agent, steered to 
   await program.page.getByRole('option', { name: /weekly/ }).waitFor()
 })
 
+test('a plan is read on its card, and background work outlives a stop but ends unheard with a rewind', async () => {
+  await program.page.keyboard.press('Control+n')
+  await say('#say Hello.')
+  await find('.msg-assistant:not(.live)', 'Hello.').waitFor()
+  const plan = call('exit_plan_mode', { plan: '# Tidy up\n\n1. Read **all**\n2. Write' })
+  const write = `${call('write_file', { path: 'late.txt', content: '' })} #then #hang`
+  const script = `export const meta = { name: 'endless' }\nreturn await agent('#hang')`
+  const steps = [
+    agent('Plans', `${plan} #then #hang`, { teammate: true, name: 'bo', mode: 'plan' }),
+    agent('Late', write, { run_in_background: true }),
+    call('workflow', { script }),
+  ]
+  await say(`${steps.join(' ')} #then #hang`)
+  await button('Run').click()
+  await card('bo').locator('.tool-head').first().click()
+  await card('bo').locator('.tool-head', { hasText: 'Tidy up' }).click()
+  await card('bo').locator('.agent-report strong', { hasText: 'all' }).waitFor()
+
+  await card('Late').locator('.approve').waitFor()
+  await find('.composer-bar').getByRole('button', { name: 'Stop', exact: true }).click()
+  await find('.stopped-mark').waitFor()
+  await card('Late').locator('.approve .btn-primary').click()
+  await expect.poll(() => existsSync(join(folder, 'late.txt'))).toBe(true)
+
+  await find('.msg-user').nth(1).hover()
+  await find('.rewind-here').nth(1).click()
+  await find('.rewind-act').first().click()
+  await expect.poll(() => find('.agent-panel-toggle.busy').count()).toBe(0)
+  await button('Undo').click() // refused if news of their end had begun a turn
+  await expect.poll(() => standing('Late')).toBe('Stopped')
+  expect(readFileSync(join(root, 'orva-data/logs/main.log'), 'utf8')).not.toContain('(stopped) from "Late"')
+})
+
 /** All that the records in a part of the data folder say. */
 function stored(part: string): string {
   const dir = join(root, 'orva-data', part)

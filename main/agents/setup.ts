@@ -70,8 +70,9 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
       agentsList: (_, convId) => registry.list(convId),
       agentsNotes: (_, convId) => registry.notesOf(convId).peek().map(agentNoteView),
       agentsStop: (_, convId, id) => registry.stop(convId, id, 'user') !== null,
-      agentsStopAll(_, convId) {
-        registry.stopAll(convId)
+      agentsStopAll(_, convId, rewound) {
+        if (rewound) registry.abandon(convId)
+        else registry.stopAll(convId)
         return true
       },
       agentsBackground: (_, convId, id) => registry.background(convId, id),

@@ -26,5 +26,6 @@ export { answerRequests, type Handlers, tellPage, tellPages } from './pages/requ
 export { tellUser } from './pages/tell-user'
 export { killProcessTree, spawnGuarded } from './processes/guarded-process'
 export type { Program, QuitReason } from './program'
+export { Signal } from './signal'
 export { Work, type WorkCounts } from './work'
 export { type PackedFile, readZipEntries, type ZipEntry } from './zip-entries'

@@ -33,6 +33,9 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
     },
   }
   work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
+  agents.registry.abandoned.on(convId => {
+    for (const run of runs.values()) if (run.order.convId === convId) run.stop('program')
+  })
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())
   })

@@ -4,6 +4,7 @@ import { onFirstUse } from '../kit/on-first-use'
 const AgentToolStep = onFirstUse(() => import('./run/AgentToolStep'), 'AgentToolStep')
 const AgentMessageStep = onFirstUse(() => import('./steps/AgentMessageStep'), 'AgentMessageStep')
 const TeamTaskStep = onFirstUse(() => import('./steps/TeamTaskStep'), 'TeamTaskStep')
+const PlanHandoffCard = onFirstUse(() => import('./steps/PlanHandoffCard'), 'PlanHandoffCard')
 const WorkflowCard = onFirstUse(() => import('./workflows/WorkflowCard'), 'WorkflowCard')
 
 export const agentCards: ToolCard[] = [
@@ -16,6 +17,10 @@ export const agentCards: ToolCard[] = [
   },
   plainCard(['send_message', 'stop_agent', 'stop_task', 'task_output'], AgentMessageStep),
   plainCard(['task_create', 'task_update', 'task_list', 'task_get'], TeamTaskStep),
+  {
+    tools: ['exit_plan_mode'],
+    draw: (part, { idPrefix }) => <PlanHandoffCard key={part.id} part={part} idPrefix={`${idPrefix}:p:${part.id}`} />,
+  },
   {
     tools: ['workflow'],
     draw: (part, { idPrefix }) => <WorkflowCard key={part.id} part={part} idPrefix={`${idPrefix}:w:${part.id}`} />,

@@ -17,7 +17,8 @@ export const agentRequests = {
   agentsList: ask<[convId: string], AgentsState['list']>('agents:list'),
   agentsNotes: ask<[convId: string], AgentNoteView[]>('agents:notes'),
   agentsStop: ask<[convId: string, id: string], boolean>('agents:stop'),
-  agentsStopAll: ask<[convId: string], boolean>('agents:stop-all'),
+  /** `rewound`: the conversation goes back. Its workflows end too, and its assistant is told of nothing. */
+  agentsStopAll: ask<[convId: string, rewound?: boolean], boolean>('agents:stop-all'),
   /** Without an id, everything in the foreground. Answers how many went. */
   agentsBackground: ask<[convId: string, id?: string], number>('agents:background'),
   agentsMessage: ask<[convId: string, agentId: string, text: string], boolean>('agents:message'),

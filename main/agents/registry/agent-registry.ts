@@ -1,5 +1,6 @@
 import type { AgentMail, AgentNote, AgentRun, AgentsState } from '../../../shared/agents'
 import type { ShellTask } from '../../../shared/workspace'
+import { Signal } from '../../shell'
 import type { TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
@@ -35,6 +36,8 @@ export function isLive({ status }: Task): boolean {
 
 /** Everything that works for conversations besides their main requests. Nothing of it outlives the program. */
 export class AgentRegistry implements TaskRegistry {
+  /** For background work that is kept elsewhere. */
+  readonly abandoned = new Signal<[convId: string]>()
   private readonly conversations = new Map<string, ConversationAgents>()
   private readonly announcing = new Set<string>()
 
@@ -178,10 +181,16 @@ export class AgentRegistry implements TaskRegistry {
     for (const task of this.tasksOf(convId).filter(isLive)) stopTask(task, by)
   }
 
-  /** The conversation was deleted. */
-  forget(convId: string): void {
+  /** Nobody wants the conversation's work any more, nor to hear of it. */
+  abandon(convId: string): void {
     this.stopAll(convId, 'model') // then no note of their end wakes it
     this.conversations.get(convId)?.notes.clear()
+    this.abandoned.emit(convId)
+  }
+
+  /** The conversation was deleted. */
+  forget(convId: string): void {
+    this.abandon(convId)
     this.conversations.delete(convId)
   }
 

@@ -8,8 +8,8 @@ import { fillComposer, prefillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
-import { stopAllAgents } from '../turns/agents'
 import { forgetResumableOf } from '../turns/resume'
+import { syncAgentsState } from '../turns/sync-agents'
 import { attachmentFilesOf } from './attachment-files'
 import { updateConversation } from './conversation-cache'
 import { fileChangesAfter } from './file-journal'
@@ -67,7 +67,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   const left = conversation?.messages.findIndex(({ id }) => id === message.id) ?? -1
   if (!conversation || left < 0) return undefined
   abortChat(convId) // one that began while the files were put back
-  stopAllAgents(convId)
+  ipcClient.agentsStopAll(convId, true).catch(error => console.error('stopping failed', error))
   forgetResumableOf(convId)
   const { messages, summary, folds } = conversation
   updateConversation(convId, current => ({ ...keepFirst(current, left), updatedAt: Date.now() }), {
@@ -141,6 +141,7 @@ function bringBack(convId: string, { messages, summary, folds, text }: CutMessag
     { save: 'now' },
   )
   fillComposer({ convId, text: '', atts: [], replace: true, onlyIf: text })
+  void syncAgentsState(convId) // their cards were away when the agents ended
 }
 
 /** Ends the chance to undo the last rewind, of one conversation or of any, and drops the files that only it needed. */

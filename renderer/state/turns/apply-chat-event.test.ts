@@ -92,6 +92,19 @@ const cases: [string, TurnEvent[], object][] = [
     },
   ],
   [
+    'a stop leaves agents in the background at work, and their questions open',
+    [
+      ...[call('back', 'agent'), inside(call('a'), 'back'), inside(ask, 'back'), end('back')],
+      ...[call('front', 'agent'), inside(call('a'), 'front'), inside(ask, 'front'), { type: 'aborted' } as const],
+    ],
+    {
+      parts: [
+        { sub: { status: 'streaming', parts: [{ status: 'waiting' }] } },
+        { sub: { status: 'stopped', parts: [{ status: 'denied' }] } },
+      ],
+    },
+  ],
+  [
     'a finished turn leaves a call in the background running',
     [call('a'), { type: 'done' }],
     { status: 'done', parts: [{ status: 'running' }] },

@@ -14,7 +14,7 @@ export function closeReasoning(parts: MessagePart[], now: number): MessagePart[]
   return [...parts.slice(0, -1), { ...last, endedAt: now }]
 }
 
-/** Questions count as declined, running calls as stopped, and so does all that sub-agents were doing. */
+/** Questions count as declined, running calls as stopped, and so does all that their sub-agents were doing. */
 export function settleToolsOnStop(parts: MessagePart[], now: number): MessagePart[] {
   return mapChanged(parts, part => {
     if (part.type === 'gen') return stopRunningGenJobs(part, now)
@@ -43,6 +43,7 @@ export function stopRunningGenJobs(part: GenPart, now: number): GenPart {
 }
 
 function stopTool(part: ToolPart, now: number): ToolPart {
+  if (part.status === 'done') return part // an agent that it has left in the background outlives the turn
   const sub = part.sub && stopStreamingVariant(part.sub, now)
   const stopped = sub === part.sub ? part : { ...part, sub }
   if (part.status === 'waiting') return { ...stopped, status: 'denied', endedAt: now }
