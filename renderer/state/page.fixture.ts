@@ -54,6 +54,11 @@ export async function loadPage(): Promise<Page> {
     saveConv: (conversation: Conversation) => write(() => disk.set(conversation.id, structuredClone(conversation))),
     setSettings: (settings: Settings) => write(() => (practice.settings = settings)),
     deleteConv: (id: string) => disk.delete(id),
+    branchConv: ({ convId }: { convId: string }) => ({
+      conv: { ...disk.get(convId), id: 'branch' },
+      text: '',
+      atts: [],
+    }),
     chatStart: () => true,
     chatLive: () => practice.live,
   })

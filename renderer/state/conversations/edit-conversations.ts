@@ -10,11 +10,10 @@ import {
   flushConversation,
   flushConversationSaves,
   forgetConversations,
-  putConversation,
   updateConversation,
   updateMessage,
 } from './conversation-cache'
-import { loadConversation, newChat, openConversation } from './open-conversation'
+import { loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
   const trimmed = title.trim()
@@ -88,7 +87,7 @@ export async function branchConversation(convId: string, msgId: string): Promise
     const branch = await ipcClient.branchConv({ convId, before: msgId })
     if (!branch) return false
     const { conv, text, atts } = branch
-    putConversation(conv, { meta: true })
+    takeInConversation(conv, { meta: true })
     await openConversation(conv.id)
     fillComposer({ convId: conv.id, text, atts, replace: true })
     showToast(translate('已分出新对话，原来的对话没动'), 'success')

@@ -23,9 +23,13 @@ export function loadConversation(id: string): Promise<void> {
 
 async function readConversation(id: string): Promise<void> {
   const conversation = await ipcClient.getConv(id)
-  if (!conversation || getStoreState().cache[id]) return
-  putConversation(settleLoadedConversation(conversation))
-  void syncAgentsState(id)
+  if (conversation && !getStoreState().cache[id]) takeInConversation(conversation)
+}
+
+/** One that comes from the disk: its cards may show work that is not going on for it. */
+export function takeInConversation(conversation: Conversation, options?: { meta: boolean }): void {
+  putConversation(settleLoadedConversation(conversation), options)
+  void syncAgentsState(conversation.id)
 }
 
 /** What was being written when the program stopped is shown as cut short. An answer that this page follows goes on. */

@@ -14,7 +14,9 @@ export function refreshBackgroundJobs(conversation: Conversation): Conversation 
       if (part.type !== 'gen' || !part.bg) return part
       const jobs = mapChanged(part.jobs, (job, index) => {
         if (job.status !== 'running') return job
-        return { ...job, ...(backgroundJobs.get(genJobKey(part.id, index))?.job ?? stoppedGenJob(now)) }
+        const known = backgroundJobs.get(genJobKey(part.id, index))
+        // A branch has a copy of the card, but the result goes to the conversation that asked for it.
+        return { ...job, ...(known?.target.convId === conversation.id ? known.job : stoppedGenJob(now)) }
       })
       return jobs === part.jobs ? part : { ...part, jobs }
     }),

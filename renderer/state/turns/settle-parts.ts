@@ -14,19 +14,22 @@ export function closeReasoning(parts: MessagePart[], now: number): MessagePart[]
   return [...parts.slice(0, -1), { ...last, endedAt: now }]
 }
 
+/** What has come to an end: a turn, which agents in the background outlive, or all work, as with the program. */
+type Ended = 'turn' | 'all'
+
 /** Questions count as declined, running calls as stopped, and so does all that their sub-agents were doing. */
-export function settleToolsOnStop(parts: MessagePart[], now: number): MessagePart[] {
+export function settleToolsOnStop(parts: MessagePart[], now: number, ended: Ended = 'turn'): MessagePart[] {
   return mapChanged(parts, part => {
     if (part.type === 'gen') return stopRunningGenJobs(part, now)
-    return part.type === 'tool' ? stopTool(part, now) : part
+    return part.type === 'tool' ? stopTool(part, now, ended) : part
   })
 }
 
-export function stopStreamingVariant(variant: MessageVariant, now: number): MessageVariant {
+export function stopStreamingVariant(variant: MessageVariant, now: number, ended: Ended = 'all'): MessageVariant {
   if (variant.status !== 'streaming') return variant
   return {
     ...without(variant, 'progress'),
-    parts: settleToolsOnStop(closeReasoning(variant.parts, now), now),
+    parts: settleToolsOnStop(closeReasoning(variant.parts, now), now, ended),
     status: 'stopped',
     finishedAt: now,
   }
@@ -42,9 +45,9 @@ export function stopRunningGenJobs(part: GenPart, now: number): GenPart {
   return jobs === part.jobs ? part : { ...part, jobs }
 }
 
-function stopTool(part: ToolPart, now: number): ToolPart {
-  if (part.status === 'done') return part // an agent that it has left in the background outlives the turn
-  const sub = part.sub && stopStreamingVariant(part.sub, now)
+function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
+  if (part.status === 'done' && ended === 'turn') return part
+  const sub = part.sub && stopStreamingVariant(part.sub, now, ended)
   const stopped = sub === part.sub ? part : { ...part, sub }
   if (part.status === 'waiting') return { ...stopped, status: 'denied', endedAt: now }
   if (part.status !== 'running') return stopped

@@ -191,6 +191,12 @@ test('a video made in the background finds its card, also in a conversation that
   tell(request, start, done)
 
   const page = await loadPage()
+  practice.main.tell('onGenBg', job)
+  await page.branchConversation(convId, 'a later message') // its copy of the card would wait for ever
+  expect(page.getStoreState().cache.branch?.messages[1]).toMatchObject({
+    variants: [{ parts: [{ jobs: [{ stopped: true }] }] }],
+  })
+
   practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } })
   await pass()
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
