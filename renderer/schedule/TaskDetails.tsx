@@ -1,12 +1,13 @@
 import type { ScheduledTask, TaskRunEntry } from '../../shared/schedule'
 import { localeTag, translate } from '../../shared/texts/translate'
 import { CloseIcon } from '../kit/icons'
-import { ipcClient, openConversation, openSchedules } from '../state'
+import { ipcClient, openConversation, openSchedules, useStore } from '../state'
 import { changeTask } from './change-task'
 import { allowScopeLabel, runLabel } from './labels'
 
 /** What a task does, what it may do unasked, and how its last runs went. */
 export function TaskDetails({ task: { id, description, prompt, allow = [], history } }: { task: ScheduledTask }) {
+  const servers = useStore(({ settings }) => settings?.mcp?.servers)
   return (
     <div className="task-details">
       {description && <p>{description}</p>}
@@ -17,7 +18,7 @@ export function TaskDetails({ task: { id, description, prompt, allow = [], histo
           <ul className="task-scopes">
             {allow.map(scope => (
               <li key={scope}>
-                <span className="ell">{allowScopeLabel(scope)}</span>
+                <span className="ell">{allowScopeLabel(scope, servers)}</span>
                 <button
                   type="button"
                   aria-label={translate('不再总是允许')}

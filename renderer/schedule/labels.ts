@@ -25,9 +25,10 @@ const scopeLabels = new Map([
   ['browser', '在 {0} 上提交'],
 ])
 
-/** A scope is a kind of step, then after a colon what it is taken on. */
-export function allowScopeLabel(scope: string): string {
+/** A scope is a kind of step, then after a colon what it is taken on. Tool servers stand in it by their ids. */
+export function allowScopeLabel(scope: string, servers: readonly { id: string; name: string }[] = []): string {
   const [kind = '', ...target] = scope.split(':')
+  const server = servers.find(({ id }) => scope === `mcp:${id}`)
   const label = kind.startsWith('computer') ? '操作电脑：{0}' : scopeLabels.get(kind)
-  return label ? translate(label, target.join(':')) : scope
+  return label ? translate(label, server?.name || target.join(':')) : scope
 }

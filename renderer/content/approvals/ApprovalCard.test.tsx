@@ -63,6 +63,17 @@ test('a payment can only be allowed once at a time, an empty call shows no argum
   expect(container.querySelector('pre')).toBeNull()
 })
 
+test.each<[ApprovalRequest, string]>([
+  [command, '这个定时任务总是允许'],
+  [{ risk: 'mcp', title: 'Call', server: 'Files' }, '这个定时任务总是允许'],
+  [{ risk: 'browser', title: 'Send', site: 'a.b' }, '这个定时任务总是允许'],
+  [{ risk: 'budget', title: 'More' }, '这个定时任务总是允许'],
+  [{ risk: 'browser', title: 'Buy', site: 'a.b', pay: true, once: true }, '拒绝'],
+])('in a scheduled run, the second answer to %j says that it lasts', (approval, second) => {
+  render(<ApprovalCard part={waiting('a', { ...approval, task: 'Morning news' })} />)
+  expect(screen.getAllByRole('button')[1]?.textContent).toBe(second)
+})
+
 test('programs are allowed as far as the user says, and remembered when asked to', async () => {
   const { getStoreState, setStoreState } = await import('../../state')
   const app = (key: string) => ({ key, name: key, exe: `/${key}`, tier: 'full' as const, running: true })

@@ -12,6 +12,14 @@ export interface ApprovalTexts {
 }
 
 export function approvalTexts(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
+  const texts = textsOfRisk(approval, part)
+  if (!approval.task || !texts.session) return texts
+  // Whatever the step is, this answer is kept with the task: the button must not promise less than it gives away.
+  const tip = translate('「{0}」以后每次运行都不再问这一类', approval.task)
+  return { ...texts, session: { label: translate('这个定时任务总是允许'), tip } }
+}
+
+function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
   const usual = { allow: translate('允许'), deny: translate('拒绝') }
   const forThisChat = translate('本次对话都允许')
   switch (approval.risk) {
@@ -64,16 +72,10 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
         session: workflowSession(approval.workflow),
       }
     default:
-      if (approval.once) return { ...usual, headline: headline(approval, part) }
       return {
         ...usual,
         headline: headline(approval, part),
-        session: approval.task
-          ? {
-              label: translate('这个定时任务总是允许'),
-              tip: translate('「{0}」以后每次运行都不再问这一类', approval.task),
-            }
-          : { label: forThisChat },
+        ...(!approval.once && { session: { label: forThisChat } }),
       }
   }
 }
