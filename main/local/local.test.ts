@@ -31,7 +31,10 @@ const facts = {
 let server: PracticeOllama
 const dir = mkdtempSync(join(tmpdir(), 'local-'))
 beforeAll(async () => {
-  server = await startOllama([{ name: 'qwen3:latest', facts }, { name: 'old' }], 30)
+  server = await startOllama(
+    [{ name: 'qwen3:latest', facts }, { name: 'old' }, { name: 'large', facts, size: 8.8e9 }],
+    30,
+  )
 })
 afterAll(() => {
   server.stop()
@@ -165,24 +168,30 @@ test('our messages in Ollama’s form', () => {
   ])
 })
 
+function onLargeCard(fetch: typeof net, more: Partial<ConstructorParameters<typeof LocalModels>[0]> = {}) {
+  const computer = { gpus: [], vramMB: 12_288, unified: false, ramMB: 32_000, cpus: 8, compositing: true }
+  return new LocalModels({
+    ollama: new Ollama(fetch),
+    hardware: async () => ({ ...computer, tier: 'high' }),
+    chosenContext: () => 0,
+    timesFile: join(dir, 'times.json'),
+    changed() {},
+    ...more,
+  })
+}
+
+test('a model gets the context that fits it also when Ollama was started after the program', async () => {
+  let started = false
+  const models = onLargeCard((...request) => (started ? net(...request) : Promise.reject(new Error('refused'))))
+  expect(await models.status(server.origin, 'large')).toMatchObject({ reachable: false })
+  started = true
+  expect(await models.fitLocalContext(server.origin, 'large')).toBe(16_384)
+})
+
 test('a model is loaded before it is needed, once, and its time is kept', async () => {
   const timesFile = join(dir, 'cache/times.json')
   const changes: string[] = []
-  const models = new LocalModels({
-    ollama: new Ollama(net),
-    hardware: async () => ({
-      gpus: [],
-      vramMB: 12_288,
-      unified: false,
-      ramMB: 32_000,
-      cpus: 8,
-      compositing: true,
-      tier: 'high',
-    }),
-    chosenContext: () => 0,
-    timesFile,
-    changed: model => changes.push(model),
-  })
+  const models = onLargeCard(net, { timesFile, changed: model => changes.push(model) })
   server.loaded.clear()
   server.requests.length = 0
   const { origin } = server

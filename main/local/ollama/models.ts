@@ -42,9 +42,10 @@ export class LocalModels {
     const [hardware, facts, size] = await Promise.all([
       this.around.hardware(),
       ollama.modelInfo(origin, model).catch(() => null),
-      ollama.modelSize(origin, model),
+      ollama.modelSize(origin, model).catch(() => null),
     ])
     const context = fitContext(facts, size, hardware)
+    if (!facts) return context // a guess, such as before Ollama is started, must not hold for the rest of the run
     this.fitted.set(key, context)
     const perTok = Math.round(bytesPerToken(facts, size))
     log('local: context for', model, '=', context, { vramMB: hardware.vramMB, size, perTok, trained: facts?.trained })

@@ -34,10 +34,10 @@ export class Ollama {
     )
   }
 
-  /** Bytes on the disk. */
+  /** Bytes on the disk. Fails when the server can't be asked. */
   async modelSize(origin: string, model: string): Promise<number | null> {
     return this.sizes.get(`${origin}|${model}`, async () => {
-      const { models } = (await this.ask(`${origin}/api/tags`).catch(() => ({}))) as { models?: ListedModel[] }
+      const { models } = (await this.ask(`${origin}/api/tags`)) as { models?: ListedModel[] }
       const found = models?.find(({ name, model: id }) => id === model || isSameModel(name, model))
       return found && Number(found.size) > 0 ? Number(found.size) : null
     })
