@@ -58,6 +58,12 @@ test('another model brings its service, and thinks as deep as it can', () => {
   expect(choose({ effort: 'low' }).request).toEqual({ think: { effort: 'low', body: { reasoning_effort: 'low' } } })
 })
 
+test('it looks at what it has made only on a model that takes pictures', () => {
+  const power = { mode: 'full', window: 1, foldAt: 1, steps: 1, workSteps: 1, budget: 0, see: true } as const
+  const sees = (called: string) => chooseSubAgentModel({ called }, settings, { ...caller, power }).request.power?.see
+  expect(['gpt-4o-mini', 'qwq-32b'].map(sees)).toEqual([true, undefined])
+})
+
 test('a model that is not there is replaced, and the caller learns of it', () => {
   const agents = { model: { providerId: 'a', model: 'gpt-4o-mini' } }
   const note = 'the model "haiku" isn\'t set up in Tavrin, so it runs on gpt-4o-mini'

@@ -93,7 +93,11 @@ function overridesFor({ provider, model }: ModelChoice, { power }: ChatRequest):
     providerName: provider.name,
     preset: provider.preset,
     vision: model.vision || undefined,
-    power: power && { ...power, window: resolveContextWindow(model, false).tokens },
+    power: power && {
+      ...power,
+      window: resolveContextWindow(model, false).tokens,
+      ...(!model.vision && { see: undefined }), // its tools would show it their pictures, which its service refuses
+    },
   }
 }
 
