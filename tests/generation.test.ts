@@ -115,3 +115,15 @@ test('a video that the answer waits for outlives both a stop and a crash', async
   await program.page.locator('.gen-card', { hasText: 'Stopped' }).locator('video').waitFor()
   expect([jobOf('Stopped !held').length, jobOf('Crashed !held').length]).toEqual([1, 1])
 }, 120_000)
+
+test('a video model that is asked directly and refuses is told of once, by the error card', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  await page.locator('.thread').waitFor({ state: 'detached' })
+  await page.locator('.model-btn').click()
+  await page.getByRole('menuitemradio', { name: 'practice-video' }).click()
+  await page.locator('.composer textarea').fill('Waves !filter')
+  await page.locator('.composer textarea').press('Enter')
+  await page.locator('.error-card', { hasText: '内容安全审核' }).waitFor()
+  expect(await page.locator('.gen-card').count()).toBe(0)
+}, 60_000)

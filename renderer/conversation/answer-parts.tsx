@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import type { MessagePart } from '../../shared/conversation'
+import type { MessagePart, MessageVariant } from '../../shared/conversation'
+import type { GenPart } from '../../shared/generation'
 import { translate } from '../../shared/texts/translate'
 import { AgentNotes } from '../agents'
 import { Markdown } from '../content/markdown/Markdown'
@@ -32,9 +33,10 @@ const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart,
     />
   ),
   tool: (part, _i, answer) => drawTool(part, answer),
-  gen: (part, _i, { message, streaming }) => (
-    <MediaGenCard part={part} msgId={message.id} onRetry={!streaming || part.bg ? retryGenJob : undefined} />
-  ),
+  gen: (part, _i, { message, variant, streaming }) =>
+    !isToldByError(part, variant) && (
+      <MediaGenCard part={part} msgId={message.id} onRetry={!streaming || part.bg ? retryGenJob : undefined} />
+    ),
   ask: (part, _i, { isLast }) => <VideoAskCard key={part.id} part={part} live={isLast} />,
   steer: part => <SteerNote part={part} />,
   note: part => <AgentNotes part={part} />,
@@ -48,4 +50,9 @@ const partViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePart,
 
 function isGrowing(i: number, { streaming, variant }: AnswerView): boolean {
   return streaming && i === variant.parts.length - 1
+}
+
+/** The answer was nothing but this generation, and all of it failed: its error card says why, and offers another try. */
+function isToldByError({ callId, jobs }: GenPart, { status }: MessageVariant): boolean {
+  return !callId && status === 'error' && jobs.every(job => job.status === 'error' && !job.stopped)
 }
