@@ -10,10 +10,10 @@ import { checkForUpdate, installUpdateAndRestart, ipcClient, patchSettings, useS
 
 /** How it stands with newer versions, and what they bring. */
 export function UpdateSection() {
-  const update = useStore(state => state.update)
+  const running = useStore(state => state.info?.version ?? '')
+  const update: UpdateState = useStore(state => state.update) ?? { phase: 'idle', current: running }
   const updated = useStore(state => state.lastUpdatedNote)
   const auto = useStore(state => state.settings?.update.auto !== false)
-  if (!update) return null
   const { phase, current, version = '', notes, fromSource } = update
   const [label, hint] = wordsOf(update)
   const sourceHint = translate('从源码运行：git pull 之后再 npm start')
