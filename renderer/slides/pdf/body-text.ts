@@ -1,5 +1,5 @@
 // Where a page has running text, it has no figure.
-import { type PageText, type PdfTextLine, type Span, sharedPart, widthOf } from './text-lines'
+import { isTableRow, type PageText, type PdfTextLine, type Span, sharedPart, widthOf } from './text-lines'
 
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
 
@@ -48,7 +48,7 @@ export function findBodyTextLines(
     const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
     return column ? widthOf(column) : narrowest
   }
-  const sized = lines.filter(line => hasSize(line, bodySize))
+  const sized = lines.filter(line => hasSize(line, bodySize) && !isTableRow(line))
   const wide = sized.filter(line => widthOf(line) >= 0.55 * roomOf(line) && lengthOf(line) > 15)
   const full = wide.filter(line => wide.some(other => areNeighbours(line, other)))
   const short = sized.filter(line =>

@@ -1,5 +1,5 @@
 import type { PdfFigure } from '../../../shared/slides/jobs'
-import { type Area, overlapOf, type PdfTextLine, spanAround } from './text-lines'
+import { type Area, isTableRow, overlapOf, type PdfTextLine, spanAround } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   /** The same for "Fig. 3" and "Fig 3". */
@@ -51,6 +51,8 @@ function linesOf(first: PdfTextLine, later: readonly PdfTextLine[], bodySize: nu
     if (overlapOf(line, spanAround(own)) < -4) continue // of the column beside it
     // Words of another size are what follows it closely: running text, or the head of its table.
     if (labelOf(line, bodySize) || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
+    const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > 0)
+    if (line.base > last.y1 && isTableRow(...row)) break
     own.push(line)
     last = line
   }

@@ -4,6 +4,7 @@ import { findBodyTextLines, findTextColumns } from './body-text'
 import { type Caption, findCaptions } from './captions'
 import {
   type Area,
+  isTableRow,
   overlapOf,
   type PageText,
   type PdfTextLine,
@@ -51,21 +52,36 @@ export function findFiguresOnPage(text: PageText, bodySize: number, seen: Set<st
 function tableUnder(caption: Caption, page: Page): Area | null {
   const range = rangeOf(caption, page, [caption.y1, caption.y1 + 0.12 * page.h])
   const below = page.lines.filter(line => line.y0 >= caption.y1 - 1 && sharedPart(line, range) > 0.5)
-  const [first] = below
+  const first = below.find(line => !isRaised(line, below))
   if (!first || page.borders.has(first) || first.y0 - caption.y1 > 4 * Math.max(first.size, 6)) return null
   const last = lastRow(first, below, page)
   const rows = below.filter(line => line.y0 < last.y1 + 0.8 * last.size && !page.borders.has(line))
-  return { ...range, y0: caption.y1 + 1, y1: Math.max(...rows.map(({ y1 }) => y1)) + 0.6 * last.size } // with the rule under it
+  const y1 = Math.max(...rows.map(({ y1 }) => y1)) + 0.6 * last.size // with the rule under it
+  return withLastCells({ ...range, y0: caption.y1 + 1, y1 }, page)
+}
+
+/** Under ragged text, a column's right edge is only a guess. A table may reach on, up to the next column. */
+function withLastCells(table: Area, { lines, columns, w }: Page): Area {
+  const next = columns.find(({ x0 }) => x0 >= table.x1)?.x0 ?? w
+  const cells = lines.filter(line => line.y0 >= table.y0 && line.y1 <= table.y1 && line.x1 + 12 < next)
+  return { ...table, x1: Math.max(table.x1, ...cells.map(({ x1 }) => x1 + 12)) }
+}
+
+/** A footnote's mark or an exponent, which stands higher than its row and so comes first. */
+function isRaised(line: PdfTextLine, lines: PdfTextLine[]): boolean {
+  return lines.some(other => line.size < 0.85 * other.size && line.base > other.y0 && line.base < other.base)
 }
 
 /** Down the first column, as long as the rows keep their step. */
 function lastRow(first: PdfTextLine, below: PdfTextLine[], page: Page): PdfTextLine {
   const steps: number[] = []
   let last = first
-  for (const line of below.filter(line => line.base > first.y1 && overlapOf(line, first) > 0)) {
+  const column = below.filter(line => line.base > first.y1 && overlapOf(line, first) > 0 && !isRaised(line, below))
+  for (const line of column) {
     const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? 2.2 * last.size
     const step = line.base - last.base
-    if (page.borders.has(line) || step > Math.max(1.8 * usual, 1.6 * last.size)) break
+    const isNote = widthOf(line) > 0.5 * page.w && !isTableRow(line) && step > 1.3 * usual
+    if (page.borders.has(line) || isNote || step > Math.max(1.8 * usual, 1.6 * last.size)) break
     if (step > 0.5 * last.size) steps.push(step)
     last = line
   }

@@ -17,6 +17,8 @@ export interface PdfTextLine extends Area {
   text: string
   base: number
   size: number
+  /** How many of its gaps are wider than those between words. */
+  wideGaps: number
 }
 
 export interface PageText extends Size {
@@ -51,7 +53,7 @@ export async function pdfPageLines(page: PDFPageProxy): Promise<PageText> {
 }
 
 export function textAt(text: string, span: Span, base: number, size: number): PdfTextLine {
-  return { text, ...span, base, size, y0: base - 0.82 * size, y1: base + 0.22 * size }
+  return { text, ...span, base, size, wideGaps: 0, y0: base - 0.82 * size, y1: base + 0.22 * size }
 }
 
 function joinPieces(pieces: PdfTextLine[]): PdfTextLine[] {
@@ -71,11 +73,22 @@ function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
 
 function append(line: PdfTextLine, piece: PdfTextLine): void {
   const apart = piece.x0 - line.x1 > 0.18 * piece.size && !/\s$/.test(line.text)
+  if (isWideGap(line, piece)) line.wideGaps++
   line.text += apart ? ` ${piece.text}` : piece.text
   line.x1 = Math.max(line.x1, piece.x1)
   line.size = Math.max(line.size, piece.size)
   line.y0 = Math.min(line.y0, piece.y0)
   line.y1 = Math.max(line.y1, piece.y1)
+}
+
+function isWideGap(left: PdfTextLine, right: PdfTextLine): boolean {
+  return right.x0 - left.x1 >= 1.1 * Math.max(left.size, right.size)
+}
+
+/** Whether lines that stand side by side are a table's row. Cells that stand close have been read as one line. */
+export function isTableRow(...lines: PdfTextLine[]): boolean {
+  const between = lines.filter((line, i) => isWideGap(lines[i - 1] ?? line, line)).length
+  return lines.reduce((gaps, { wideGaps }) => gaps + wideGaps, between) >= 2
 }
 
 /** The size in which most characters are set. */
