@@ -7,6 +7,8 @@ import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { type ModelService, startModelService } from './services/model'
+import { researchScripts } from './services/researcher'
+import { call } from './services/script'
 import { type PracticeWeb, startWeb } from './services/web'
 
 const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
@@ -15,20 +17,8 @@ let web: PracticeWeb
 let program: RunningProgram
 let reportScript = '#hang'
 
-const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
-
-/** A model that researches: it reads the practice pages, and hands back what each task asks for. */
 function researcher(task: string): string {
-  const url = `${web.address}/article`
-  const [read, handBack] = [call('fetch_url', { url }), (value: object) => call('structured_output', value)]
-  const claims = [{ claim: 'The lamp is seen for 28 miles.', url, title: 'Practice', quote: 'seen for 28 miles' }]
-  const scripts = {
-    '/deep-research': call('workflow', { name: 'deep-research', args: { question: 'How far is the lamp seen?' } }),
-    'only plan': handBack({ angles: ['History', 'Optics'].map(title => ({ title, queries: [title] })) }),
-    'Your angle': `${call('web_search', { query: 'lighthouses' })} ${read} #then ${handBack({ claims })}`,
-    'Check these claims': `${read} #then ${handBack({ votes: [{ id: 1, verdict: 'supported' }] })}`,
-    'Write a report': reportScript,
-  }
+  const scripts = { ...researchScripts(`${web.address}/article`), 'Write a report': reportScript }
   return Object.entries(scripts).find(([sign]) => task.includes(sign))?.[1] ?? '#say Hello.'
 }
 

@@ -4,7 +4,7 @@ import { agentNews } from '../../shared/channels/agents'
 import type { ToolFamily } from '../chat'
 import { type Program, tellPages } from '../shell'
 import { answerWorkflowRequests } from './requests'
-import { pruneWorkflowRuns } from './runs/run-folder'
+import { earlierRuns, pruneWorkflowRuns, type RunFolder } from './runs/run-folder'
 import { WorkflowConsent } from './saved/consent'
 import { SavedWorkflows } from './saved/saved-workflows'
 import type { WorkflowServices } from './services'
@@ -32,6 +32,7 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
       if (runs.has(view.id)) tellPages(platform.channels, agentNews.onWorkflowState, view)
     },
   }
+  const isHeld = (id: string) => runs.has(id)
   work.add({ running: () => [...runs.values()].filter(run => run.isLive).length })
   agents.registry.abandoned.on(convId => {
     for (const run of runs.values()) if (run.order.convId === convId) run.stop('program')
@@ -39,14 +40,17 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())
   })
+  let earlier: { folder: RunFolder; convId?: string }[] | undefined // read once, also when all conversations go
   conversations.onDelete(convId => {
+    earlier ??= earlierRuns(services.runsDir, isHeld).map(folder => ({ folder, convId: folder.detail?.convId }))
+    for (const run of earlier) if (run.convId === convId) run.folder.remove()
     for (const run of [...runs.values()].filter(({ order }) => order.convId === convId)) {
       run.folder.remove()
       run.stop('program')
       runs.delete(run.id)
     }
   })
-  setTimeout(() => pruneWorkflowRuns(services.runsDir, id => runs.has(id)), 20_000).unref()
+  setTimeout(() => pruneWorkflowRuns(services.runsDir, isHeld), 20_000).unref()
   answerWorkflowRequests(program, services)
   return {
     families: [workflowTool(services), structuredOutputTool],

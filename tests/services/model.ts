@@ -155,7 +155,10 @@ function wordsOf(message: ProviderMessage | undefined): string {
   const content = message?.content ?? ''
   const text =
     typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
-  return text.replace(/^\[Tavrin 记录.*?\]\n\n/s, '').replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
+  return text
+    .replace(/^\[Tavrin: the pictures your last answer made.*\]\s*/, '')
+    .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
+    .replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
 }
 
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */

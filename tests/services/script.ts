@@ -72,3 +72,5 @@ function endOfCall(text: string): number {
   }
   return nextWord.exec(text)?.index ?? text.length
 }
+
+export const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`

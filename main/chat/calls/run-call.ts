@@ -65,7 +65,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
       ...(toolset && { toolset }),
     }
     if (offer.afterFailure && turn.failedOffers.has(offer)) return offer.afterFailure(run)
-    const result = await untilStopped(turn.signal, offer.run(run), stoppedResult)
+    const result = await untilStopped(turn.signal, workOn(turn, offer, run), stoppedResult)
     return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
   } catch (error) {
     if (turn.signal.aborted) return stoppedResult
@@ -73,6 +73,13 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     const message = error instanceof Error ? error.message : ''
     return failure(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
   }
+}
+
+/** It may come to its end after the turn, when no card shows any more what it has made. */
+async function workOn(turn: RunningTurn, offer: ToolOffer, run: ToolRun): Promise<ToolResult> {
+  const result = await offer.run(run)
+  turn.noteFiles(result.meta)
+  return result
 }
 
 /** A loaded skill may need more tools than the turn has. */

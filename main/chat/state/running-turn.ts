@@ -8,6 +8,7 @@ import type { ApiFormat } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../../shared/tool'
 import { apiStyleOf, appendSystemText, appendUserNote, lastUserText } from '../../models'
+import { attachmentsIn } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import { MediaList } from '../media/media-index'
 import type { ToolFamily, ToolOffer } from '../tool-family'
@@ -164,7 +165,16 @@ export class RunningTurn implements Turn {
   }
 
   emit(event: TurnEvent): void {
+    if (event.type === 'gen_job' && event.job.src) this.noteFiles(event.job)
     this.start.emit(event)
+  }
+
+  /** The attachments that a card refers to go with the conversation. What the user sent stays with its message. */
+  noteFiles(card: object): void {
+    const { convId } = this.request
+    const sent = this.media.items.flatMap(({ from, ref }) => (from === 'user' ? attachmentsIn(ref) : []))
+    const made = attachmentsIn(JSON.stringify(card)).filter(name => !sent.includes(name))
+    if (convId) this.engine.program.madeFiles.note(convId, made)
   }
 
   stop(): void {

@@ -4,6 +4,7 @@ import { AgentRunStore } from './agent-run-store'
 import { AttachmentStore } from './attachment-store'
 import { CheckpointStore } from './checkpoint-store'
 import { ConversationStore } from './conversation-store'
+import { MadeFiles } from './made-files'
 import { SettingsStore } from './settings-store'
 import { finishWrites } from './unfinished-writes'
 import { UsageStore } from './usage-store'
@@ -14,6 +15,7 @@ export interface Stores {
   dataDir: string
   settings: SettingsStore
   attachments: AttachmentStore
+  madeFiles: MadeFiles
   conversations: ConversationStore
   usage: UsageStore
   /** Progress of running turns, and of the sub-agents they started. */
@@ -32,10 +34,12 @@ export function openStores(dataDir: string): Stores {
   const isDeleted = (convId: string) => conversations.isDeleted(convId)
   const checkpoints = new CheckpointStore(dataDir, isDeleted)
   const agentRuns = new AgentRunStore(dataDir, isDeleted)
+  const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   conversations.onDelete(id => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
+    madeFiles.drop(id)
   })
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
-  return { dataDir, settings, attachments, conversations, usage, checkpoints, agentRuns }
+  return { dataDir, settings, attachments, madeFiles, conversations, usage, checkpoints, agentRuns }
 }

@@ -10,7 +10,7 @@ import { type DeckStage, type MadeDeck, makeDeck } from './made-deck'
 import { lookAtDeck } from './self-check'
 
 const slidesStageLabel: Record<DeckStage, () => string> = {
-  layout: () => translate('排版'),
+  layout: () => translate('排版@@stage'),
   render: () => translate('绘制幻灯片'),
   write: () => translate('写入 PPT 文件'),
 }

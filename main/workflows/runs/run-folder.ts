@@ -136,13 +136,16 @@ export class RunFolder {
 const keptForMs = 30 * 86_400_000
 
 export function pruneWorkflowRuns(runsDir: string, isHeld: (id: string) => boolean, now = Date.now()): void {
+  for (const folder of earlierRuns(runsDir, isHeld)) if (now - (folder.changedAt ?? now) > keptForMs) folder.remove()
+}
+
+/** Those from before the program's last start. */
+export function earlierRuns(runsDir: string, isHeld: (id: string) => boolean): RunFolder[] {
   try {
-    for (const id of readdirSync(runsDir).filter(name => /^w[a-z\d]{4,20}$/.test(name) && !isHeld(name))) {
-      const folder = new RunFolder(runsDir, id)
-      if (now - (folder.changedAt ?? now) > keptForMs) folder.remove()
-    }
+    const ids = readdirSync(runsDir).filter(name => /^w[a-z\d]{4,20}$/.test(name) && !isHeld(name))
+    return ids.map(id => new RunFolder(runsDir, id))
   } catch {
-    // no workflow has run yet
+    return [] // no workflow has run yet
   }
 }
 

@@ -46,6 +46,18 @@ test('two figures side by side stay apart', () => {
   ])
 })
 
+test('a table close under its caption is whole: with cells read as one line, with marks, wider than ragged text', () => {
+  const row = (base: number) => ({ ...line('Slicing 2.15 2.10 2.09 2.09 2.08', 60, 330, base), wideGaps: 5 })
+  const lines = [
+    line('Table 1: Speeds', 150, 250, 100),
+    line('1', 200, 204, 110, 7),
+    ...[113, 127, 141].flatMap(base => [row(base), line('2.08', 420, 440, base)]),
+    line('A note of one line, which runs along under the whole table', 50, 400, 163),
+    ...paragraph(50, 400, 300),
+  ]
+  expect(find(lines)).toEqual([['Table 1', 38, 103, 452, 149]])
+})
+
 test('a table is found on either side of its caption, and running text is none', () => {
   const text = (base: number) => paragraph(50, 550, base)
   const caption = (n: number, base: number) => line(`Table ${n}: Sizes`, 260, 340, base)

@@ -46,6 +46,12 @@ export function historyBefore({ messages }: Conversation, { msgId }: ReplyTarget
   )
 }
 
+/** An answer that is taken up again goes on with what it has made so far, under the same ids. */
+function historyWith(conversation: Conversation, target: ReplyTarget): Message[] {
+  const answer = conversation.messages.find(({ id }) => id === target.msgId)
+  return [...historyBefore(conversation, target), ...(answer ? [answer] : [])]
+}
+
 export function turnFlagsOf({ conversation, settings, choice }: TurnBasis): TurnFlags {
   const { provider, model } = choice
   const chats = !isMediaModel(model.id)
@@ -100,7 +106,8 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     tools: settings.webSearch.enabled || flags.research,
     folders: conversation.folders.filter(folder => settings.workspace.folders.includes(folder)),
     memory: settings.memory.enabled && !conversation.noMemory,
-    ...(!isMediaModel(model.id) && chatFields(turn, history, asked, flags)),
+    ...(!isMediaModel(model.id) &&
+      chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
     ...(usedComputerRecently(history) && { computerUsed: true }),
     ...(edit && { edit }),
     ...(gen && { gen }),

@@ -1,4 +1,4 @@
-import type { AgentToolMeta, TeamTaskMeta } from '../../../shared/agents'
+import type { AgentToolMeta, TeamTaskMeta, WorkflowToolMeta } from '../../../shared/agents'
 import type { ToolPart } from '../../../shared/conversation'
 import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
@@ -173,6 +173,12 @@ function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
   return more.length ? name + translate('（{0}）', more.join(', ')) : name
 }
 
+/** A result comes as a note. Of a run that ended with the program none comes, and its id would be lost. */
+const workflow: Line<WorkflowToolMeta> = ({ meta: { name, runId, status } }) =>
+  runId && status === 'stopped'
+    ? translate('工作流「{0}」：没做完就停下了（用 resume: "{1}" 可以接着做）', name, runId)
+    : ''
+
 const teamTask: Line<TeamTaskMeta> = ({ meta: { op, id = '', subject = '', status = '', owner }, outcome }) => {
   if (outcome !== 'done') return ''
   if (op === 'create') return translate('团队任务清单：新建任务 #{0}「{1}」', id, subject)
@@ -216,6 +222,7 @@ const lines = new Map<string, Line<never>>(
     pdf,
     draw,
     agent,
+    workflow,
     'team-task': teamTask,
     skill,
     gen: generation,

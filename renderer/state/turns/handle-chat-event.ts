@@ -42,15 +42,23 @@ function takeIn(event: ChatEvent): void {
     return
   }
   const ends = isTerminalEvent(event)
-  // A job that is paid for must find its card after a crash.
-  const isPrecious = event.type === 'steer' || event.type === 'gen_start' || (event.type === 'gen_job' && event.job.src)
-  updateVariant(target, variant => applyChatEvent(variant, event), ends || isPrecious ? 'now' : 'later')
+  updateVariant(target, variant => applyChatEvent(variant, event), ends || isPrecious(event) ? 'now' : 'later')
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
   if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
   if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
   if (ends) endTurn(event, target)
+}
+
+/** Cards of tools whose results the model goes on with by their ids. */
+const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'video'])
+
+/** What is paid for, or took minutes to make, must find its card after a crash. */
+function isPrecious(event: TurnEvent): boolean {
+  const inner = innermostEvent(event)
+  if (inner.type === 'tool_end') return inner.ok && makingKinds.has(inner.meta.kind)
+  return inner.type === 'gen_job' ? Boolean(inner.job.src) : inner.type === 'gen_start' || event.type === 'steer'
 }
 
 /** What a service lets us know about its model is kept for later requests. */
@@ -88,7 +96,7 @@ const lateEvents = new Map<string, (() => void)[]>()
 /** Background work goes on after its turn has ended, and its cards with it. */
 function applyLateEvent(event: TurnEvent, target: ReplyTarget): void {
   const apply = () => {
-    updateVariant(target, variant => applyChatEvent(variant, event), 'later')
+    updateVariant(target, variant => applyChatEvent(variant, event), isPrecious(event) ? 'now' : 'later')
     const inner = innermostEvent(event)
     if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
   }

@@ -1,4 +1,4 @@
-import type { AgentsState } from '../../../shared/agents'
+import type { AgentsState, WorkflowToolMeta } from '../../../shared/agents'
 import { type MessagePart, toolMeta } from '../../../shared/conversation'
 import type { CommandMeta } from '../../../shared/workspace'
 import { updateConversation } from '../conversations/conversation-cache'
@@ -44,6 +44,10 @@ function settledParts(parts: MessagePart[], commands: Set<string>, calls: Set<st
     const command = toolMeta<CommandMeta>(part, 'cmd')
     if (command?.bg?.running && !commands.has(command.bg.id)) {
       return { ...part, meta: { ...command, bg: { ...command.bg, running: false, stopped: true } } }
+    }
+    const run = toolMeta<WorkflowToolMeta>(part, 'workflow')
+    if (run?.runId && run.status === 'running' && !getStoreState().workflows[run.runId]) {
+      return { ...part, meta: { ...run, status: 'stopped' } } // it ended with the program
     }
     if (!part.sub || calls.has(part.id)) return part
     const inside = settledParts(part.sub.parts, commands, calls)

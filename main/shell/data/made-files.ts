@@ -1,0 +1,44 @@
+import { appendFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { log } from '../log'
+import type { AttachmentStore } from './attachment-store'
+
+/**
+ * The attachments that tools have made for each conversation, one name a line. Its own file doesn't know them all: not
+ * what a workflow's agents made, nor what was finished just before a stop or a crash.
+ */
+export class MadeFiles {
+  private readonly dir: string
+
+  constructor(
+    dataDir: string,
+    private readonly attachments: AttachmentStore,
+    private readonly isDeleted: (convId: string) => boolean,
+  ) {
+    this.dir = join(dataDir, 'made-files')
+  }
+
+  /** What comes too late for its conversation goes at once. */
+  note(convId: string, names: string[]): void {
+    if (names.length === 0) return
+    try {
+      mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+      appendFileSync(this.fileOf(convId), `${names.join('\n')}\n`, { mode: 0o600 })
+      if (this.isDeleted(convId)) this.drop(convId)
+    } catch (error) {
+      log('made files: not noted', error) // the work itself has succeeded
+    }
+  }
+
+  /** With the attachments. */
+  drop(convId: string): void {
+    const file = this.fileOf(convId)
+    if (!existsSync(file)) return
+    for (const name of readFileSync(file, 'utf8').split('\n')) this.attachments.deleteAttachment(name)
+    rmSync(file)
+  }
+
+  private fileOf(convId: string): string {
+    return join(this.dir, `${convId}.txt`)
+  }
+}
