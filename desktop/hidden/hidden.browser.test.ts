@@ -2,6 +2,7 @@ import { readlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, servePages, startDesktop } from '../headless.fixture'
 import type { HiddenOptions } from '../index'
@@ -130,6 +131,23 @@ test('profiles keep apart what pages store, and forget it when told to', async (
   expect(await cookie(kept)).toBe('a=b')
   await desktop.platform.hidden.profile(kept).clear()
   expect(await cookie(kept)).toBe('')
+})
+
+test('a page that is shown while it changes its document is drawn all the same', async () => {
+  const window = await desktop.open()
+  const page = await open()
+  page.resize({ width: 400, height: 300 }, 0.5)
+  await window.page.run(`port.live(document.getElementById('box'), ${JSON.stringify(page.id)})`)
+  const drawn = () => window.page.run('document.querySelector("canvas").width')
+  for (const delay of [5, 20, 45, 80]) {
+    page.showIn(null)
+    const loading = page.load(`${delay % 2 ? address : address.replace('127.0.0.1', 'localhost')}/${delay}`)
+    await sleep(delay) // to meet the moment between the two
+    page.showIn(window.page)
+    await Promise.all([loading, window.page.run('document.querySelector("canvas").width = 1')])
+    await expect.poll(() => page.run('field.value += 1').then(drawn)).toBe(800)
+  }
+  page.destroy()
 })
 
 test('a hidden page is shown in a window, where the user works in it', async () => {

@@ -35,7 +35,14 @@ export class LivePicture {
       session.tell('Page.addScriptToEvaluateOnNewDocument', script)
       this.prepared = true
     }
-    const start = () => session.tell('Page.startScreencast', { format: 'jpeg', quality: 70 })
+    let shown = true
+    const start = () => {
+      if (!shown) return
+      session.send('Page.startScreencast', { format: 'jpeg', quality: 70 }).catch(({ message }: Error) => {
+        // Refused between two documents. Any other failure means that the page has gone.
+        if (message.includes('Not attached to an active page')) setTimeout(start, 50)
+      })
+    }
     const stop = () => session.tell('Page.stopScreencast')
     const offs = [
       session.on('Page.screencastFrame', ({ data, sessionId }) => {
@@ -51,6 +58,7 @@ export class LivePicture {
     ]
     start()
     this.end = () => {
+      shown = false
       for (const off of offs) off()
       stop()
     }
