@@ -42,6 +42,7 @@ export async function bootRenderer(): Promise<void> {
   startLearning()
   void offerLocalSpeech()
   await reattachLiveRequests()
+  for (const convId of Object.keys(getStoreState().cache)) void wakeForAgentNews(convId) // told while no page listened
   void resumeInterruptedTasks()
   ipcClient.scheduleReady().catch(() => {}) // without it nothing on a timer reaches this page
   ipcClient.onGenBg(handleBackgroundGenEvent)

@@ -86,6 +86,8 @@ test('background work is told where it belongs after the end, and the answer is 
   expect(replies.list()).toHaveLength(1)
   vi.advanceTimersByTime(1)
   expect(replies.list()).toEqual([])
+  emit(inAgent('2', { type: 'done' }))
+  expect(replies.list()[0]?.events).toHaveLength(3) // for a page that was being loaded just then
 })
 
 test('a document is read by the page that is there, also when another one was asked first', async () => {

@@ -12,6 +12,7 @@ interface LiveLog {
   events: TurnEvent[]
   seq: number
   ended: boolean
+  forgetting?: NodeJS.Timeout
 }
 
 /** The answers that are being written, or were a moment ago. */
@@ -47,7 +48,11 @@ export class LiveReplies {
 
   /** For a page that has just been loaded. */
   list(): LiveReply[] {
-    return [...this.logs].map(([requestId, { target, ...live }]) => ({ requestId, ...(target && { target }), ...live }))
+    return [...this.logs].map(([requestId, { target, forgetting: _, ...live }]) => ({
+      requestId,
+      ...(target && { target }),
+      ...live,
+    }))
   }
 
   /** The page itself while it lives, else the one that took its place. */
@@ -59,10 +64,8 @@ export class LiveReplies {
     live.seq++
     appendEvent(live.events, event)
     const ends = event.type === 'done' || event.type === 'error' || event.type === 'aborted'
-    if (ends) {
-      live.ended = true
-      setTimeout(() => this.forget(requestId, live), keptAfterEndMs).unref()
-    }
+    live.ended ||= ends
+    if (live.ended) this.keepAWhile(requestId, live)
     const late = live.ended && !ends && live.target
     const receiver = this.receiver(page)
     try {
@@ -73,8 +76,13 @@ export class LiveReplies {
     }
   }
 
-  private forget(requestId: string, live: LiveLog): void {
-    if (this.logs.get(requestId) === live) this.logs.delete(requestId)
+  /** Counted from the last word of its background work, which a page that is being loaded would miss. */
+  private keepAWhile(requestId: string, live: LiveLog): void {
+    if (!this.logs.has(requestId)) this.logs.set(requestId, live)
+    clearTimeout(live.forgetting)
+    live.forgetting = setTimeout(() => {
+      if (this.logs.get(requestId) === live) this.logs.delete(requestId)
+    }, keptAfterEndMs).unref()
   }
 }
 

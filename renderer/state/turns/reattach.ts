@@ -5,6 +5,7 @@ import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { flattenParts, isUndone, withToolMeta } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
+import { mapChanged } from '../map-changed'
 import { setStoreState } from '../renderer-store'
 import { without } from '../without'
 import { applyChatEvent } from './apply-chat-event'
@@ -17,7 +18,8 @@ type Followed = LiveReply & { target: ReplyTarget }
 /** Takes up the answers that went on while the page reloaded. Never fails: what can't be taken up counts as interrupted. */
 export async function reattachLiveRequests(): Promise<void> {
   const logs: LiveReply[] = await ipcClient.chatLive().catch(() => [])
-  const replies = logs.filter(isWanted)
+  // Of a conversation's answers the one that still runs comes last, so that its mark is the one that stays.
+  const replies = logs.filter(isWanted).sort((one, other) => Number(other.ended) - Number(one.ended))
   // First all marks, then the first load: a conversation without its mark would be settled as interrupted.
   for (const { requestId } of replies) reattachBuffers.set(requestId, [])
   setStoreState(({ streaming }) => ({
@@ -29,7 +31,7 @@ export async function reattachLiveRequests(): Promise<void> {
   for (const reply of replies) {
     await loadConversation(reply.target.convId).catch(error => console.error('loading a conversation failed', error))
     if (variantAt(reply.target)?.status === 'streaming') reattach(reply)
-    else giveUp(reply)
+    else catchUp(reply)
   }
 }
 
@@ -71,8 +73,26 @@ function keepUndone(before: MessageVariant, after: MessageVariant): MessageVaria
     : after
 }
 
-function giveUp({ requestId, target: { convId } }: Followed): void {
+/** The answer itself is over, but its background work may have gone on, and may now wait for the user. */
+function catchUp({ requestId, target, events, seq }: Followed): void {
+  const { convId } = target
+  const held = reattachBuffers.get(requestId) ?? []
   reattachBuffers.delete(requestId)
   liveRequests.delete(requestId)
   setStoreState(({ streaming }) => (streaming[convId] === requestId ? { streaming: without(streaming, convId) } : {}))
+  const end = events.findIndex(isTerminalEvent)
+  const late = end < 0 ? [] : events.slice(end + 1)
+  if (late.length > 0) updateVariant(target, variant => withLateWork(variant, events, late), 'later')
+  for (const event of held) if (event.seq > seq) handleChatEvent(event)
+}
+
+/** A run that was saved as it ended stays, with its times. */
+function withLateWork(variant: MessageVariant, events: TurnEvent[], late: TurnEvent[]): MessageVariant {
+  const told = replayed(variant, events).parts.filter(part => part.type === 'tool')
+  const parts = mapChanged(variant.parts, part => {
+    if (part.type !== 'tool' || !late.some(event => event.type === 'agent' && event.id === part.id)) return part
+    const { sub } = told.find(({ id }) => id === part.id) ?? {}
+    return sub && (sub.status === 'streaming' || sub.status !== part.sub?.status) ? { ...part, sub } : part
+  })
+  return late.filter(({ type }) => type === 'tool_update').reduce(applyChatEvent, { ...variant, parts })
 }

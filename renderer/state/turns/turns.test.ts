@@ -83,6 +83,34 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   expect(stored(convId)).toEqual(['hi', 'done: one two three'])
 })
 
+test('what agents in the background did during a reload is on their cards, and their news is taken up', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  const { requestId, target } = request
+  const inAgent = (id: string, event: TurnEvent): TurnEvent => ({ type: 'agent', id, rid: id, event })
+  const started = ['asks', 'ends'].flatMap((id): TurnEvent[] => [
+    { type: 'tool_start', id, name: 'agent', args: '{}' },
+    inAgent(id, text('On it.')),
+  ])
+  tell(request, ...started, done)
+  await pass()
+  const missed = [
+    inAgent('asks', { type: 'tool_start', id: 'call', name: 'delete_file', args: '{}' }),
+    inAgent('asks', { type: 'tool_wait', id: 'call', approval: { risk: 'delete', title: 'Delete it' } }),
+  ]
+  practice.live = [{ requestId, target, events: [...started, done, ...missed], seq: 0, ended: true }]
+  practice.whileReading = () => {
+    practice.main.answers.agentsNotes = () => [{ kind: 'result', agent: 'ends', label: 'Ends', text: 'On it.' }]
+    tellLate(request, inAgent('ends', done))
+  }
+  const page = await loadPage()
+  await pass()
+  expect((page.getStoreState().cache[convId]?.messages[1] as AnswerMessage).variants[0]?.parts).toMatchObject([
+    { sub: { parts: [{ text: 'On it.' }, { status: 'waiting' }] } },
+    { sub: { status: 'done' } },
+  ])
+  expect(requests()).toMatchObject([{ ask: expect.stringContaining('news from your background tasks') }])
+})
+
 test('an answer that nobody writes any more is shown as cut short', async () => {
   const { convId } = await ask(await loadPage(), 'hi')
   const page = await loadPage()
