@@ -42,6 +42,8 @@ export interface ChatRequest {
   research?: boolean
   folders: string[]
   memory: boolean
+  /** Nor do its agents use the memory folders of their kinds. */
+  incognito?: true
   /** Present when a tool server is switched on; `loaded` names the server tools used lately. */
   mcp?: { loaded: string[] }
   skills?: boolean

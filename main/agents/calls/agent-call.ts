@@ -32,7 +32,7 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
     const refusal = await isolate(caller, order, place)
     if (refusal) return refused(order.label, refusal)
   }
-  place.memory = prepareAgentMemoryDir(kind, turn.roots, services.dataDir)
+  if (!turn.request.incognito) place.memory = prepareAgentMemoryDir(kind, turn.roots, services.dataDir)
 
   const { request: overrides, note } = modelFor(caller, order, kind)
   const run = newRun(caller, order, kind, { id, callId: card.id, overrides })

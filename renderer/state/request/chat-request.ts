@@ -106,6 +106,7 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     tools: settings.webSearch.enabled || flags.research,
     folders: conversation.folders.filter(folder => settings.workspace.folders.includes(folder)),
     memory: settings.memory.enabled && !conversation.noMemory,
+    ...(conversation.noMemory && { incognito: true }),
     ...(!isMediaModel(model.id) &&
       chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
     ...(usedComputerRecently(history) && { computerUsed: true }),
