@@ -47,7 +47,10 @@ export function setup(program: Program): Schedules {
   log(`schedule: ${tasks.list().length} task(s), ${crons.list().length} conversation schedule(s)`)
   work.add({ scheduled: () => tasks.waiting, wakeUps: () => crons.list().length })
   work.changed()
-  conversations.onDelete(convId => crons.removeConv(convId))
+  conversations.onDelete(convId => {
+    crons.removeConv(convId)
+    tasks.dropRunOf(convId)
+  })
 
   let ticks = 0
   const tick = () => {

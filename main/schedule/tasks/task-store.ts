@@ -100,9 +100,12 @@ export class ScheduledTaskStore implements TaskConsents {
 
   /** For a new page. A run that the one before had made no conversation for went with it, and must hold up no other. */
   dropLostRuns(): void {
-    const lost = this.tasks.flatMap(({ history }) => history).filter(run => run.status === 'running' && !run.convId)
-    for (const run of lost) run.status = 'stopped'
-    if (lost.length > 0) this.changed()
+    this.stopRuns(run => !run.convId)
+  }
+
+  /** The conversation was deleted: no page will tell how its run ended. */
+  dropRunOf(convId: string): void {
+    this.stopRuns(run => run.convId === convId)
   }
 
   nameOf(id: string): string | undefined {
@@ -130,6 +133,12 @@ export class ScheduledTaskStore implements TaskConsents {
 
   private get(id: string): ScheduledTask | undefined {
     return this.tasks.find(task => task.id === id)
+  }
+
+  private stopRuns(isLost: (run: TaskRunEntry) => boolean): void {
+    const lost = this.tasks.flatMap(({ history }) => history).filter(run => run.status === 'running' && isLost(run))
+    for (const run of lost) run.status = 'stopped'
+    if (lost.length > 0) this.changed()
   }
 
   /** Sets the task's first run after that time. */

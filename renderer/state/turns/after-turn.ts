@@ -4,8 +4,9 @@ import { fillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { compactConversation } from '../summaries/compact-conversation'
 import type { EndedTurn } from './end-turn'
+import { reportScheduledRun } from './scheduled-runs'
 import { sendMessage } from './send-message'
-import { reportScheduledRun, runQueuedCron } from './unasked-turns'
+import { runQueuedCron } from './unasked-turns'
 
 /** Does what has waited for the end of a turn. */
 export function afterTurn({ event, target, unread }: EndedTurn): void {

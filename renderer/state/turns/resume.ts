@@ -49,7 +49,7 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
     }),
     'now',
   )
-  void startTurn(target, { resume: task.requestId })
+  void startTurn(target, { resume: task.requestId, goesOn: true })
   return true
 }
 

@@ -15,11 +15,14 @@ import { handleChatEvent } from './handle-chat-event'
 import { effortRequests, liveRequests, preparing, requestModels } from './live-requests'
 import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
+import { goOnWithRun } from './scheduled-runs'
 import { answerAsk } from './video-questions'
 
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
   genValues?: GenParams
+  /** It carries on earlier work, which may have been a scheduled task's. */
+  goesOn?: boolean
 }
 
 /**
@@ -40,13 +43,14 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
 
   const requestId = followRequest(target, choice)
   try {
+    const terms = options.goesOn && (await goOnWithRun(conversation))
     await prepareVideoFacts(target, turnFlagsOf({ conversation, settings, choice }))
     preparing.delete(requestId)
     const ready = getStoreState().cache[target.convId] // with what was seen in its videos
     if (!ready || !liveRequests.has(requestId)) return // stopped or deleted meanwhile
     const { platform } = ipcClient
     const turn = { requestId, target, conversation: ready, settings, choice, platform, gen: plan?.gen }
-    const request = buildChatRequest(turn, options)
+    const request = buildChatRequest(turn, { ...options, ...terms })
     noteOnAnswer(request, target)
     await ipcClient.chatStart(request)
   } catch (failure) {

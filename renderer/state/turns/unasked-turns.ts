@@ -3,7 +3,7 @@ import type { Conversation, SentMessage } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
-import type { ConversationCron, ScheduledTask, ScheduleRun, ScheduleRunReport } from '../../../shared/schedule'
+import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../shared/schedule'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import { ellipsize } from '../../../shared/values'
 import { appendExchange } from '../conversations/append-exchange'
@@ -15,6 +15,7 @@ import { notifyUser } from '../notify'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { forgetResumableOf } from './resume'
+import { reportRun } from './scheduled-runs'
 import { cronLabel, loadCrons } from './schedules'
 import { faultOf, startTurn } from './start-turn'
 
@@ -69,7 +70,7 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
 
 function sendUnasked(convId: string, content: Pick<SentMessage, 'text' | 'scheduled' | 'notice'>, choice: ModelChoice) {
   forgetResumableOf(convId)
-  void startTurn(appendExchange(convId, content, choice))
+  void startTurn(appendExchange(convId, content, choice), { goesOn: true })
 }
 
 /** Carries out a scheduled task in a conversation of its own, which stays in the background. */
@@ -85,22 +86,6 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   reportRun({ taskId: task.id, at, convId, status: 'running' })
   if (!run.manual) notifyUser(startNotice(run, convId))
   await startTurn(target, { wsMode: task.mode ?? undefined, taskId: task.id })
-}
-
-const runStatus = { done: 'done', aborted: 'stopped', error: 'failed' } as const
-
-/** The task's history knows which run a conversation stands for. This page may have been loaded since it began. */
-export async function reportScheduledRun(convId: string, end: keyof typeof runStatus): Promise<void> {
-  const taskId = getStoreState().convs.find(({ id }) => id === convId)?.scheduled?.taskId
-  if (!taskId) return
-  const tasks = await ipcClient.scheduleList().catch(() => []) // its history then shows the run as unfinished
-  const history = tasks.find(({ id }) => id === taskId)?.history
-  const run = history?.find(entry => entry.convId === convId && entry.status === 'running')
-  if (run) reportRun({ taskId, at: run.at, convId, status: runStatus[end] })
-}
-
-function reportRun(report: ScheduleRunReport): void {
-  ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as unfinished
 }
 
 function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, model }: ModelChoice): Conversation {
