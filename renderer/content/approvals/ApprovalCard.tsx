@@ -105,7 +105,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
       <p className="approve-title">{title}</p>
       {risk === 'mcp'
         ? hasArguments(detail) && <pre>{detail}</pre>
-        : detail && <p className="approve-note">{detail}</p>}
+        : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
       {risk === 'write' && approval.diff && approval.diff.length > 0 && <DiffLines lines={approval.diff} max={200} />}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
       {risk === 'computer' && approval.kind !== 'access' && approval.image && (

@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import { truncateEnd } from '../../content/steps/paths'
 import { parseToolArgs } from '../../content/steps/tool-args'
+import { useBrowserTab } from '../../content/use-browser-tab'
 import { Button } from '../../kit/Button'
 import { ipcClient, openBrowserPanel, useStore } from '../../state'
 import { browserAction } from './browser-action'
@@ -40,15 +41,15 @@ export const BrowserStepCard = memo(function BrowserStepCard({ part }: { part: T
 })
 
 function HandBack({ asked }: { asked: boolean }) {
-  const convId = useStore(({ currentId }) => currentId)
-  const held = useStore(({ browserTabs }) => convId !== null && browserTabs[convId]?.held === true)
+  const convId = useStore(({ currentId }) => currentId ?? '')
+  const held = useBrowserTab(convId)?.held
   return (
     <>
       {!asked && <p>{translate('你接手了浏览器，模型在等你交还')}</p>}
       <Button variant="ghost" size="sm" onClick={openBrowserPanel}>
         {translate('查看浏览器')}
       </Button>
-      {held && convId !== null && (
+      {held && (
         <Button variant="primary" size="sm" onClick={() => ipcClient.browserHold(convId, false)}>
           {translate(asked ? '完成了，交还' : '交还')}
         </Button>

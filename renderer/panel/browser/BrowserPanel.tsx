@@ -1,13 +1,14 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import type { BrowserTabState } from '../../../shared/browser'
 import { translate } from '../../../shared/texts/translate'
 import { PanelHead } from '../../content/PanelHead'
 import { PanelNote } from '../../content/PanelNote'
+import { useBrowserTab } from '../../content/use-browser-tab'
 import { Button } from '../../kit/Button'
 import { Collapse } from '../../kit/Collapse'
 import { WebIcon, YourTurnIcon } from '../../kit/icons'
 import { useLingerValue } from '../../kit/use-linger'
-import { ipcClient, setStoreState, useStore } from '../../state'
+import { ipcClient, useStore } from '../../state'
 import { AddressBar } from './AddressBar'
 import { LivePage } from './LivePage'
 import './BrowserPanel.css'
@@ -20,7 +21,7 @@ interface BrowserPanelProps {
 
 /** The tab in which the model of a conversation works. The user watches, and can take it over. */
 export function BrowserPanel({ convId, live }: BrowserPanelProps) {
-  const tab = useTab(convId)
+  const tab = useBrowserTab(convId)
   const answering = useStore(({ streaming }) => convId in streaming)
   const address = useRef<HTMLInputElement>(null)
   const blank = !tab?.url || tab.url.toLowerCase() === 'about:blank'
@@ -51,17 +52,6 @@ export function BrowserPanel({ convId, live }: BrowserPanelProps) {
       </div>
     </section>
   )
-}
-
-/** Changes arrive by themselves; a page that was loaded anew has missed them. */
-function useTab(convId: string): BrowserTabState | undefined {
-  useEffect(() => {
-    ipcClient.browserGet(convId).then(
-      state => state && setStoreState(({ browserTabs }) => ({ browserTabs: { ...browserTabs, [convId]: state } })),
-      error => console.warn('no browser tab', error),
-    )
-  }, [convId])
-  return useStore(({ browserTabs }) => browserTabs[convId])
 }
 
 function HoldNote({ held }: { held: BrowserTabState | null }) {
