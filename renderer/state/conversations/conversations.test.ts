@@ -125,6 +125,15 @@ test('older messages are summarised by themselves once the conversation is long'
   expect(opened(page).summary).toMatchObject({ text: summaryText, count: 4, upTo: idOf(opened(page), 3) })
 })
 
+test.each([true, false])('the first and the next chat start with Ultracode only with workflows (%s)', async on => {
+  practice.settings.agents = { ultracode: true, workflows: on }
+  const page = await loadPage()
+  await page.sendMessage('first')
+  await pass()
+  await talk(page, 1)
+  expect(requests().map(({ ultracode }) => ultracode === true)).toEqual([on, on])
+})
+
 test('a conversation that was slow to read does not come in front of a later choice', async () => {
   const { id } = await talk(await loadPage(), 1)
   const page = await loadPage()
