@@ -1,9 +1,10 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TaskRunEntry } from '../shared/schedule'
 import { settingsDefaults } from '../shared/settings'
+import { movableClock, passHours } from './program/clock'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { type ModelService, startModelService } from './services/model'
@@ -13,20 +14,11 @@ const folder = mkdtempSync(join(tmpdir(), 'notes-'))
 let service: ModelService
 let program: RunningProgram
 
-/** Runs in the main process before the program: the test's hand on the clock of the schedules. */
-const clockHand = `process.on('SIGUSR2', () => __tavrinMoveClock(Number(require('fs').readFileSync(__dirname + '/hours')) * 3600000))`
-
-function passHours(hours: number): void {
-  writeFileSync(join(root, 'hours'), String(hours))
-  program.process.kill('SIGUSR2')
-}
-
 beforeAll(async () => {
   service = await startModelService()
-  writeFileSync(join(root, 'clock.cjs'), clockHand)
   program = await startProgram({
     root,
-    env: { TAVRIN_TEST_HOOKS: '1', NODE_OPTIONS: `--require ${join(root, 'clock.cjs')}` },
+    env: movableClock(root),
     settings: {
       ...service.settings,
       ...{ onboarded: true, introSeen: true, language: 'en' },
@@ -53,7 +45,7 @@ test('a loop comes back into its chat, also over a reload, until Escape ends it'
   const rounds = () => page.locator('.thread').getByText('Looked.', { exact: true }).count()
   await expect.poll(rounds).toBe(1)
   await page.reload({ waitUntil: 'commit' })
-  passHours(0.3)
+  passHours(program, 0.3)
   await page.locator('.sidebar .conv-open').first().click()
   await page.locator('.schedule-tag', { hasText: 'Loop · next round' }).waitFor()
   await expect.poll(rounds).toBe(2)
@@ -74,7 +66,7 @@ test('a daily task asks once, tells its end after a reload, and then runs by its
   await button('Create').click()
   await page.locator('.task-name', { hasText: 'daily at 09:00' }).waitFor()
 
-  passHours(25)
+  passHours(program, 25)
   await page.locator('.task-name', { hasText: 'Running' }).waitFor()
   await page.locator('.sidebar .conv-open', { hasText: 'Log · ' }).waitFor()
   await page.reload()
@@ -86,7 +78,7 @@ test('a daily task asks once, tells its end after a reload, and then runs by its
   await button('Runs').click()
   const runs = () => page.locator('.task-run').evaluateAll(all => all.map(run => run.dataset.status))
   await expect.poll(runs).toEqual(['done'])
-  passHours(24)
+  passHours(program, 24)
   await expect.poll(runs).toEqual(['done', 'done'])
   await page.locator('.task-scopes', { hasText: 'Edit files' }).waitFor()
 })
@@ -99,7 +91,7 @@ test('a run that a hanging page takes with it is told as stopped, and holds up n
   const hangs = program.page.waitForEvent('console', message => message.text() === 'hangs')
   program.page.evaluate('console.log("hangs"); for (;;);').catch(() => {})
   await hangs
-  passHours(24)
+  passHours(program, 24)
   await expect.poll(statuses).toEqual(['running', 'done', 'done'])
   await program.crashBrowser()
   await expect.poll(statuses).toEqual(['stopped', 'done', 'done'])
