@@ -35,9 +35,9 @@ export async function reattachLiveRequests(): Promise<void> {
   }
 }
 
-/** What the user stopped just before the reload is left alone. */
+/** What the user stopped just before the reload is left alone, unless work of it has gone on in the background. */
 function isWanted(reply: LiveReply): reply is Followed {
-  const stopped = reply.ended && reply.events.some(({ type }) => type === 'aborted')
+  const stopped = reply.events.at(-1)?.type === 'aborted'
   return reply.target !== undefined && !liveRequests.has(reply.requestId) && !stopped
 }
 

@@ -104,7 +104,8 @@ test('what agents in the background did during a reload is on their cards, and t
   }
   const page = await loadPage()
   await pass()
-  expect((page.getStoreState().cache[convId]?.messages[1] as AnswerMessage).variants[0]?.parts).toMatchObject([
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]?.parts).toMatchObject([
     { sub: { parts: [{ text: 'On it.' }, { status: 'waiting' }] } },
     { sub: { status: 'done' } },
   ])
