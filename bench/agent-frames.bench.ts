@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { settingsDefaults } from '../shared/settings'
 import { startProgram } from '../tests/program/program'
+import { answerEnded, say } from '../tests/program/user'
 import { startModelService } from '../tests/services/model'
 import { median, ms, row, times } from './measure'
 import { watchFrames } from './watch'
@@ -44,13 +45,12 @@ export async function main(): Promise<void> {
 
 async function framesOf(page: Page, question: string, toOpen: string[]): Promise<number[]> {
   await page.keyboard.press('Control+n')
-  await page.locator('.composer textarea').fill(question)
-  await page.keyboard.press('Enter')
+  await say(page, question)
   for (const line of toOpen) await page.locator(line).click()
   await page.locator('.md.streaming').waitFor()
   await page.waitForTimeout(700)
   const gaps = await page.evaluate(watchFrames, watchMs)
   await page.locator('.composer .stop').click()
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(page)
   return gaps
 }

@@ -1,12 +1,12 @@
-import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../desktop/browser/launch'
 import type { PageSnapshot } from '../main/browser/page/records'
 import { agentScript } from '../main/browser/tool/page-agent'
-import { startProgram } from '../tests/program/program'
+import { browserProcess, startProgram } from '../tests/program/program'
+import { say } from '../tests/program/user'
+import { serveLocally } from '../tests/services/local-server'
 import { startModelService } from '../tests/services/model'
 import { manualPages } from './manual-pages'
 import { cpuTime, median, ms, race, row, times } from './measure'
@@ -64,8 +64,7 @@ const flipping = `<html style="height: 100%" onmousedown="style.background = sty
 
 async function measureLivePicture(): Promise<void> {
   const site = createServer((_, answer) => answer.writeHead(200, { 'Content-Type': 'text/html' }).end(flipping))
-  await new Promise<void>(listening => site.listen(0, '127.0.0.1', listening))
-  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  const { origin: url, stop: stopSite } = await serveLocally(site)
   const service = await startModelService()
   const program = await startProgram({
     visible: true,
@@ -73,8 +72,7 @@ async function measureLivePicture(): Promise<void> {
   })
   try {
     const { page } = program
-    await page.locator('textarea').fill(`#call browser ${JSON.stringify({ action: 'open', url })} #then #say Open.`)
-    await page.keyboard.press('Enter')
+    await say(page, `#call browser ${JSON.stringify({ action: 'open', url })} #then #say Open.`)
     await page.getByText('Open.', { exact: true }).waitFor()
     await page.locator('.browser-view canvas').hover()
     await page.waitForTimeout(2000)
@@ -88,7 +86,7 @@ async function measureLivePicture(): Promise<void> {
     }
     row('built-in browser: press to its pixel', ms(median(presses)), '', '60 ms')
 
-    const hidden = Number(readlinkSync(join(program.root, 'web2/SingletonLock')).split('-').at(-1))
+    const hidden = browserProcess(program.root, 'hidden')
     const spent = () => familyOf(hidden).reduce((sum, pid) => sum + cpuTime(pid), 0)
     // Second by second: a browser that has just started has chores of its own, which come in bursts.
     const seconds: number[] = []
@@ -107,7 +105,7 @@ async function measureLivePicture(): Promise<void> {
   } finally {
     await program.stop()
     service.stop()
-    site.close()
+    stopSite()
   }
 }
 

@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
@@ -10,6 +9,7 @@ import { Routes, straight } from '../desktop/net/routes'
 import { streamChatCompletion } from '../main/models/chat-completions/chat-completions'
 import { callWith } from '../main/models/model-call.fixture'
 import { startProgram } from '../tests/program/program'
+import { serveLocally } from '../tests/services/local-server'
 import { startModelService } from '../tests/services/model'
 import { cpuTime, median, ms, row, times } from './measure'
 
@@ -59,8 +59,8 @@ async function serveRecorded(answer: Buffer): Promise<{ url: string; stop(): voi
     reply.writeHead(200, { 'Content-Type': 'text/event-stream' })
     Readable.from(pieces).pipe(reply)
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, stop: () => server.close() }
+  const { origin, stop } = await serveLocally(server)
+  return { url: `${origin}/v1`, stop }
 }
 
 async function several(reader: keyof typeof readers, url: string): Promise<Reading> {

@@ -1,32 +1,28 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from '../tests/program/program'
-import { removeFolder } from '../tests/program/remove-folder'
+import { say, startChat } from '../tests/program/user'
 import { startModelService } from '../tests/services/model'
 import { median, ms, row } from './measure'
-import { watchFrames, watchMain } from './watch'
+import { type MainWatch, watchFrames, watchMain } from './watch'
 
 /** The window under many slots at work, and the main process under many large videos. */
 export async function main(): Promise<void> {
   const service = await startModelService({ withMedia: true })
-  const folder = mkdtempSync(join(tmpdir(), 'bench-generation-'))
-  const pauses = join(folder, 'pauses')
-  writeFileSync(join(folder, 'watch.mjs'), watchMain(pauses))
+  const watch = watchMain()
   const power = { ...settingsDefaults.power, mode: 'full' as const }
   const program = await startProgram({
     settings: { ...service.settings, power, onboarded: true, introSeen: true, autoTitle: false, language: 'en' },
-    env: { NODE_OPTIONS: `--import ${join(folder, 'watch.mjs')}` },
+    env: watch.env,
   })
   try {
     await sixteenSlots(program.page)
-    await eightVideos(program, pauses)
+    await eightVideos(program, watch)
   } finally {
     await program.stop()
     service.stop()
-    await removeFolder(folder)
+    watch.stop()
   }
 }
 
@@ -41,18 +37,18 @@ async function sixteenSlots(page: Page): Promise<void> {
   await page.locator('.composer .stop').click()
 }
 
-async function eightVideos({ page, process: { pid } }: RunningProgram, pauses: string): Promise<void> {
+async function eightVideos({ page, process: { pid } }: RunningProgram, watch: MainWatch): Promise<void> {
   const memory = () =>
     Math.round(Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1000)
   await ask(page, 'generate_video', { prompt: 'Sky !100mb', resolution: '720p', ratio: '16:9', duration: 4, count: 8 })
   await page.locator('.gen-veil').nth(7).waitFor()
   const before = memory()
   let most = before
-  writeFileSync(pauses, '0\n')
+  watch.reset()
   const watching = setInterval(() => (most = Math.max(most, memory())), 50)
   await page.locator('.gen-slot video').nth(7).waitFor({ timeout: 180_000 })
   clearInterval(watching)
-  const held = Math.max(...readFileSync(pauses, 'utf8').split('\n').map(Number))
+  const held = watch.longestPause()
   row('Eight videos of 100 MB: longest pause', held > 0 ? ms(held) : 'under 20 ms', '', '100 ms')
   await page.keyboard.press('Control+n') // the players would go on reading
   await page.waitForTimeout(30_000)
@@ -66,9 +62,7 @@ async function eightVideos({ page, process: { pid } }: RunningProgram, pauses: s
 
 /** So many at once need the user's word. */
 async function ask(page: Page, tool: string, args: object): Promise<void> {
-  await page.keyboard.press('Control+n')
-  await page.locator('.stage.empty').waitFor()
-  await page.locator('.composer textarea').fill(`#call ${tool} ${JSON.stringify(args)}`)
-  await page.keyboard.press('Enter')
+  await startChat(page)
+  await say(page, `#call ${tool} ${JSON.stringify(args)}`)
   await page.locator('.thread .btn-primary').click()
 }

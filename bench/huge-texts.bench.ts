@@ -1,9 +1,6 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { type RunningProgram, startProgram } from '../tests/program/program'
-import { removeFolder } from '../tests/program/remove-folder'
+import { answerEnded, openNewestChat, startChat } from '../tests/program/user'
 import { floodText } from '../tests/services/answer'
 import { startModelService } from '../tests/services/model'
 import { ms, row } from './measure'
@@ -32,21 +29,18 @@ const pastes: Record<string, string> = {
 /** Texts of millions of characters, answered and pasted: the longest time in which the window takes no key. */
 export async function main([only = '']: string[]): Promise<void> {
   const service = await startModelService({ answer: asked => inPieces(answers[asked] ?? 'Read.') })
-  const folder = mkdtempSync(join(tmpdir(), 'bench-huge-'))
-  const pauses = join(folder, 'pauses')
-  writeFileSync(join(folder, 'watch.mjs'), watchMain(pauses))
+  const watch = watchMain()
   const program = await startProgram({
     settings: { ...service.settings, onboarded: true, introSeen: true, autoTitle: false, language: 'en' },
-    env: { NODE_OPTIONS: `--import ${join(folder, 'watch.mjs')}` },
+    env: watch.env,
   })
   const { page } = program
   const measure = async (what: string, act: () => Promise<unknown>) => {
     if (!what.includes(only)) return
-    await page.keyboard.press('Control+n')
-    await page.locator('.stage.empty').waitFor()
-    writeFileSync(pauses, '0\n')
+    await startChat(page)
+    watch.reset()
     const held = await longestHold(page, act)
-    const mainHeld = Math.max(...readFileSync(pauses, 'utf8').split('\n').map(Number))
+    const mainHeld = watch.longestPause()
     row(what, `window held ${ms(held)}`, `main process ${ms(mainHeld)}`, '1000 ms; 100 ms')
   }
   try {
@@ -58,7 +52,7 @@ export async function main([only = '']: string[]): Promise<void> {
   } finally {
     await program.stop()
     service.stop()
-    await removeFolder(folder)
+    watch.stop()
   }
 }
 
@@ -87,11 +81,10 @@ async function paste({ page }: RunningProgram, text: string): Promise<void> {
 async function sendAndOpenAgain(page: Page): Promise<void> {
   await page.keyboard.press('Enter')
   await page.locator('.msg-assistant .foot-actions').waitFor({ state: 'attached' })
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(page)
   await page.waitForTimeout(1000) // it is saved
-  await page.keyboard.press('Control+n')
-  await page.locator('.stage.empty').waitFor()
-  await page.locator('.conv-open').first().click()
+  await startChat(page)
+  await openNewestChat(page)
   await page.locator('.msg-assistant').waitFor()
 }
 

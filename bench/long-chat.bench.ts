@@ -5,6 +5,7 @@ import { applyChatEvent } from '../renderer/state/turns/apply-chat-event'
 import { type Conversation, newAnswerMessage, newSentMessage, newVariant } from '../shared/conversation'
 import { startProgram } from '../tests/program/program'
 import { removeFolder } from '../tests/program/remove-folder'
+import { say } from '../tests/program/user'
 import { startModelService } from '../tests/services/model'
 import { median, ms, row } from './measure'
 
@@ -54,8 +55,7 @@ export async function main(): Promise<void> {
     row('  memory that 50 more chats of 200 messages keep', `${Math.round((await heap()) - before)} MB`)
 
     await page.setViewportSize({ width: 1240, height: 820 })
-    await page.locator('textarea').first().fill('Go on')
-    await page.keyboard.press('Enter')
+    await say(page, 'Go on')
     await page.waitForTimeout(2000)
     row(
       'An answer at 500 pieces a second, a frame',

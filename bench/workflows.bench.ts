@@ -4,6 +4,7 @@ import { validateJsonSchema } from '../main/workflows/results/json-schema'
 import type { WorkflowRunView } from '../shared/agents'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from '../tests/program/program'
+import { say } from '../tests/program/user'
 import { type ModelService, startModelService } from '../tests/services/model'
 import { ms, race, row, times } from './measure'
 
@@ -75,11 +76,7 @@ async function checkSchemas(): Promise<void> {
 async function startRun({ page }: RunningProgram, body: string): Promise<number> {
   const script = `export const meta = { name: 'bench' }\n${body}`
   await page.keyboard.press('Control+n')
-  await page
-    .locator('textarea')
-    .first()
-    .fill(`#call workflow ${JSON.stringify({ script })}`)
-  await page.keyboard.press('Enter')
+  await say(page, `#call workflow ${JSON.stringify({ script })}`)
   return page
     .locator('.approve-acts button')
     .first()

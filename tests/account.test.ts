@@ -6,6 +6,7 @@ import { unlimitedTierBound } from '../shared/relay-catalog'
 import { settingsDefaults } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
+import { answerEnded, openSettingsTab, say } from './program/user'
 import { type PracticeAccounts, startAccountService } from './services/account'
 
 let service: PracticeAccounts
@@ -33,25 +34,19 @@ const field = (name: string, within: Page | Locator = page) => within.getByRole(
 const choose = (name: string) => page.getByRole('radio', { name, exact: true }).click()
 const see = (text: string | RegExp) => page.getByText(text).first().waitFor()
 
-async function openTab(name: string): Promise<void> {
-  if (!(await dialog('Settings').isVisible())) await page.keyboard.press('Control+,')
-  await page.getByRole('tab', { name, exact: true }).click()
-}
-
 /** Leaves the cursor in the field for the code. */
 async function askForCode(email: string): Promise<void> {
-  await openTab('Account')
+  await openSettingsTab(page, 'Account')
   await field('Email').fill(email)
   await page.keyboard.press('Enter')
   await page.locator('.sign-in-code:focus').waitFor()
 }
 
-async function say(text: string): Promise<void> {
+async function leaveAndSay(text: string): Promise<void> {
   if (await dialog('Settings').isVisible()) await button(/^Close\s+Esc/).click()
   await page.getByRole('tabpanel', { includeHidden: true }).waitFor({ state: 'detached' }) // it has buttons of the same names
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
-  await page.locator('.composer textarea').fill(text)
-  await page.keyboard.press('Enter')
+  await answerEnded(page)
+  await say(page, text)
 }
 
 /** What a phone reads from the screen. */
@@ -68,11 +63,11 @@ test('a new user signs in, is asked to top up, pays by phone and by card, and re
   await see('Wrong code: 4 tries left')
   await page.keyboard.type('123456') // over the wrong one
   await see('Your balance has run out')
-  await openTab('Providers')
+  await openSettingsTab(page, 'Providers')
   await page.getByRole('switch', { name: 'Practice Large' }).waitFor()
   expect(await field('API URL').count()).toBe(0)
 
-  await say('Hello')
+  await leaveAndSay('Hello')
   await button('Top up').click()
   await field('Another amount').fill('2.5')
   await button('Top up ¥2.50 with Alipay').click()
@@ -86,11 +81,11 @@ test('a new user signs in, is asked to top up, pays by phone and by card, and re
   await page.locator('.wallet').getByText('¥22.50').waitFor()
   await expect.poll(() => page.locator('.ledger .figure').allInnerTexts()).toEqual(['+¥20.00', '+¥2.50'])
 
-  await say('#say Paid for')
+  await leaveAndSay('#say Paid for')
   await page.locator('.md').getByText('Paid for').waitFor()
-  await say('#call generate_image {"prompt": "Hills"}')
+  await leaveAndSay('#call generate_image {"prompt": "Hills"}')
   await page.locator('.gen-slot img').waitFor()
-  await openTab('Account')
+  await openSettingsTab(page, 'Account')
   await page.getByRole('row', { name: /Practice Picture ?1 picture −¥0\.20/ }).waitFor()
   await page
     .getByRole('row', { name: /Practice Large ?[\d,]+ tokens −¥0\.\d+/ })
@@ -105,8 +100,8 @@ test('an order paid after its dialog was closed counts; an answer that empties t
   await page.keyboard.press('Escape')
   await dialog('Top up with Alipay').waitFor({ state: 'detached' })
   service.pay(qr)
-  await openTab('General')
-  await openTab('Account')
+  await openSettingsTab(page, 'General')
+  await openSettingsTab(page, 'Account')
   await page
     .locator('.wallet')
     .getByText(/¥52\.\d\d/)
@@ -114,14 +109,14 @@ test('an order paid after its dialog was closed counts; an answer that empties t
 
   const user = service.books.userOf('ding@mail.test')
   service.books.enter(user, { kind: 'correction', amount: 1 - service.books.balanceOf(user) })
-  await say('#slow 20 #say The very last words')
+  await leaveAndSay('#slow 20 #say The very last words')
   await page.locator('.md').getByText('The very last words').waitFor()
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
-  await openTab('Providers')
+  await answerEnded(page)
+  await openSettingsTab(page, 'Providers')
   await page.locator('.relay-wallet .low').waitFor() // the answer itself has told it
 
   service.forgetAll()
-  await say('Still there?')
+  await leaveAndSay('Still there?')
   await button('Sign in').click()
   await field('Email').waitFor()
 })
@@ -211,7 +206,7 @@ test('an administrator adds an upstream and its models, and users are offered th
     { id: 'practice-large@alpha', upstreamModel: 'claude-practice', context: 131_072, tiers },
     { id: 'practice-video', kind: 'video', video: { prices: { '768p': 0.5 }, durations: [4, 8] } },
   ])
-  await openTab('Providers')
+  await openSettingsTab(page, 'Providers')
   await see('¥7.2/s')
   expect(program.log()).not.toContain('sk-a-secret-of-alpha')
 })

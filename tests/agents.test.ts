@@ -1,13 +1,14 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
-import { type RunningProgram, startProgram } from './program/program'
+import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openSettingsTab, say, workIn } from './program/user'
 import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
-const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
 const agent = (description: string, prompt: string, more = {}) => call('agent', { description, prompt, ...more })
 
 const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
@@ -47,17 +48,14 @@ const button = (name: string) => program.page.getByRole('button', { name, exact:
 const card = (name: string) => program.page.locator('.agent-step', { has: find(':scope > .tool-head', name) })
 const standing = (name: string) => card(name).locator('.st').first().textContent()
 
-async function say(text: string) {
-  await find('.composer textarea').fill(text)
-  await program.page.keyboard.press('Enter')
-}
-
 test('agents work side by side: the user answers the question of one, stops another, and reads a report', async () => {
-  await program.page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
-  await program.page.reload()
+  await workIn(program.page, folder)
   const write = `${call('write_file', { path: 'found.txt', content: 'yes' })} #then #say Written **down**.`
   const long = 'A line.\n\n'.repeat(40)
-  await say(`${agent('Middle', agent('Writer', write))} ${agent('Sleeper', '#hang')} #then #say ${long}All back.`)
+  await say(
+    program.page,
+    `${agent('Middle', agent('Writer', write))} ${agent('Sleeper', '#hang')} #then #say ${long}All back.`,
+  )
 
   await expect.poll(() => find('.agent-panel-toggle').textContent()).toBe('3 sub-agents at work · 1 waiting for you')
   await card('Writer').locator('.approve .btn-primary').click()
@@ -79,6 +77,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
   await program.page.keyboard.press('Control+n')
   const start = agent('Reads', '#say Ready.', { teammate: true, name: 'ann' })
   await say(
+    program.page,
     `${start} #then ${call('task_create', { subject: 'Read it all', description: 'Every page' })} #then #say Team is up.`,
   )
   await expect.poll(() => standing('ann')).toBe('Idle')
@@ -93,14 +92,14 @@ test('a teammate is written to and interrupted from the panel, and goes on after
   await button('Interrupt this turn (it stays on the team)').click()
   await expect.poll(() => standing('ann')).toBe('Idle')
   await tell('Go on')
-  await expect.poll(() => stored('conversations')).toContain('Go on')
-  await expect.poll(() => stored('tasks/agents')).toContain('Go on')
+  await expect.poll(() => storedText(root, 'conversations')).toContain('Go on')
+  await expect.poll(() => storedText(root, 'tasks/agents')).toContain('Go on')
 
   await program.stop('SIGKILL')
   program = await startProgram({ root })
   await find('.conv-open').first().click()
   await expect.poll(() => standing('ann')).not.toBe('Working')
-  await say(`${call('send_message', { to: 'ann', message: 'Where are you?' })} #then #say Sent.`)
+  await say(program.page, `${call('send_message', { to: 'ann', message: 'Where are you?' })} #then #say Sent.`)
   await card('Reads').nth(1).locator('.tool-head').click()
   await find('.agent-report', 'Nearly through.').waitFor()
   const asked = service.requests.map(({ body }) => JSON.stringify(body.messages.slice(1)))
@@ -109,8 +108,7 @@ test('a teammate is written to and interrupted from the panel, and goes on after
 
 test('a kind written in the settings is one that the model can start', async () => {
   await program.page.keyboard.press('Control+n')
-  await program.page.keyboard.press('Control+,')
-  await program.page.getByRole('tab', { name: 'Sub-agents' }).click()
+  await openSettingsTab(program.page, 'Sub-agents')
   await button('New sub-agent').click()
   await program.page.getByLabel('Name', { exact: true }).fill('proofreader')
   await program.page.getByLabel('When to use it').fill('Reads proofs')
@@ -120,7 +118,7 @@ test('a kind written in the settings is one that the model can start', async () 
   expect(existsSync(join(root, 'orva-data/agents/proofreader.md'))).toBe(true)
 
   await program.page.keyboard.press('Escape')
-  await say(`${agent('Chapter one', '#say Fine.', { subagent_type: 'proofreader' })} #then #say Read.`)
+  await say(program.page, `${agent('Chapter one', '#say Fine.', { subagent_type: 'proofreader' })} #then #say Read.`)
   await find('.msg-assistant:not(.live)', 'proofreader').waitFor()
   expect(service.requests.some(({ body }) => JSON.stringify(body.messages[0]).includes('Mind the commas.'))).toBe(true)
 })
@@ -132,7 +130,7 @@ test('a workflow is approved, followed by keyboard down to an agent, steered to 
     phase('Check')
     const found = await parallel([() => agent(${JSON.stringify(write)}), () => agent('#hang', { label: 'slow' })])
     return 'Result: ' + found.filter(Boolean)`
-  await say(`${call('workflow', { script })} #then #say It runs.`)
+  await say(program.page, `${call('workflow', { script })} #then #say It runs.`)
   await button('Run').click()
   await find('.wf-ask .btn-primary').click()
   await expect.poll(() => find('.wf-phase').textContent()).toContain('1/2')
@@ -165,7 +163,7 @@ test('a workflow is approved, followed by keyboard down to an agent, steered to 
 
 test('a plan is read on its card, and background work outlives a stop but ends unheard with a rewind', async () => {
   await program.page.keyboard.press('Control+n')
-  await say('#say Hello.')
+  await say(program.page, '#say Hello.')
   await find('.msg-assistant:not(.live)', 'Hello.').waitFor()
   const plan = call('exit_plan_mode', { plan: '# Tidy up\n\n1. Read **all**\n2. Write' })
   const write = `${call('write_file', { path: 'late.txt', content: '' })} #then #hang`
@@ -175,7 +173,7 @@ test('a plan is read on its card, and background work outlives a stop but ends u
     agent('Late', write, { run_in_background: true }),
     call('workflow', { script }),
   ]
-  await say(`${steps.join(' ')} #then #hang`)
+  await say(program.page, `${steps.join(' ')} #then #hang`)
   await button('Run').click()
   await card('bo').locator('.tool-head').first().click()
   await card('bo').locator('.tool-head', { hasText: 'Tidy up' }).click()
@@ -195,10 +193,3 @@ test('a plan is read on its card, and background work outlives a stop but ends u
   await expect.poll(() => standing('Late')).toBe('Stopped')
   expect(readFileSync(join(root, 'orva-data/logs/main.log'), 'utf8')).not.toContain('(stopped) from "Late"')
 })
-
-/** All that the records in a part of the data folder say. */
-function stored(part: string): string {
-  const dir = join(root, 'orva-data', part)
-  const records = readdirSync(dir, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.json'))
-  return records.map(name => readFileSync(join(dir, name), 'utf8')).join('')
-}

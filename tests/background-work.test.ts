@@ -1,11 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { WorkflowRunView } from '../shared/agents'
 import { settingsDefaults } from '../shared/settings'
-import { type RunningProgram, startProgram } from './program/program'
+import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openNewestChat, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { researchScripts } from './services/researcher'
 import { call } from './services/script'
@@ -44,15 +45,10 @@ afterAll(async () => {
   await removeFolder(root)
 })
 
-async function send(text: string): Promise<void> {
-  await program.page.locator('textarea').first().fill(text)
-  await program.page.keyboard.press('Enter')
-}
-
 async function killAndStart(): Promise<void> {
   await program.stop('SIGKILL')
   program = await start()
-  await program.page.locator('.sidebar .conv-open').first().click()
+  await openNewestChat(program.page)
 }
 
 /** What the model was told last, in each of its requests. */
@@ -60,24 +56,18 @@ const lastWords = () => service.requests.map(({ body }) => String(body.messages.
 const hears = (words: RegExp) =>
   expect.poll(lastWords, { timeout: 40_000 }).toContainEqual(expect.stringMatching(words))
 
-function textsBelow(folder: string): string {
-  const dir = join(root, 'orva-data', folder)
-  const files = readdirSync(dir, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.json'))
-  return files.map(name => readFileSync(join(dir, name), 'utf8')).join()
-}
-
 test('deep research is cut off by a kill, and its relaunch only writes the report', { timeout: 120_000 }, async () => {
-  await send('/deep-research How far is the lamp seen?')
+  await say(program.page, '/deep-research How far is the lamp seen?')
   await program.page.locator('.approve-acts button').first().click()
   await hears(/^Write a report.*#1 \[History\] The lamp is seen for 28 miles/s)
   expect(lastWords().filter(words => words.includes('built of granite'))).toHaveLength(5)
   const [run] = (await program.page.evaluate(() => window.zivel.invoke('workflow:list'))) as WorkflowRunView[]
-  await expect.poll(() => textsBelow('conversations')).toContain('Done.')
+  await expect.poll(() => storedText(root, 'conversations')).toContain('Done.')
 
   reportScript = '#say It is seen for 28 miles [1].'
   await killAndStart()
   service.requests.length = 0
-  await send(call('workflow', { resume: run?.id }))
+  await say(program.page, call('workflow', { resume: run?.id }))
   await program.page.locator('.approve-acts button').first().click()
   await hears(/<workflow-result .*status="completed">\nIt is seen for 28 miles \[1\]\.\n\n\(7 agent\(s\) in 4 phase/)
   expect(service.requests.filter(({ body }) => JSON.stringify(body).includes('an agent in a workflow'))).toHaveLength(1)
@@ -87,10 +77,10 @@ test('an agent is cut off by a kill, and a message lets it go on from where it w
   await program.page.keyboard.press('Control+n')
   const prompt = `${call('fetch_url', { url: `${web.address}/table.csv` })} #then #hang`
   const goOn = call('send_message', { to: 'Scout', message: '#say Oslo is the largest.' })
-  await send(`${call('agent', { description: 'Scout', prompt })} #then ${goOn}`)
+  await say(program.page, `${call('agent', { description: 'Scout', prompt })} #then ${goOn}`)
   await hears(/717710/)
-  await expect.poll(() => textsBelow('tasks')).toMatch(/(?=.*717710)(?=.*"step":1)/s)
-  await expect.poll(() => textsBelow('conversations')).toContain('Scout')
+  await expect.poll(() => storedText(root, 'tasks')).toMatch(/(?=.*717710)(?=.*"step":1)/s)
+  await expect.poll(() => storedText(root, 'conversations')).toContain('Scout')
 
   await killAndStart()
   await hears(/<agent-result .*name="Scout" status="completed">\nOslo is the largest\./)

@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
-import { startModelService } from './services/model'
+import { answerEndsWith, say } from './program/user'
+import { type ModelService, startModelService } from './services/model'
 import { type PracticeWeb, startWeb } from './services/web'
 
-let service: Awaited<ReturnType<typeof startModelService>>
+let service: ModelService
 let web: PracticeWeb
 let program: RunningProgram
 
@@ -23,17 +24,10 @@ const panel = () => program.page.locator('.browser-panel')
 const button = (name: string) => panel().getByRole('button', { name, exact: true })
 const shows = (title: string) => panel().getByText(title, { exact: true }).waitFor()
 
-async function send(...steps: string[]): Promise<void> {
-  await program.page.locator('.composer textarea').fill(steps.join(' #then '))
-  await program.page.keyboard.press('Enter')
-}
-
 /** What the model has last been told by a tool, once it has said its last words. */
 async function lastTold(ending: string): Promise<string> {
-  await program.page.getByText(ending, { exact: true }).waitFor()
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
-  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
-  return String(messages.findLast(({ role }) => role === 'tool')?.content)
+  await answerEndsWith(program.page, ending)
+  return String(service.toolResults().at(-1))
 }
 
 /** Waits until the picture in the panel has, or no longer has, the shop's dark head. */
@@ -46,7 +40,8 @@ async function drawsShop(wanted = true): Promise<void> {
 }
 
 test('the model searches, chooses and fills in before the eyes of the user, and stops at the payment', async () => {
-  await send(
+  await say(
+    program.page,
     step('open', { url: `${web.address}/shop` }),
     step('type', { ref: 1, text: 'brass', submit: true }),
     step('click', { ref: 1 }),
@@ -67,7 +62,8 @@ test('the model searches, chooses and fills in before the eyes of the user, and 
 
 test('the user is asked to sign in, does so with an input method, and hands the page back', async () => {
   const { page } = program
-  await send(
+  await say(
+    program.page,
     step('open', { url: `${web.address}/shop/account` }),
     step('ask_user', { message: 'Please sign in' }),
     '#say In.',
@@ -86,7 +82,7 @@ test('the user is asked to sign in, does so with an input method, and hands the 
 })
 
 test('the model waits while the user has taken over, and goes on from where they have led it', async () => {
-  await send(step('wait', { text: 'Lamps for every room', seconds: 20 }), step('snapshot'), '#say Seen.')
+  await say(program.page, step('wait', { text: 'Lamps for every room', seconds: 20 }), step('snapshot'), '#say Seen.')
   await button('Take over').click()
   const address = panel().getByRole('textbox', { name: 'Address' })
   const go = async (path: string) => {
@@ -112,7 +108,7 @@ test('F6 leads out of the page, Escape out of the address and then out of the pa
   expect(await page.locator('.panel.open').count()).toBe(1)
   await page.keyboard.press('Escape')
   await panel().waitFor({ state: 'detached' })
-  await send(step('snapshot'), '#say Again.')
+  await say(program.page, step('snapshot'), '#say Again.')
   await drawsShop()
   await lastTold('Again.')
 })

@@ -4,6 +4,7 @@ import { settingsDefaults } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { handsOn } from './program/hands'
 import { type RunningProgram, startProgram } from './program/program'
+import { openSettingsTab, say } from './program/user'
 import { XApps } from './program/x-apps'
 import { type ModelService, startModelService } from './services/model'
 
@@ -35,10 +36,7 @@ afterAll(async () => {
   service.stop()
 })
 
-async function ask(...steps: string[]): Promise<void> {
-  await program.page.locator('.composer textarea').fill(`On my computer: ${steps.join(' #then ')}`)
-  await program.page.keyboard.press('Enter')
-}
+const ask = (...steps: string[]) => say(program.page, `On my computer: ${steps.join(' #then ')}`)
 const sent = () => service.requests.at(-1)?.body.messages ?? []
 const results = () => sent().flatMap(message => (message.role === 'tool' ? String(message.content) : []))
 const pill = () =>
@@ -114,8 +112,7 @@ test('an app that may only be clicked gets no text by the middle button', async 
 
 test('the settings show what the model would see, and an app taken off the list is hidden again', async () => {
   const { page } = program
-  await page.keyboard.press('Control+,')
-  await page.getByRole('tab', { name: 'Computer use' }).click()
+  await openSettingsTab(page, 'Computer use')
   await apps.run('xdotool', 'search', '--class', 'Notes', 'windowraise')
   const hidden = async () => {
     await page.getByRole('button', { name: 'Check', exact: true }).click()

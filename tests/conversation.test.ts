@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
 import { type RunningProgram, startProgram } from './program/program'
+import { say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -30,11 +31,6 @@ afterAll(async () => {
   rmSync(desk, { recursive: true, force: true })
 })
 
-async function send(text: string): Promise<void> {
-  await program.page.locator('.composer textarea').fill(text)
-  await program.page.keyboard.press('Enter')
-}
-
 const restBelow = () =>
   program.page.locator('.thread').evaluate(box => box.scrollHeight - box.clientHeight - box.scrollTop)
 
@@ -44,7 +40,7 @@ const lines = (count: number) => Array.from({ length: count }, (_, i) => `line $
 
 test('the thread follows an answer, and lets go when the user scrolls up', async () => {
   const { page } = program
-  await send(`#slow 20 #say ${lines(80)}`)
+  await say(program.page, `#slow 20 #say ${lines(80)}`)
   await page.getByText('line 30', { exact: true }).last().waitFor()
   await expect.poll(restBelow).toBeLessThan(200)
   await page.locator('.thread').hover()
@@ -67,7 +63,7 @@ test('the thread goes on following through a task whose cards shrink while other
     `#call update_plan ${JSON.stringify({ plan: ['A', 'B', 'C'].map(step => ({ step, status })) })}`
   const command = '#call run_command {"command":"touch made.txt; echo hi"}'
   const write = '#call write_file {"path":"a.txt","content":"1\\n2\\n3"}'
-  await send([plan('pending'), command, write, plan('completed'), '#say All done.'].join(' #then '))
+  await say(program.page, plan('pending'), command, write, plan('completed'), '#say All done.')
   for (const risk of ['command', 'write']) {
     const allow = page.locator(`.risk-${risk} .btn-primary`)
     await allow.waitFor()
@@ -82,7 +78,10 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   const { page } = program
   await page.keyboard.press('Control+n')
   const words = 'These words take more lines in a narrower column. '.repeat(16)
-  await send(`#say ${`${words}\n\n`.repeat(4)}\`\`\`mermaid\ngraph TD\nA-->B\nB-->C\n\`\`\`\n\n${words.slice(0, 450)}`)
+  await say(
+    program.page,
+    `#say ${`${words}\n\n`.repeat(4)}\`\`\`mermaid\ngraph TD\nA-->B\nB-->C\n\`\`\`\n\n${words.slice(0, 450)}`,
+  )
   await page.locator('.thread [data-artifact]').waitFor()
   await finished()
   await page.keyboard.press('Escape')
@@ -105,7 +104,7 @@ test('a card stays where it was clicked while the side panel opens, which shows 
 test('an edited question gets a new answer, a repeated answer is one more variant', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
-  await send('#say first')
+  await say(program.page, '#say first')
   await finished()
   await page.locator('.msg-user').hover()
   await page.locator('.user-foot .icon-btn').nth(1).click()

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
 import { startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openNewestChat, say, workIn } from './program/user'
 import { startModelService } from './services/model'
 
 test('a chat works in a folder, asks before it writes, and is still there after a restart', async () => {
@@ -23,19 +24,16 @@ test('a chat works in a folder, asks before it writes, and is still there after 
     },
   })
   const thread = () => program.page.locator('.thread')
-  const say = async (text: string) => {
-    await program.page.locator('textarea').first().fill(text)
-    await program.page.keyboard.press('Enter')
-  }
+
   try {
-    await program.page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
-    await program.page.reload()
-    await say('hi')
+    await workIn(program.page, folder)
+    await say(program.page, 'hi')
     await thread().getByText('Hello! 你好！').first().waitFor()
 
     const file = join(folder, 'seeds.md')
     const write = JSON.stringify({ path: file, content: 'Peas, beans' })
     await say(
+      program.page,
       `#call list_directory ${JSON.stringify({ path: folder })} #then #call write_file ${write} #then #say Written.`,
     )
     const allow = program.page.getByRole('button', { name: /^Allow/ }).first()
@@ -48,7 +46,7 @@ test('a chat works in a folder, asks before it writes, and is still there after 
 
     await program.stop()
     program = await startProgram({ root })
-    await program.page.locator('.sidebar .conv-open').first().click()
+    await openNewestChat(program.page)
     await thread().getByText('Written.', { exact: true }).waitFor()
   } finally {
     await program.stop()

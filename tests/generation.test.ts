@@ -6,7 +6,9 @@ import { settingsDefaults } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openNewestChat, openSettingsTab, say, startChat } from './program/user'
 import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
 let service: ModelService
 let program: RunningProgram
@@ -46,16 +48,14 @@ const shown = () =>
 
 async function ask(tool: string, ...calls: object[]): Promise<void> {
   const { page } = program
-  await page.keyboard.press('Control+n')
-  await page.locator('.thread').waitFor({ state: 'detached' })
-  await page.locator('.composer textarea').fill(calls.map(args => `#call ${tool} ${JSON.stringify(args)}`).join(' '))
-  await page.keyboard.press('Enter')
+  await startChat(page)
+  await say(page, calls.map(args => call(tool, args)).join(' '))
 }
 
 async function crash(): Promise<void> {
   await program.stop('SIGKILL')
   program = await startProgram({ root })
-  await program.page.locator('.sidebar .conv-open').first().click()
+  await openNewestChat(program.page)
 }
 
 test('pictures appear on their card; one that failed is made again, and opens by the keyboard', async () => {
@@ -84,7 +84,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
   await program.stop()
   service.media.finishHeld()
   program = await startProgram({ root })
-  await program.page.locator('.sidebar .conv-open').first().click()
+  await openNewestChat(program.page)
   await expect.poll(shown, patience).toBe(3)
   expect(prompts.map(prompt => jobOf(prompt).length)).toEqual([1, 1, 1, 1])
   await expect.poll(() => readdirSync(join(root, 'orva-data'))).not.toContain('jobs.json')
@@ -93,8 +93,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
 
 test('a video that the answer waits for outlives both a stop and a crash', async () => {
   const { page } = program
-  await page.keyboard.press('Control+,')
-  await page.getByRole('tab', { name: '图片与视频' }).click()
+  await openSettingsTab(page, '图片与视频')
   await page.getByRole('switch', { name: '视频在后台生成' }).click()
   expect(await accessibilityFindings(page)).toEqual([])
   await page.keyboard.press('Escape')

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Settings } from '../shared/settings'
 import { browserProcess, type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openNewestChat, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -28,46 +29,36 @@ afterAll(async () => {
 
 const count = Array.from({ length: 30 }, (_, i) => `n${i}`).join(' ')
 
-async function send(page: Page, text: string): Promise<void> {
-  await page.locator('textarea').first().fill(text)
-  await page.keyboard.press('Enter')
-}
-
-/** The answer in the conversation that is first in the list. */
-async function openNewest(page: Page): Promise<void> {
-  await page.locator('.sidebar .conv-open').first().click()
-}
-
 const answer = (page: Page) => page.locator('.thread').innerText()
 
 test('an answer goes on while the page reloads, and nothing of it comes twice', async () => {
   const { page } = program
-  await send(page, `#slow 50 #say ${count}`)
+  await say(page, `#slow 50 #say ${count}`)
   await expect.poll(() => answer(page)).toContain('n5')
   await page.reload()
-  await openNewest(page)
+  await openNewestChat(page)
   await expect.poll(() => answer(page), { timeout: 20_000 }).toMatch(/n29\s/)
   expect((await answer(page)).match(/n3 /g)).toHaveLength(2) // in the question, and in its answer
 })
 
 test('after a crash of the program, the answer is there as far as it had come, and is taken up again', async () => {
   const { page } = program
-  await send(page, '#slow 50 #say first half, then #wait 3000 #say the other half')
+  await say(page, '#slow 50 #say first half, then #wait 3000 #say the other half')
   await expect.poll(() => answer(page)).toContain('then')
   await page.waitForTimeout(1500) // an answer is written every 1.2 s
   await program.stop('SIGKILL')
   program = await startProgram({ root })
-  await openNewest(program.page)
+  await openNewestChat(program.page)
   await expect
     .poll(() => answer(program.page), { timeout: 20_000 })
     .toMatch(/first half, then[\s\S]+first half, then.*the other half/)
 })
 
 test('an answer goes on while the browser crashes; a browser that ends in order ends the program', async () => {
-  await send(program.page, `#say before #wait 2000 #slow 50 #say ${count.replaceAll('n', 'm')}`)
+  await say(program.page, `#say before #wait 2000 #slow 50 #say ${count.replaceAll('n', 'm')}`)
   await expect.poll(() => answer(program.page)).toMatch(/before[\s\S]+before/)
   const page = await program.crashBrowser()
-  await openNewest(page)
+  await openNewestChat(page)
   await expect.poll(async () => (await answer(page)).match(/m29/g)).toHaveLength(2)
   expect((await answer(page)).match(/m3 /g)).toHaveLength(2)
   process.kill(browserProcess(root), 'SIGTERM')

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Settings } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { startProgram } from './program/program'
+import { openSettingsTab, say } from './program/user'
 import { startKilnor } from './services/kilnor'
 import { startOllama } from './services/ollama'
 
@@ -29,10 +30,7 @@ test('the engine installs although the program is killed again and again, answer
     practice.stop()
   })
   const press = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true }).last().click()
-  const openProviders = async () => {
-    await program.page.keyboard.press('Control+,')
-    await program.page.getByRole('tab', { name: 'Providers', exact: true }).click()
-  }
+  const openProviders = () => openSettingsTab(program.page, 'Providers')
   const reach = (step: string) => program.page.locator('[aria-current=step].running', { hasText: step }).waitFor()
   const killAndGoOn = async (wishes: () => void) => {
     await program.stop('SIGKILL')
@@ -72,8 +70,7 @@ test('the engine installs although the program is killed again and again, answer
 
   practice.wishes.holdAt = 'load'
   await program.page.keyboard.press('Escape')
-  await program.page.locator('textarea').first().fill('Hi')
-  await program.page.keyboard.press('Enter')
+  await say(program.page, 'Hi')
   await program.page.getByRole('status').filter({ hasText: "Loading Kilnor's model" }).waitFor()
   practice.wishes.holdAt = undefined
   await program.page.getByText('Hello from the engine').waitFor()
@@ -100,8 +97,7 @@ test('Ollama’s settings show what is on the graphics card, and free it', async
     ollama.stop()
   })
   const { page } = program
-  await page.keyboard.press('Control+,')
-  await page.getByRole('tab', { name: 'Providers', exact: true }).click()
+  await openSettingsTab(page, 'Providers')
   await page.getByText('4.7 GB VRAM').waitFor() // it was loaded when the program opened
   await page.getByRole('button', { name: 'Release' }).click()
   await page.getByText(/^No model/).waitFor()
@@ -111,8 +107,7 @@ test('Ollama’s settings show what is on the graphics card, and free it', async
   await page.getByRole('menuitemradio', { name: '32K' }).click()
   await expect.poll(() => readFileSync(join(program.root, 'orva-data/settings.json'), 'utf8')).toContain('"ctx": 32768')
   await page.keyboard.press('Escape')
-  await page.locator('textarea').first().fill('Hi')
-  await page.keyboard.press('Enter')
+  await say(page, 'Hi')
   await page.getByText('Hello! 你好！').waitFor()
   expect(ollama.requests.find(({ path }) => path === '/api/chat')?.body).toMatchObject({ options: { num_ctx: 32_768 } })
 })

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
+import { answerEndsWith, openSettingsTab, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -26,37 +27,34 @@ const newChat = () => program.page.keyboard.press('Control+n')
 
 let asked = 0
 /** Answers the system message of the request. */
-async function say(message: string): Promise<string> {
+async function ask(message: string): Promise<string> {
   const end = `Answer ${++asked}.`
-  const box = program.page.locator('.composer textarea')
-  await box.fill(`${message} #say ${end}`)
-  await box.press('Enter')
-  await program.page.getByText(end, { exact: true }).waitFor()
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await say(program.page, `${message} #say ${end}`)
+  await answerEndsWith(program.page, end)
   return String(service.requests.findLast(({ body }) => body.stream)?.body.messages[0]?.content)
 }
 
 test('what the model is asked to remember is known in the next chat, until the user takes it back', async () => {
   const { page } = program
-  await say(
+  await ask(
     '记住我喜欢简洁的回答 #call memory_edit {"command": "add", "path": "preferences", "text": "喜欢简洁"} #then',
   )
   await newChat()
-  expect(await say('上次说的 #call search_chats {"query": "简洁的回答"} #then')).toContain('- 喜欢简洁\n</file>')
+  expect(await ask('上次说的 #call search_chats {"query": "简洁的回答"} #then')).toContain('- 喜欢简洁\n</file>')
   await page.getByText('1 个对话').click()
   await page.locator('.chat-hit').click()
   await button('撤销').click()
   await toast('已撤销这次记忆修改')
   expect(existsSync(fileOf('preferences.md'))).toBe(false)
   await newChat()
-  expect(await say('你好')).toContain('Nothing is remembered')
+  expect(await ask('你好')).toContain('Nothing is remembered')
 })
 
 test('an incognito chat neither reads nor changes memory', async () => {
   await newChat()
   await button('无痕').click()
   const edit = '#call memory_edit {"command": "add", "path": "profile", "text": "秘密"} #then'
-  expect(await say(`记住这个 ${edit}`)).not.toContain('user_memory')
+  expect(await ask(`记住这个 ${edit}`)).not.toContain('user_memory')
   expect(service.requests.at(-1)?.body.messages.at(-1)?.content).toContain('memory is not available')
   expect(existsSync(fileOf('profile.md'))).toBe(false)
 })
@@ -65,7 +63,7 @@ test('when the model does not, learning remembers it; a password gets neither in
   const ops = ['看守灯塔', '密码是 hunter2'].map(text => ({ op: 'add', path: 'profile', text }))
   memoryAnswer = `#say 好的：${JSON.stringify({ ops })} 就这些。`
   await newChat()
-  await say('记住我看守灯塔')
+  await ask('记住我看守灯塔')
   await toast('已记住：看守灯塔')
   memoryAnswer = '#say {"ops": []}' // the chats that were left are still to be learned from
   expect(readFileSync(fileOf('profile.md'), 'utf8')).toBe('- 看守灯塔\n')
@@ -77,8 +75,7 @@ test('the settings change what the files hold, and lose nothing that was written
   const { page } = program
   const profile = () => readFileSync(fileOf('profile.md'), 'utf8')
   writeFileSync(fileOf('profile.md'), '- 一\n- 二\n')
-  await page.keyboard.press('Control+,')
-  await page.getByRole('tab', { name: '记忆' }).click()
+  await openSettingsTab(page, '记忆')
   await page.getByText('记住的内容 · 2 条').waitFor()
   writeFileSync(fileOf('profile.md'), '- 零\n- 一\n- 二\n')
   await button('忘掉这一条').first().click()

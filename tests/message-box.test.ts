@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startProgram } from './program/program'
+import { answerEnded } from './program/user'
 import { startModelService } from './services/model'
 
 test('the message box: an input method, pasted pictures, undone replacements, a huge paste and a narrow window', async () => {
@@ -41,7 +42,7 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
 
     // Too much for a field: its end is shown, and all of it is sent.
     const log = Array.from({ length: 30_000 }, (_, i) => `line ${i}`).join('\n')
-    await page.locator('.composer .stop').waitFor({ state: 'detached' })
+    await answerEnded(page)
     await page.fill('textarea', 'Read: ')
     await page.locator('textarea').evaluate((field, pasted) => {
       const clipboardData = new DataTransfer()

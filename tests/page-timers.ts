@@ -1,5 +1,5 @@
 /** The timers of a page end with it, as in a browser. Node's would go on after the test and find no window. */
-import { afterAll } from 'vitest'
+import { afterAll, vi } from 'vitest'
 
 const { setTimeout: start, clearTimeout: stop } = globalThis
 const timers = new Set<ReturnType<typeof start>>()
@@ -10,6 +10,7 @@ globalThis.setTimeout = Object.assign((...args: Parameters<typeof start>) => {
   return timer
 }, start)
 
-afterAll(() => {
+afterAll(async () => {
+  await vi.dynamicImportSettled() // nor would a library that is still on its way
   for (const timer of timers) stop(timer)
-})
+}, 60_000)

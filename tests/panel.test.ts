@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningProgram, startProgram } from './program/program'
+import { attach } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -23,20 +24,13 @@ afterAll(async () => {
   await rm(files, { recursive: true, force: true })
 })
 
-async function attach(path: string): Promise<void> {
-  const chooser = program.page.waitForEvent('filechooser')
-  await program.page.locator('.bar-left .icon-btn').first().click()
-  await (await chooser).setFiles(path)
-  await program.page.locator('.chip.ready').last().waitFor()
-}
-
 test('documents are read beside the page and open next to the chat', async () => {
   const { page } = program
   for (const [name, seen] of [
     ['report.pdf', '.pdf-page canvas'],
     ['budget.xlsx', '.sheet td:text("1.5")'],
   ] as const) {
-    await attach(join(import.meta.dirname, 'documents', name))
+    await attach(program.page, join(import.meta.dirname, 'documents', name))
     await page.locator('.chip-open').last().click()
     await page.locator(seen).first().waitFor()
   }
@@ -53,7 +47,7 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
       .png()
       .toBuffer(),
   )
-  await attach(path)
+  await attach(program.page, path)
   await page.locator('.chip-img').hover()
   await page.locator('.chip-mark').click()
   const picture = page.locator('.mark-picture')

@@ -7,6 +7,7 @@ import { settingsDefaults } from '../shared/settings'
 import { movableClock, passHours } from './program/clock'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { answerEnded, openNewestChat, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
@@ -37,19 +38,15 @@ const button = (name: string | RegExp) => program.page.getByRole('button', { nam
 
 test('a loop comes back into its chat, also over a reload, until Escape ends it', async () => {
   const { page } = program
-  await page
-    .locator('textarea')
-    .first()
-    .fill('/loop #call schedule_wakeup {"delaySeconds":900,"reason":"still building"} #then #say Looked.')
-  await page.keyboard.press('Enter')
+  await say(page, '/loop #call schedule_wakeup {"delaySeconds":900,"reason":"still building"} #then #say Looked.')
   const rounds = () => page.locator('.thread').getByText('Looked.', { exact: true }).count()
   await expect.poll(rounds).toBe(1)
   await page.reload({ waitUntil: 'commit' })
   passHours(program, 0.3)
-  await page.locator('.sidebar .conv-open').first().click()
+  await openNewestChat(page)
   await page.locator('.schedule-tag', { hasText: 'Loop · next round' }).waitFor()
   await expect.poll(rounds).toBe(2)
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(page)
   await page.locator('textarea').first().press('Escape')
   await page.getByText('Loop stopped').waitFor()
 })

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { formatInteger } from '../shared/format'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { openSettingsTab, say } from './program/user'
 import { startModelService } from './services/model'
 
 test('a service needs an address and a key; what is set survives a kill, and what was used is counted', async () => {
@@ -14,18 +15,15 @@ test('a service needs an address and a key; what is set survives a kill, and wha
     root,
     settings: { language: 'en', onboarded: true, introSeen: true },
   })
-  const openTab = async (name: string) => {
-    await program.page.keyboard.press('Control+,')
-    await program.page.getByRole('tab', { name, exact: true }).click()
-  }
+
   try {
-    await openTab('Providers')
+    await openSettingsTab(program.page, 'Providers')
     await program.page.getByRole('button', { name: /^Custom provider/ }).click()
     await program.page.getByRole('textbox', { name: 'API URL' }).fill(new URL(service.baseURL).origin)
     await program.page.getByLabel('API Key', { exact: true }).fill('practice-key')
     await program.page.keyboard.press('Tab')
     await program.page.getByRole('switch', { name: 'practice-small' }).waitFor()
-    await openTab('General')
+    await openSettingsTab(program.page, 'General')
     await program.page.getByRole('textbox', { name: 'What to call you' }).fill('Ada')
     const stored = () => readFileSync(join(root, 'orva-data/settings.json'), 'utf8')
     await expect.poll(stored).toContain('Ada')
@@ -34,14 +32,13 @@ test('a service needs an address and a key; what is set survives a kill, and wha
     program = await startProgram({ root })
     await program.page.getByRole('heading', { name: /, Ada$/ }).waitFor()
     for (const text of ['One question', 'And another']) {
-      await program.page.locator('textarea').first().fill(text)
-      await program.page.keyboard.press('Enter')
+      await say(program.page, text)
       await program.page
         .getByText('Hello! 你好！')
         .nth(text === 'One question' ? 0 : 1)
         .waitFor()
     }
-    await openTab('Usage')
+    await openSettingsTab(program.page, 'Usage')
     const tile = (index: number) => program.page.locator('.stat-cell > b').nth(index)
     // The title of the chat is asked for, too.
     await expect.poll(() => tile(3).getAttribute('data-tip')).toBe('3')

@@ -7,15 +7,15 @@ import { setLanguage, translate } from '../shared/texts/translate'
 import { demoAnswer } from './demo/topics'
 import { accessibilityFindings } from './program/accessibility'
 import { startProgram } from './program/program'
+import { answerEnded, say } from './program/user'
 import { startModelService } from './services/model'
 
 /** What a step can do. `npm run shots -- "say 表格" "shot table" "click 新对话" "press Control+,"`; texts to click are Chinese. */
 const steps: Record<string, (page: Page, value: string) => Promise<void>> = {
   async say(page, text) {
-    await page.locator('textarea').first().fill(text)
-    await page.keyboard.press('Enter')
+    await say(page, text)
     await page.waitForTimeout(300)
-    await page.locator('.composer .stop').waitFor({ state: 'detached' })
+    await answerEnded(page)
   },
   click: (page, target) =>
     page

@@ -1,11 +1,13 @@
-import { readFileSync, readlinkSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { talk } from '../main/slides/deck/deck.fixture'
-import { type RunningProgram, startProgram } from './program/program'
-import { startModelService } from './services/model'
+import { browserProcess, type RunningProgram, startProgram } from './program/program'
+import { answerEndsWith, pasteFile, say } from './program/user'
+import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
-let service: Awaited<ReturnType<typeof startModelService>>
+let service: ModelService
 let program: RunningProgram
 
 beforeAll(async () => {
@@ -17,39 +19,19 @@ afterAll(async () => {
   service.stop()
 })
 
-const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
-
-async function attach(name: string): Promise<void> {
-  const bytes = [...readFileSync(join(import.meta.dirname, 'documents', name))]
-  await program.page
-    .locator('textarea')
-    .first()
-    .evaluate(
-      (field, file) => {
-        const clipboardData = new DataTransfer()
-        clipboardData.items.add(new File([new Uint8Array(file.bytes)], file.name))
-        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-      },
-      { name, bytes },
-    )
+async function pasteDocument(name: string): Promise<void> {
+  await pasteFile(program.page, name, readFileSync(join(import.meta.dirname, 'documents', name)))
   await program.page
     .locator('.composer')
     .getByText(/\d+ (page|slide)/)
     .waitFor()
 }
 
-async function send(...steps: string[]): Promise<void> {
-  await program.page.locator('textarea').first().fill(steps.join(' #then '))
-  await program.page.keyboard.press('Enter')
-}
-
 /** Sends the steps and answers what the model had been told by its tools when it ended. */
 async function work(ending: string, ...steps: string[]): Promise<string[]> {
-  await send(...steps, `#say ${ending}`)
-  await program.page.getByText(ending, { exact: true }).waitFor({ timeout: 50_000 })
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
-  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
-  return messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))
+  await say(program.page, ...steps, `#say ${ending}`)
+  await answerEndsWith(program.page, ending)
+  return service.toolResults()
 }
 
 /** How many of these pictures the window has really loaded. */
@@ -60,7 +42,7 @@ function loaded(selector: string): Promise<number> {
 }
 
 test('the figures of a paper are cut out, and a diagram is drawn beside them', async () => {
-  await attach('paper-two-columns.pdf')
+  await pasteDocument('paper-two-columns.pdf')
   const told = await work(
     'Four pictures.',
     call('pdf_figures', { file: 'f1' }),
@@ -81,7 +63,7 @@ test('they go on slides; the deck is changed in a later answer, also after the h
   const many = Array(50).fill({ layout: 'section', title: 'Part' })
   const killed = work('It broke.', call('make_slides', { from: 'd1', edits: [{ after: 7, insert: many }] }))
   await program.page.getByText('Drawing the slides').waitFor()
-  process.kill(Number(readlinkSync(join(program.root, 'web2/SingletonLock')).split('-').at(-1)), 'SIGKILL')
+  process.kill(browserProcess(program.root, 'hidden'), 'SIGKILL')
   expect((await killed).at(-1)).toMatch(/^Error: the slide/)
 
   const changed = await work('Shorter.', call('make_slides', { from: 'd1', edits: [{ slide: 2, remove: true }] }))
@@ -89,7 +71,7 @@ test('they go on slides; the deck is changed in a later answer, also after the h
 }, 120_000)
 
 test('a PowerPoint file that is sent becomes the template of the deck', async () => {
-  await attach('talk.pptx')
+  await pasteDocument('talk.pptx')
   const told = await work('In your template.', call('make_slides', { from: 'd2', template: 't1' }))
   expect(JSON.stringify(service.requests.findLast(({ body }) => body.tools)?.body)).toContain(
     '— 16:9 · designs: Blank Slide',

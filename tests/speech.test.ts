@@ -5,6 +5,7 @@ import { speechCatalog } from '../main/speech/models/catalog'
 import { framesOf, makeMedia } from './media/ffmpeg'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
+import { attach, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { archiveOf, practiceMicrophone, startSpeechSite } from './services/speech'
 import { writeSpeechModel } from './services/speech-model'
@@ -71,12 +72,8 @@ test('an attached video is heard; its subtitles are corrected in their card and 
     'a.mp4',
     `-f lavfi -i color=blue:s=320x180:r=5 -i ${voice} -af adelay=2000 -t 8 -pix_fmt yuv420p`,
   )
-  const chooser = page.waitForEvent('filechooser')
-  await page.locator('.bar-left .icon-btn').first().click()
-  await (await chooser).setFiles({ name: 'talk.mp4', mimeType: 'video/mp4', buffer })
-  await page.locator('.composer .ready').first().waitFor()
-  await page.locator('.composer textarea').fill('Subtitles, please')
-  await page.keyboard.press('Enter')
+  await attach(page, { name: 'talk.mp4', mimeType: 'video/mp4', buffer })
+  await say(page, 'Subtitles, please')
   await page.getByText('Done.').waitFor()
   expect(JSON.stringify(service.requests[0]?.body.messages)).toContain('Hello world.')
 

@@ -2,9 +2,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeMedia, tone } from './media/ffmpeg'
 import { accessibilityFindings } from './program/accessibility'
 import { type RunningProgram, startProgram } from './program/program'
-import { startModelService } from './services/model'
+import { answerEndsWith, pasteFile, say } from './program/user'
+import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
-let service: Awaited<ReturnType<typeof startModelService>>
+let service: ModelService
 let program: RunningProgram
 
 beforeAll(async () => {
@@ -19,18 +21,10 @@ afterAll(async () => {
 /** Has the model make one call. Answers what it had been told at the end, by the tool and by the system. */
 async function work(ending: string, tool: string, args: object) {
   const { page } = program
-  await page
-    .locator('textarea')
-    .first()
-    .fill(`#call ${tool} ${JSON.stringify(args)} #then #say ${ending} #then`)
-  await page.keyboard.press('Enter')
-  await page.getByText(ending, { exact: true }).waitFor({ timeout: 50_000 })
-  await page.locator('.composer .stop').waitFor({ state: 'detached' })
-  const messages = service.requests.findLast(({ body }) => body.tools)?.body.messages ?? []
-  return {
-    system: String(messages[0]?.content),
-    told: String(messages.findLast(({ role }) => role === 'tool')?.content),
-  }
+  await say(page, call(tool, args), `#say ${ending} #then`)
+  await answerEndsWith(page, ending)
+  const system = service.requests.findLast(({ body }) => body.tools)?.body.messages[0]?.content
+  return { system: String(system), told: String(service.toolResults().at(-1)) }
 }
 
 /** The sizes of the videos that the window can really play. */
@@ -45,17 +39,7 @@ function playable(): Promise<string[]> {
 test('a video is edited, compared with its original and taken back, and gets an animated opening', async () => {
   const { page } = program
   const clip = await makeMedia('clip.mp4', `-f lavfi -i testsrc2=s=320x180:d=2 ${tone(440, 2)} -c:v libx264`)
-  await page
-    .locator('textarea')
-    .first()
-    .evaluate(
-      (field, bytes) => {
-        const clipboardData = new DataTransfer()
-        clipboardData.items.add(new File([new Uint8Array(bytes)], 'harbour.mp4', { type: 'video/mp4' }))
-        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-      },
-      [...clip],
-    )
+  await pasteFile(page, 'harbour.mp4', clip, 'video/mp4')
   await page.locator('.composer .chip.ready').waitFor()
 
   const square = await work('Square.', 'edit_video', { src: 'v1', end: 1, output: { aspect: '1:1' } })

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { joinCommandLine } from '../shared/mcp-config'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { answerEndsWith, openSettingsTab, say } from './program/user'
 import { practiceProgram, referenceProgram } from './services/mcp'
 import { type ModelService, startModelService } from './services/model'
 
@@ -29,29 +30,21 @@ afterAll(async () => {
 const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true }).first()
 const field = (name: string) => program.page.getByRole('textbox', { name, exact: true })
 
-async function openSettings(tab: string): Promise<void> {
-  await program.page.locator('.composer textarea').press('Control+,')
-  await program.page.getByRole('dialog').getByText(tab, { exact: true }).click()
-}
-
 async function send(script: string): Promise<void> {
   await program.page.keyboard.press('Escape')
   await program.page.getByRole('dialog').waitFor({ state: 'detached' })
-  await program.page.locator('.composer textarea').fill(script)
-  await program.page.keyboard.press('Enter')
+  await say(program.page, script)
 }
 
 /** What the model read last, once it has answered with these words. */
 async function resultBefore(words: string): Promise<string> {
-  await program.page.locator('.thread').getByText(words, { exact: true }).waitFor()
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
-  const results = service.requests.flatMap(({ body }) => body.messages ?? []).filter(({ role }) => role === 'tool')
-  return String(results.at(-1)?.content)
+  await answerEndsWith(program.page, words)
+  return String(service.toolResults().at(-1))
 }
 
 test('a server that is entered in the settings starts, and works for the model once the user allows it', async () => {
   const { command, args } = referenceProgram('filesystem', home)
-  await openSettings('MCP')
+  await openSettingsTab(program.page, 'MCP')
   await button('Add server').click()
   await field('Name').fill('Files')
   await field('Command').fill(joinCommandLine(command, args))
@@ -68,7 +61,7 @@ test('a server that is entered in the settings starts, and works for the model o
 })
 
 test('a skill that is written in the settings teaches the model, and a copy of a shipped one takes its place', async () => {
-  await openSettings('Skills')
+  await openSettingsTab(program.page, 'Skills')
   await button('New skill').click()
   await field('Name').fill('report')
   await field('When to use it').fill('For the weekly report.')

@@ -4,8 +4,10 @@ import { expect, test, vi } from 'vitest'
 import type { Conversation } from '../shared/conversation'
 import { settingsDefaults } from '../shared/settings'
 import { startProgram } from './program/program'
+import { say } from './program/user'
 import { startModelService } from './services/model'
 import { startOllama } from './services/ollama'
+import { call } from './services/script'
 import { startWeb } from './services/web'
 
 test('an answer searches the web, reads a page and a PDF, and cites what stands there', async () => {
@@ -30,7 +32,6 @@ test('an answer searches the web, reads a page and a PDF, and cites what stands 
     },
     env: { TAVRIN_SEARCH_PAGES: web.address },
   })
-  const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`
   const [late, report] = [`${web.address}/late`, `${web.address}/report.pdf`]
   const steps = [
     `${call('web_search', { query: 'lighthouses no-bing' })} ${call('fetch_url', { url: late })}`,
@@ -38,8 +39,7 @@ test('an answer searches the web, reads a page and a PDF, and cites what stands 
     `#say Seen from afar [1](${late} "can be seen for 28 miles").`,
   ]
   try {
-    await program.page.locator('textarea').first().fill(steps.join(' #then '))
-    await program.page.keyboard.press('Enter')
+    await say(program.page, steps.join(' #then '))
     await expect
       .poll(() => cardsIn(program.root), { timeout: 50_000 })
       .toMatchObject([

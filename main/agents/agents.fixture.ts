@@ -7,6 +7,7 @@ import type { AgentStatus } from '../../shared/agents'
 import type { ChatEvent, ChatRequest } from '../../shared/chat'
 import { type AgentSettings, settingsDefaults } from '../../shared/settings'
 import type { ChatBody, ModelServiceOptions } from '../../tests/services/model'
+import { call } from '../../tests/services/script'
 import type { ToolFamily } from '../chat'
 import { startChat } from '../chat/engine.fixture'
 import type { Program } from '../shell'
@@ -16,7 +17,7 @@ import { type Agents, setup } from './setup'
 export const convId = 'conversation'
 
 /** A piece of the practice model's script. */
-export const call = (tool: string, args: object = {}) => `#call ${tool} ${JSON.stringify(args)}`
+export { call }
 
 /** Starts an agent whose task is its script. */
 export const agent = (description: string, prompt: string, more: object = {}) =>

@@ -18,7 +18,7 @@ export const practice = {
   whileReading() {},
 }
 
-const provider = {
+export const provider = {
   id: 'service',
   name: 'Service',
   preset: 'custom',

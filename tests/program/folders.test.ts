@@ -7,6 +7,7 @@ import type { Conversation } from '../../shared/conversation'
 import { settingsDefaults } from '../../shared/settings'
 import { startModelService } from '../services/model'
 import { startProgram } from './program'
+import { say, workIn } from './user'
 
 /** Found again among the processes of everybody. */
 const sleeping = `sleep ${1000 + process.pid}`
@@ -29,13 +30,12 @@ test('the model works in an open folder: it asks, its change can be undone, and 
     rmSync(folder, { recursive: true })
   })
   const { page } = program
-  await page.evaluate(path => localStorage.setItem('zivel.folders', JSON.stringify([path])), folder)
-  await page.reload()
-  const box = page.locator('.composer textarea')
-  await box.fill(
+  await workIn(page, folder)
+  await say(
+    page,
     `#call edit_file {"path": "notes.txt", "old_string": "bread", "new_string": "milk"} #call run_command {"command": "${sleeping} & ${sleeping}", "run_in_background": true} #then #say Done.`,
   )
-  await box.press('Enter')
+
   const allow = page.getByRole('button', { name: /^允许(?!本)/ }).first()
   await allow.click()
   await page.getByText(`${sleeping} & ${sleeping}`).last().waitFor()

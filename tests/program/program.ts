@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   rmSync,
@@ -105,8 +106,19 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
 }
 
 /** The browser notes in its profile which process has it. */
-export function browserProcess(root: string): number {
-  return Number(readlinkSync(join(root, 'web/SingletonLock')).split('-').at(-1))
+export function browserProcess(root: string, which: 'visible' | 'hidden' = 'visible'): number {
+  return Number(
+    readlinkSync(join(root, which === 'hidden' ? 'web2' : 'web', 'SingletonLock'))
+      .split('-')
+      .at(-1),
+  )
+}
+
+/** All that the records in one part of the data folder say. */
+export function storedText(root: string, part: string): string {
+  const dir = join(root, 'orva-data', part)
+  const records = readdirSync(dir, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.json'))
+  return records.map(name => readFileSync(join(dir, name), 'utf8')).join('')
 }
 
 /** The product never opens a port for debugging. The tests look in through a browser that was started with one. */

@@ -1,5 +1,4 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import type { ProviderMessage } from '../../shared/chat'
 import type { ProviderEntry } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
@@ -7,6 +6,7 @@ import { Answer, type Said, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
 import { failures } from './failures'
 import { habits } from './habits'
+import { serveLocally } from './local-server'
 import { PracticeMedia, practiceMediaModels } from './media'
 import { messagesWire } from './messages'
 import { answerModelList, practiceModels } from './model-lists'
@@ -26,6 +26,8 @@ export interface ModelService {
   media: PracticeMedia
   /** All requests so far, oldest first. */
   requests: ModelRequest[]
+  /** What its tools had told the model when it was last called with any, oldest first. */
+  toolResults(): string[]
   stop(): void
 }
 
@@ -99,12 +101,11 @@ export async function startModelService({
     const refusal = habit?.refuses(body)
     await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  const { port } = server.address() as AddressInfo
+  const { port, origin, stop } = await serveLocally(server)
   const proxy = await startProxy({ [host]: port })
   const remoteURL = `http://${host}/v1`
   return {
-    baseURL: `http://127.0.0.1:${port}/v1`,
+    baseURL: `${origin}/v1`,
     remoteURL,
     proxy,
     media,
@@ -114,10 +115,13 @@ export async function startModelService({
       proxy: { mode: 'custom', url: proxy.url },
     },
     requests,
+    toolResults() {
+      const messages = requests.findLast(({ body }) => body.tools)?.body.messages ?? []
+      return messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))
+    },
     stop: () => {
       proxy.stop()
-      server.close()
-      server.closeAllConnections()
+      stop()
     },
   }
 }

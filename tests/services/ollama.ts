@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Answer, type Said, type Wire } from './answer'
+import { serveLocally } from './local-server'
 import { type ChatBody, nextActs, textOf } from './model'
 
 /** A model that the practice Ollama has. */
@@ -62,16 +62,8 @@ export async function startOllama(
     const playing = new Answer(reply, ollamaWire(), body.stream !== false, { tokens: 1, tries: 1 }, 0)
     await playing.play(nextActs(body, () => answer))
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return {
-    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    loaded,
-    requests,
-    stop: () => {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  const { origin, stop } = await serveLocally(server)
+  return { origin, loaded, requests, stop }
 }
 
 /** One JSON object per line. Calls come whole. */

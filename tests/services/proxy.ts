@@ -1,5 +1,6 @@
 import { createServer, request } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import { connect } from 'node:net'
+import { serveLocally } from './local-server'
 
 /**
  * A proxy that leads invented host names to servers on this computer. The program treats whatever lies on a loopback
@@ -38,13 +39,6 @@ export async function startProxy(routes: Record<string, number>): Promise<Practi
     onward.on('error', () => socket.destroy()).on('close', () => socket.destroy())
     socket.on('error', () => onward.destroy()).on('close', () => onward.destroy())
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    routes,
-    stop: () => {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  const { origin, stop } = await serveLocally(server)
+  return { url: origin, routes, stop }
 }

@@ -1,8 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
+import { serveLocally } from './local-server'
 
 export const checksumOf = (bytes: Uint8Array) => ({
   size: bytes.length,
@@ -43,15 +42,7 @@ export async function startReleaseSite({ manifest, packed, installer }: ReturnTy
     if (typeof entry === 'function') entry(response)
     else if (typeof entry === 'number') response.writeHead(entry).end()
     else response.writeHead(range ? 206 : 200).end(Buffer.from(entry).subarray(Number(range?.match(/\d+/) ?? 0)))
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  return {
-    entries,
-    asked,
-    at: (name: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${name}`,
-    stop() {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  })
+  const { origin, stop } = await serveLocally(server)
+  return { entries, asked, at: (name: string) => `${origin}/${name}`, stop }
 }

@@ -46,6 +46,11 @@ export interface Act {
   text: string
 }
 
+/** The words for one call of a tool. */
+export function call(tool: string, args: object = {}): string {
+  return `#call ${tool} ${JSON.stringify(args)}`
+}
+
 const nextWord = new RegExp(`(?:^|\\s)#(${words.join('|')})(?=\\s|$)[ \\t]*`)
 
 /** One list of acts for each model call that follows the message. Null: there is no script in it. */
@@ -72,5 +77,3 @@ function endOfCall(text: string): number {
   }
   return nextWord.exec(text)?.index ?? text.length
 }
-
-export const call = (name: string, args: object) => `#call ${name} ${JSON.stringify(args)}`

@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { serveLocally } from './local-server'
 
 export interface SpeechRequest {
   path: string
@@ -20,9 +20,8 @@ export async function startSpeechSite(answer: (request: SpeechRequest, reply: Se
     requests.push(request)
     answer(request, reply)
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
-  return { host, url: `http://${host}`, requests, stop: () => void server.close().closeAllConnections() }
+  const { host, origin, stop } = await serveLocally(server)
+  return { host, url: origin, requests, stop }
 }
 
 /** A .tar.bz2 of one folder, which `fill` is handed. */

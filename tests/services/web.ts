@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { serveLocally } from './local-server'
 import { pdfOf } from './pdf'
 import { resultPages } from './result-pages'
 import { shopPages } from './shop'
@@ -93,13 +93,6 @@ export async function startWeb(): Promise<PracticeWeb> {
     if (typeof page === 'function') page(answer, request)
     else answer.writeHead(page ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' }).end(page ?? 'Not found')
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    requests,
-    stop: () => {
-      server.close()
-      server.closeAllConnections()
-    },
-  }
+  const { origin, stop } = await serveLocally(server)
+  return { address: origin, requests, stop }
 }

@@ -3,16 +3,7 @@ import { settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, sendMessage } from '..'
 import { bootRenderer } from '../boot'
-
-const provider = {
-  id: 'service',
-  name: 'Service',
-  preset: 'custom',
-  baseURL: 'http://localhost:1/v1',
-  apiKey: '',
-  enabled: true,
-  models: [{ id: 'model-a', enabled: true, vision: false }],
-}
+import { provider } from '../page.fixture'
 
 const main = fakeBridge({
   getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),

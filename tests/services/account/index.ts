@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { millionthsOf } from '../../../shared/account'
+import { serveLocally } from '../local-server'
 import { startModelService, textOf } from '../model'
 import { adminRoutes } from './admin'
 import { Books } from './books'
@@ -70,10 +70,10 @@ export async function startAccountService(): Promise<PracticeAccounts> {
       error instanceof Refusal ? send(reply, error.status, error.body) : reply.destroy(error),
     )
   })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
+  const { origin, stop } = await serveLocally(server)
 
   const service: PracticeAccounts = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: origin,
     books,
     catalog,
     requests: [],
@@ -88,8 +88,7 @@ export async function startAccountService(): Promise<PracticeAccounts> {
     forgetAll: () => signIns.tokens.clear(),
     stop() {
       models.stop()
-      server.close()
-      server.closeAllConnections()
+      stop()
     },
   }
   return service

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { serveLocally } from '../local-server'
 
 /** A model hub with one file under every name. As the real ones do, it sends whoever asks on to a file store. */
 export interface Hub {
@@ -28,17 +28,25 @@ export const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).
 
 export async function startHub(file: Buffer, habits: HubHabits = {}): Promise<Hub> {
   const sha = sha256(file)
-  const store = createServer((incoming, reply) => void serve(file, hub, incoming, reply))
-  const storeOrigin = await listen(store)
+  const store = await serveLocally(createServer((incoming, reply) => void serve(file, hub, incoming, reply)))
   const front = createServer(({ url = '' }, reply) => {
     const { fails } = hub.habits
     if (fails && url.includes(fails.only ?? '')) return void reply.writeHead(fails.status).end()
     if (url === '/meta') return void reply.end(JSON.stringify([file.length, sha]))
     const facts = { 'X-Linked-Size': file.length, 'X-Linked-Etag': `"${sha}"` }
-    reply.writeHead(302, { Location: storeOrigin + url, ...facts }).end()
+    reply.writeHead(302, { Location: store.origin + url, ...facts }).end()
   })
-  const origin = await listen(front)
-  const hub: Hub = { origin, host: new URL(origin).host, habits, asked: [], stop: () => [front, store].forEach(close) }
+  const { origin, host, stop } = await serveLocally(front)
+  const hub: Hub = {
+    origin,
+    host,
+    habits,
+    asked: [],
+    stop() {
+      stop()
+      store.stop()
+    },
+  }
   return hub
 }
 
@@ -65,15 +73,4 @@ async function pour(bytes: Buffer, reply: ServerResponse, { bytesPerSecond = Num
     reply.write(bytes.subarray(at, at + piece))
   }
   reply.end()
-}
-
-/** Answers its origin. */
-export async function listen(server: Server): Promise<string> {
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-}
-
-export function close(server: Server): void {
-  server.close()
-  server.closeAllConnections()
 }

@@ -4,8 +4,9 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { zipSync } from 'fflate'
+import { serveLocally } from '../local-server'
 import { textOf } from '../model'
-import { close, type Hub, listen, startHub } from './hub'
+import { type Hub, startHub } from './hub'
 
 /** A practice engine with all around it: its releases, the hub of its model, and a graphics card. */
 export interface PracticeKilnor {
@@ -74,7 +75,7 @@ export async function startKilnor({
     }
     reply.end()
   })
-  const origin = await listen(service)
+  const { origin, stop } = await serveLocally(service)
 
   const tool = `#!/bin/sh\ncase "$1" in *driver*) echo '${driver}' ;; *) echo '${card}' ;; esac\n`
   writeFileSync(join(folder, 'nvidia-smi'), tool, { mode: 0o755 })
@@ -105,7 +106,7 @@ export async function startKilnor({
       }
     },
     stop() {
-      close(service)
+      stop()
       hub.stop()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
