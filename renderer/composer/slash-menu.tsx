@@ -84,7 +84,7 @@ const sourceNames: Record<SavedWorkflow['source'], string> = {
 }
 
 /** Those whose name begins with what is typed come before those that only hold it. */
-export function slashItems(typed: string, workflowsOn: boolean, workflows: SavedWorkflow[]): SlashItem[] {
+function slashItems(typed: string, workflowsOn: boolean, workflows: SavedWorkflow[]): SlashItem[] {
   const all: SlashItem[] = [
     ...(workflowsOn ? [{ name: 'workflows', desc: translate('工作流的运行和进度') }] : []),
     { name: 'loop', desc: translate('按间隔重复一个提示，比如 /loop 5m 看看构建') },

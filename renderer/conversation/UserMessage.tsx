@@ -112,6 +112,6 @@ function Bubble({ text, attachments }: { text: string; attachments: Attachment[]
   )
 }
 
-export function isLongText(text: string): boolean {
+function isLongText(text: string): boolean {
   return text.length > 800 || text.split('\n').length > 16
 }

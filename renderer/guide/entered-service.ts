@@ -14,6 +14,6 @@ export function enteredService({ service, key, address, ollama }: Answers, id: s
 }
 
 /** What to call a service of which only the address is known; empty when it has no host. */
-export function hostWithoutApi(address: string): string {
+function hostWithoutApi(address: string): string {
   return URL.canParse(address) ? new URL(address).hostname.replace(/^api\./, '') : ''
 }

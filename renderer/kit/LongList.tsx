@@ -58,7 +58,7 @@ function topsOf<Item>(items: readonly Item[], heightOf: (item: Item) => number):
 }
 
 /** The places of the items between two heights, and of the one that is held. */
-export function drawnOf(tops: number[], from: number, to: number, held: number): number[] {
+function drawnOf(tops: number[], from: number, to: number, held: number): number[] {
   const count = tops.length - 1
   const first = Math.max(0, tops.findIndex(top => top > from) - 1)
   const beyond = tops.findIndex(top => top >= to)

@@ -41,6 +41,6 @@ function slide(item: HTMLElement, distance: number) {
 }
 
 /** How far the element is drawn below its place, in px. */
-export function currentTranslateY(element: Element): number {
+function currentTranslateY(element: Element): number {
   return new DOMMatrix(getComputedStyle(element).transform).m42
 }

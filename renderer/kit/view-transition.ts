@@ -53,7 +53,7 @@ export function watchPointer(): void {
 }
 
 /** Where the user has just pressed; the window's middle when it was the keyboard that did something. */
-export function lastPointerPoint(): Point {
+function lastPointerPoint(): Point {
   if (lastPress && performance.now() - lastPress.time < 1500) return { x: lastPress.x, y: lastPress.y }
   return { x: window.innerWidth / 2, y: window.innerHeight / 2 }
 }

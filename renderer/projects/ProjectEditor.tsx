@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { type Project, projectColors } from '../../shared/conversation'
 import { formatInteger } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
@@ -7,10 +7,12 @@ import { baseName } from '../content/steps/paths'
 import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
+import { Field } from '../kit/Field'
 import { FormButtons } from '../kit/FormButtons'
 import { AddIcon, FolderIcon } from '../kit/icons'
 import { Modal } from '../kit/Modal'
 import { ModalHead } from '../kit/ModalHead'
+import { TextArea } from '../kit/TextArea'
 import { TextInput } from '../kit/TextInput'
 import { useLingerValue } from '../kit/use-linger'
 import {
@@ -76,54 +78,47 @@ function ProjectEditor({ id }: { id?: string }) {
           )}
         </p>
         <Field label={translate('名称')}>
-          {label => (
-            <div className="project-name">
-              <TextInput
-                ref={nameField}
-                aria-labelledby={label}
-                value={name}
-                maxLength={80}
-                placeholder={translate('例如：毕业论文、实验代码')}
-                onChange={text => change({ name: text })}
-                onEnter={save}
-              />
-              {projectColors.map(choice => (
-                <button
-                  key={choice}
-                  type="button"
-                  className={classNames('swatch', choice === color && 'on')}
-                  style={{ '--c': choice }}
-                  aria-label={choice}
-                  aria-pressed={choice === color}
-                  onClick={() => change({ color: choice })}
-                />
-              ))}
-            </div>
-          )}
-        </Field>
-        <Field label={translate('文件夹')}>{() => <Folders draft={draft} onChange={change} />}</Field>
-        <Field label={translate('项目说明')}>
-          {label => (
-            <textarea
-              className="input"
-              rows={5}
-              aria-labelledby={label}
-              placeholder={translate(
-                '写下这个项目的背景、要求和习惯。例如：这是我的硕士论文，用 LaTeX 写作，参考文献用 IEEE 格式，回答请用中文。',
-              )}
-              value={instructions}
-              onChange={event => change({ instructions: event.target.value })}
+          <div className="project-name">
+            <TextInput
+              ref={nameField}
+              value={name}
+              maxLength={80}
+              placeholder={translate('例如：毕业论文、实验代码')}
+              onChange={text => change({ name: text })}
+              onEnter={save}
             />
-          )}
+            {projectColors.map(choice => (
+              <button
+                key={choice}
+                type="button"
+                className={classNames('swatch', choice === color && 'on')}
+                style={{ '--c': choice }}
+                aria-label={choice}
+                aria-pressed={choice === color}
+                onClick={() => change({ color: choice })}
+              />
+            ))}
+          </div>
+        </Field>
+        <Field label={translate('文件夹')}>
+          <Folders draft={draft} onChange={change} />
+        </Field>
+        <Field label={translate('项目说明')}>
+          <TextArea
+            rows={5}
+            placeholder={translate(
+              '写下这个项目的背景、要求和习惯。例如：这是我的硕士论文，用 LaTeX 写作，参考文献用 IEEE 格式，回答请用中文。',
+            )}
+            value={instructions}
+            onChange={text => change({ instructions: text })}
+          />
         </Field>
         <Field label={translate('默认模型')}>
-          {() => (
-            <ModelSelect
-              value={modelRef}
-              usual={translate('跟随全局默认模型')}
-              onChange={chosen => change({ modelRef: chosen })}
-            />
-          )}
+          <ModelSelect
+            value={modelRef}
+            usual={translate('跟随全局默认模型')}
+            onChange={chosen => change({ modelRef: chosen })}
+          />
         </Field>
       </div>
       <footer className="modal-foot ruled">
@@ -153,16 +148,6 @@ function draftOf(id: string | undefined): Draft {
   return { name: '', color, folders: [], instructions: '', modelRef: null }
 }
 
-function Field({ label, children }: { label: string; children(labelId: string): ReactNode }) {
-  const id = useId()
-  return (
-    <div className="project-field">
-      <h3 id={id}>{label}</h3>
-      {children(id)}
-    </div>
-  )
-}
-
 function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<Draft>): void }) {
   const { name, folders } = draft
   const instructionFile = useInstructionFile(folders[0])
@@ -173,7 +158,7 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
     onChange({ folders: [...new Set([...folders, ...picked])], ...(!name.trim() && { name: baseName(first) }) })
   }
   return (
-    <>
+    <div className="project-folders">
       {folders.map(folder => (
         <div key={folder} className="project-folder">
           <FolderIcon />
@@ -201,6 +186,6 @@ function Folders({ draft, onChange }: { draft: Draft; onChange(fields: Partial<D
           )}
         </p>
       )}
-    </>
+    </div>
   )
 }

@@ -11,6 +11,7 @@ import { FormButtons } from '../kit/FormButtons'
 import { IconButton } from '../kit/IconButton'
 import { BackIcon, FolderIcon, ScheduleIcon } from '../kit/icons'
 import { Select, type SelectOption } from '../kit/Select'
+import { TextArea } from '../kit/TextArea'
 import { TextInput } from '../kit/TextInput'
 import { askConfirm, ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
@@ -70,16 +71,14 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
           />
         </Field>
         <Field label={translate('要做什么')}>
-          <textarea
-            className="input"
+          <TextArea
             rows={5}
             maxLength={8000}
-            aria-label={translate('要做什么')}
             placeholder={translate(
               '像平常发消息那样写清楚。每次运行都是一个新对话，看不到别的对话，所以要把要求写全。例如：总结这个文件夹里昨天的 Git 提交，按功能分组，列出还没解决的问题。',
             )}
             value={draft.prompt}
-            onChange={event => change({ prompt: event.target.value })}
+            onChange={prompt => change({ prompt })}
           />
         </Field>
         <WhenField fields={when} onChange={chosen => change({ when: chosen })} />

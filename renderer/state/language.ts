@@ -22,7 +22,7 @@ export async function startInLanguage(setting: LanguageSetting): Promise<void> {
   document.documentElement.lang = localeTag() // decides which face draws quotes, dashes and ellipses
 }
 
-export function languageNeedsReload(setting: LanguageSetting): boolean {
+function languageNeedsReload(setting: LanguageSetting): boolean {
   return resolveLanguage(setting, navigator.language) !== getLanguage()
 }
 

@@ -36,7 +36,7 @@ export function lastUsageRecord(): UsageRecord | null {
 }
 
 /** One load for everybody; a failed one is tried again by the next caller. */
-export function loadUsage(): Promise<void> {
+function loadUsage(): Promise<void> {
   load ??= ipcClient.getUsage().then(
     stats => setBook(stats),
     error => {
@@ -48,7 +48,7 @@ export function loadUsage(): Promise<void> {
 }
 
 /** For what a record alone does not tell: a new task, a page read by the helper model. */
-export function refreshUsageSoon(): void {
+function refreshUsageSoon(): void {
   if (reload !== undefined) return
   reload = setTimeout(() => {
     reload = undefined
@@ -86,7 +86,7 @@ export function totalTokens(totals?: Pick<UsageTotals, 'input' | 'output'> | nul
   return totals ? totals.input + totals.output : 0
 }
 
-export function subscribeUsage(): void {
+function subscribeUsage(): void {
   if (subscribed) return
   subscribed = true
   ipcClient.onUsage(record => {

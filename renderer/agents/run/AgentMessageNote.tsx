@@ -24,7 +24,7 @@ const senders: [sender: RegExp, label: string][] = [
   [/^the team lead$/, '领队发来的消息'],
 ]
 
-export function messageSenderLabel(from: string): string {
+function messageSenderLabel(from: string): string {
   for (const [sender, label] of senders) {
     const match = sender.exec(from)
     if (match) return translate(label, match[1] ?? '')

@@ -39,7 +39,7 @@ function waitsForUser({ parts }: MessageVariant): boolean {
 }
 
 /** What the agent is for. It shows as soon as its first letters are written. */
-export function agentTaskTitle(args: string): string {
+function agentTaskTitle(args: string): string {
   const parsed = parseToolArgs(args)
   const keys = ['description', 'name']
   const whole = keys.map(key => textArg(parsed, key).trim())

@@ -12,7 +12,7 @@ export function looksLikeJson(text: string): boolean {
   }
 }
 
-export function isArtLine(line: string): boolean {
+function isArtLine(line: string): boolean {
   if (/[─│┌┐└┘├┤┬┴┼═║╔╗╚╝╠╣╦╩╬]/.test(line)) return true
   if (/^\s*\||\|[^|]+\|/.test(line)) return false
   const words = line.trim().split(/\s+/)

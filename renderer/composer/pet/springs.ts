@@ -1,5 +1,5 @@
 /** A value that swings to its target. */
-export class PetSpring {
+class PetSpring {
   target: number
   speed = 0
   private readonly stiffness: number

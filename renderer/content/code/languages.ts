@@ -44,7 +44,7 @@ const aliases: Record<string, string> = {
   makefile: 'make',
 }
 
-export const codeLanguageAliases = new Map(
+const codeLanguageAliases = new Map(
   Object.entries(aliases).flatMap(([language, words]) => words.split(' ').map(word => [word, language])),
 )
 

@@ -39,6 +39,6 @@ export function SiteIcon({ domain }: { domain: string }) {
   )
 }
 
-export function siteColor(domain: string): string {
+function siteColor(domain: string): string {
   return `hsl(${fnvNumber(domain) % 360} 42% 50%)`
 }

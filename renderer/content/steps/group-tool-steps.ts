@@ -21,7 +21,7 @@ export interface PartBlock {
 export type StepItem = { kind: 'reads'; key: string; parts: ToolPart[] } | { kind: 'tool'; part: ToolPart; i: number }
 
 /** Calls that are no steps: the plan, and the notes on what a task costs. */
-export const hiddenStepTools = new Set(['update_plan', 'budget_check', 'media_check'])
+const hiddenStepTools = new Set(['update_plan', 'budget_check', 'media_check'])
 
 export function groupToolSteps(parts: MessagePart[]): MessageBlock[] {
   const blocks: MessageBlock[] = []

@@ -18,7 +18,7 @@ export function readAmountLabel(meta: FetchMeta): string {
   return translate('{0}k 字', Math.round(chars / 100) / 10)
 }
 
-export function isPartialRead({ chars = 0, from, to }: FetchMeta): boolean {
+function isPartialRead({ chars = 0, from, to }: FetchMeta): boolean {
   return from !== undefined && to !== undefined && chars > 0 && (from > 0 || to < chars)
 }
 

@@ -40,7 +40,7 @@ export function namesOf(names: string[]): string {
 }
 
 /** "CN" → "中国" */
-export function regionLabel(code: string): string {
+function regionLabel(code: string): string {
   try {
     return new Intl.DisplayNames(localeTag(), { type: 'region' }).of(code) ?? code
   } catch {

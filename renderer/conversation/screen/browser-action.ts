@@ -72,6 +72,6 @@ export function browserAction(args: Record<string, unknown>, meta: BrowserToolMe
 }
 
 /** "example.org:8080"; empty for what is no address. */
-export function pageHost(address: string): string {
+function pageHost(address: string): string {
   return URL.canParse(address) ? new URL(address).host.replace(/^www\./, '') : ''
 }

@@ -15,7 +15,7 @@ export function deckNotes({ warnings = [], left = [] }: SlidesToolMeta): string[
 }
 
 /** Slides whose content did not fit, or those whose drawing failed. Warnings read "slide 3: …". */
-export function slideWarningNumbers(warnings: string[], failedDrawings = false): number[] {
+function slideWarningNumbers(warnings: string[], failedDrawings = false): number[] {
   const numbers = warnings
     .filter(warning => /could(n't| not) be drawn/.test(warning) === failedDrawings)
     .flatMap(warning => Number(/^slide (\d+)/.exec(warning)?.[1]) || [])

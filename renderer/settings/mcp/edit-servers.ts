@@ -4,7 +4,7 @@ import { askConfirm, showToast, updateSettings } from '../../state'
 
 // The page only edits the settings. The main process follows them, and tells how each server is doing.
 
-export function updateMcpServers(change: (servers: McpServerConfig[]) => McpServerConfig[]): void {
+function updateMcpServers(change: (servers: McpServerConfig[]) => McpServerConfig[]): void {
   updateSettings(settings => ({ ...settings, mcp: { ...settings.mcp, servers: change(settings.mcp?.servers ?? []) } }))
 }
 

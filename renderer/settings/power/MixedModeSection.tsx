@@ -78,7 +78,7 @@ function HelperRows({ settings }: { settings: Settings }) {
 }
 
 /** The stored helper, with the best model there is in place of one that has gone. */
-export function helperOf(settings: Pick<Settings, 'providers' | 'local'>): LocalHelper {
+function helperOf(settings: Pick<Settings, 'providers' | 'local'>): LocalHelper {
   const { helper } = settings.local
   const candidates = localHelperCandidates(settings)
   const stored = candidates.find(

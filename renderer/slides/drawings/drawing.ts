@@ -16,7 +16,7 @@ export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'co
 }
 
 /** Our style comes first, so that the page's own wins. */
-export function htmlFrameDocument(html: string, theme: DeckTheme): string {
+function htmlFrameDocument(html: string, theme: DeckTheme): string {
   const page = css({
     margin: 0,
     width: '100%',

@@ -8,7 +8,7 @@ export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'font' | 'b
 
 const alignments = { l: 'left', c: 'center', r: 'right' }
 
-export function fontList(role: FontRole | undefined, theme: DeckTheme): string {
+function fontList(role: FontRole | undefined, theme: DeckTheme): string {
   return theme[role ?? 'body'].css
 }
 

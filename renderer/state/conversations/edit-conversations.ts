@@ -128,7 +128,7 @@ export async function importConversations(): Promise<number | null> {
 }
 
 /** Conversations that are being answered stay as this page knows them. */
-export async function reloadConversations(): Promise<void> {
+async function reloadConversations(): Promise<void> {
   const convs = await ipcClient.listConvs()
   setStoreState(({ cache, streaming }) => ({
     convs,

@@ -76,6 +76,6 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
 }
 
 /** What the user has sent, oldest first, with the place of each message. */
-export function userTurns({ messages }: Conversation): { message: SentMessage; index: number }[] {
+function userTurns({ messages }: Conversation): { message: SentMessage; index: number }[] {
   return messages.flatMap((message, index) => (message.role === 'user' && !message.notice ? [{ message, index }] : []))
 }

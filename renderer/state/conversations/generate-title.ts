@@ -46,7 +46,7 @@ function titlePrompt({ messages }: Conversation): string {
 }
 
 /** Models like to add a label, quotes, brackets and a full stop. */
-export function cleanTitle(answer: string): string {
+function cleanTitle(answer: string): string {
   const line = answer.split('\n').find(text => text.trim()) ?? ''
   const bare = line
     .trim()

@@ -82,7 +82,7 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
   }
 }
 
-export function clipExtractedText(text: string): { text: string; truncated: boolean } {
+function clipExtractedText(text: string): { text: string; truncated: boolean } {
   const tidy = text.replace(/\r\n/g, '\n').replace(/\n{4,}/g, '\n\n\n')
   return { text: tidy.slice(0, longestText), truncated: tidy.length > longestText }
 }

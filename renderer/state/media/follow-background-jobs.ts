@@ -27,7 +27,7 @@ export function handleBackgroundGenEvent(event: BackgroundGenEvent): void {
 }
 
 /** The conversation with the job's news in its card; null when the card is gone. What is done stays as it is. */
-export function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent): Conversation | null {
+function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent): Conversation | null {
   const { target, job, ended, usage } = event
   const old = jobAt(conversation, event)
   if (!old) return null

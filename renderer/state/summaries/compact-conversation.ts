@@ -37,7 +37,7 @@ export async function compactConversation(convId: string): Promise<void> {
 }
 
 /** Which messages to summarise next, as positions in the folded list; nothing as long as the rest is short. */
-export function pickCompactionRange(
+function pickCompactionRange(
   messages: HistoryMessage[],
   summary: Conversation['summary'],
   settings: Pick<Settings, 'context'>,

@@ -34,7 +34,7 @@ export async function summarizeLocally(
 }
 
 /** How many messages go together. A question is not parted from its answer. */
-export function summaryChunkSize(messages: HistoryMessage[], costs: number[], from: number, budget: number): number {
+function summaryChunkSize(messages: HistoryMessage[], costs: number[], from: number, budget: number): number {
   let size = 1
   let cost = costs[from] ?? 0
   while (from + size < messages.length) {

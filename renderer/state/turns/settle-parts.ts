@@ -63,7 +63,7 @@ function stopCard({ name, args, output }: ToolPart): ToolMeta {
 }
 
 /** What to call a sub-agent of which only the call's arguments are known. */
-export function subAgentLabel(args: string): string {
+function subAgentLabel(args: string): string {
   try {
     const { description, name }: { description?: unknown; name?: unknown } = JSON.parse(args) ?? {}
     return String(description || name || '').trim() || translate('子智能体')

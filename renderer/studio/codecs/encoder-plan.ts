@@ -42,7 +42,7 @@ export function supports<Config>(
 const bitsPerPixel: Record<VideoQuality, number> = { high: 0.13, standard: 0.075, small: 0.04 }
 
 /** Small frames need more for each pixel than large ones. */
-export function targetBitrate(kind: EncoderPlan['kind'], { width, height, fps, quality }: VideoWish): number {
+function targetBitrate(kind: EncoderPlan['kind'], { width, height, fps, quality }: VideoWish): number {
   const pixels = width * height
   const perPixel = bitsPerPixel[quality] * (kind === 'vp9' ? 0.75 : 1) * ((1920 * 1080) / pixels) ** 0.15
   return clamp(Math.round(pixels * fps * perPixel), 300_000, 60_000_000)

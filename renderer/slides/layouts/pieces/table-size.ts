@@ -93,6 +93,6 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
 }
 
 /** The pieces between which a line may break. Chinese punctuation stays with the character before it. */
-export function tableWords(text: string): string[] {
+function tableWords(text: string): string[] {
   return text.match(/[\u3400-\u9fff\uf900-\ufaff][\u3000-\u303f\uff00-\uffef]*|[^\s\u3400-\u9fff\uf900-\ufaff]+/g) ?? []
 }

@@ -65,7 +65,7 @@ const modifiers: Record<string, (rgb: Channels, by: number) => Channels> = {
 }
 
 /** `given`: what "phClr" stands for in a style of the theme. */
-export function resolveColor(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
+function resolveColor(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
   if (!node) return undefined
   const val = attribute(node, 'val')
   const base = val === 'phClr' ? given : { c: lookUp(baseColors, node.localName)?.(node, val, palette), a: 1 }

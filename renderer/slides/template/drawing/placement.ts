@@ -15,7 +15,7 @@ export function slideMapping(k: number): Mapping {
   return ({ x, y, w, h }) => ({ x: x * k, y: y * k, w: w * k, h: h * k })
 }
 
-export function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
+function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
   if (!child(xfrm, 'off') || !child(xfrm, 'ext')) return undefined
   return {
     ...mapping(boxOf(xfrm, 'off', 'ext')),
