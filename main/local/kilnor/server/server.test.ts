@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatEvent } from '../../../../shared/chat'
 import type { Wishes } from '../../../../tests/services/kilnor'
-import { close } from '../../../../tests/services/kilnor/hub'
 import { startOllama } from '../../../../tests/services/ollama'
 import { textIn } from '../../../chat/engine.fixture'
 import { isRunning, openProgram, practiceEngine, putInPlace } from '../engine.fixture'
@@ -140,7 +139,7 @@ test('an engine that is not installed, finds its port taken, or has lost its Pyt
     Number(practice.env.TAVRIN_KILNOR_PORT),
     '127.0.0.1',
   )
-  onTestFinished(() => close(stranger))
+  onTestFinished(() => stranger.close().closeAllConnections())
   expect(await failure(program)).toMatchObject({ message: expect.stringMatching(/^Kilnor 停了（退出码 1）.*in use$/) })
   rmSync(join(dir, '.venv'), { recursive: true })
   expect(await program.ask('start')).toBe(false)
