@@ -1,7 +1,7 @@
 // npm start: sets up what is missing, builds when something changed, opens the window.
 //   --demo   with a practice model service on this computer
 //   --watch  rebuilds and reloads while you edit
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fail, setUp } from './setup.mjs'
@@ -22,7 +22,9 @@ if (mode === '--watch') {
 } else {
   if (sourcesNewerThan(join(root, 'dist/main/start.js'))) {
     console.log('Building …')
-    await (await import('./build.mjs')).buildAll()
+    // In a process of its own: this one stays as long as the window, and would keep the bundler's memory.
+    const build = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
+    if (build.status !== 0) fail('The build failed (see above).')
   }
   if (mode === '--demo') await (await import('./run.mjs')).run('tests/demo.ts', rest)
   else open(rest)

@@ -5,6 +5,7 @@ import { TaskIdChip } from '../content/TaskIdChip'
 import { Button } from '../kit/Button'
 import { Collapse } from '../kit/Collapse'
 import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../kit/icons'
+import { ScrollingText } from '../kit/ScrollingText'
 import { modelMenuBus, newChat, openSettings, regenerateReply } from '../state'
 import { type ErrorKind, errorView } from './classify-error'
 import './ErrorCard.css'
@@ -38,7 +39,7 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
       </div>
       {detail && (
         <Collapse open={open}>
-          <pre>{detail}</pre>
+          <ScrollingText>{detail}</ScrollingText>
         </Collapse>
       )}
     </div>

@@ -17,6 +17,7 @@ import {
   WebIcon,
   WorkflowIcon,
 } from '../../kit/icons'
+import { ScrollingText } from '../../kit/ScrollingText'
 import { answerApproval } from '../../state'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
@@ -93,7 +94,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   if (risk === 'command') {
     return (
       <>
-        <pre>{detail}</pre>
+        <ScrollingText>{detail}</ScrollingText>
         {approval.cwd && (
           <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{approval.cwd}</code>)}</p>
         )}
@@ -104,7 +105,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
     <>
       <p className="approve-title">{title}</p>
       {risk === 'mcp'
-        ? hasArguments(detail) && <pre>{detail}</pre>
+        ? hasArguments(detail) && <ScrollingText>{detail}</ScrollingText>
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
       {risk === 'write' && approval.diff && approval.diff.length > 0 && <DiffLines lines={approval.diff} max={200} />}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}

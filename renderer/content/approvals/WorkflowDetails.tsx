@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import type { WorkflowApproval } from '../../../shared/tool'
 import { Collapse } from '../../kit/Collapse'
+import { ScrollingText } from '../../kit/ScrollingText'
 
 /** What a workflow is going to do, down to its script. */
 export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
@@ -34,7 +35,7 @@ export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
             {translate(open ? '收起脚本' : '查看脚本')}
           </button>
           <Collapse open={open}>
-            <pre>{script}</pre>
+            <ScrollingText>{script}</ScrollingText>
           </Collapse>
         </>
       )}

@@ -4,6 +4,7 @@ import { classNames } from '../../kit/class-names'
 import { IconSwap } from '../../kit/IconSwap'
 import { CheckIcon, CopyIcon, ShowIcon } from '../../kit/icons'
 import { useLateLibrary } from '../../kit/late-library'
+import { ScrollingText } from '../../kit/ScrollingText'
 import { openArtifact } from '../../state'
 import { detectArtifactKind, guessArtifactTitle, lineCount } from '../artifacts/artifact'
 import { artifactRegistry } from '../artifacts/registry'
@@ -33,10 +34,9 @@ export function CodeBlock({ id, code, lang, enter = false, growing = false }: Co
         <PreviewButton id={id} code={code} lang={lang} />
         <CopyCodeButton code={code} />
       </div>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
-      <pre tabIndex={0}>
+      <ScrollingText>
         <PaintedCode code={code} lang={lang} growing={growing} />
-      </pre>
+      </ScrollingText>
     </div>
   )
 }

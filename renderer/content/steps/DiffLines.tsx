@@ -4,7 +4,8 @@ import './steps.css'
 /** What changed in a file, line by line. */
 export function DiffLines({ lines, max = 400 }: { lines: DiffRow[]; max?: number }) {
   return (
-    <div className="diff">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus
+    <div className="diff" tabIndex={0}>
       {lines.slice(0, max).map(({ t, s }, i) => {
         const { sign, kind } = rows[t]
         return (

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { ScrollingText } from '../../kit/ScrollingText'
 import { displayPath, useWorkspaceFolders } from './paths'
 import './steps.css'
 
@@ -24,7 +25,7 @@ export function Terminal({ command, cwd, output, running }: TerminalProps): Reac
     if (following.current) box.current?.scrollTo(0, box.current.scrollHeight)
   }, [output])
   return (
-    <pre
+    <ScrollingText
       ref={box}
       className="terminal"
       onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
@@ -34,6 +35,6 @@ export function Terminal({ command, cwd, output, running }: TerminalProps): Reac
       {command && <b>{`${displayPath(cwd || folders[0] || '', folders)}> ${command}\n`}</b>}
       {output}
       {running && <span className="terminal-caret" />}
-    </pre>
+    </ScrollingText>
   )
 }

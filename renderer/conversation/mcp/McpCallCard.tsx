@@ -7,6 +7,7 @@ import { truncateEnd } from '../../content/steps/paths'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { McpIcon } from '../../kit/icons'
+import { ScrollingText } from '../../kit/ScrollingText'
 import { mcpArgGist, splitMcpToolName } from './mcp-call'
 import './mcp.css'
 
@@ -44,7 +45,7 @@ export const McpCallCard = memo(function McpCallCard({ part }: { part: ToolPart 
         <>
           <McpArgList args={args} />
           {error && <p className="tool-text">{error}</p>}
-          {returned && <pre className="terminal">{returned}</pre>}
+          {returned && <ScrollingText className="terminal">{returned}</ScrollingText>}
         </>
       )}
     </ToolStep>

@@ -6,6 +6,7 @@ import { approvalModes } from '../../content/approval-modes'
 import { Button } from '../../kit/Button'
 import { ItemCard, ItemDeleteButton, ItemForm } from '../../kit/ItemCard'
 import { CommandIcon, EditIcon, RetryIcon, RightIcon, WebIcon } from '../../kit/icons'
+import { ScrollingText } from '../../kit/ScrollingText'
 import { Select } from '../../kit/Select'
 import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
@@ -117,10 +118,7 @@ function ServerLog({ lines }: { lines: string[] }) {
         <RightIcon weight="bold" />
         {translate('输出日志')}
       </summary>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
-      <pre className="mcp-log" tabIndex={0}>
-        {lines.join('\n')}
-      </pre>
+      <ScrollingText className="mcp-log">{lines.join('\n')}</ScrollingText>
     </details>
   )
 }
