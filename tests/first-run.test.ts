@@ -42,3 +42,12 @@ test('a new user comes from an empty program to a first answer by keyboard alone
     service.stop()
   }
 })
+
+test('a Chinese system is greeted in Chinese, whichever languages its browser has', async () => {
+  const program = await startProgram({ settings: { introSeen: true }, env: { LC_ALL: 'zh_CN.UTF-8' } })
+  try {
+    await program.page.getByRole('button', { name: '搜索对话' }).waitFor()
+  } finally {
+    await program.stop()
+  }
+})

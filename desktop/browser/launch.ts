@@ -139,6 +139,14 @@ function switchesFor(options: LaunchOptions): string[] {
     ...(options.headless ? ['--headless=new'] : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
     // The browser refuses to run as root with its sandbox; every other user has it.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...languageSwitch(),
     ...(options.switches ?? []),
   ]
+}
+
+/** A browser without its translations, as Debian installs it, would tell its pages that every user reads English. */
+function languageSwitch(): string[] {
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env
+  const [, language, region] = /^([a-z]{2,3})_([A-Z]{2})/.exec(LC_ALL || LC_MESSAGES || LANG || '') ?? []
+  return language ? [`--accept-lang=${language}-${region},${language}`] : []
 }

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { nextActs } from '../services/model'
 import { demoAnswer, scriptOf } from './topics'
 
-const tools = [{ name: 'agent' }, { name: 'list_directory' }]
+const tools = 'agent make_slides generate_image generate_video list_directory memory_edit cron_create'
+  .split(' ')
+  .map(name => ({ name }))
 const answerTo = (content: string) =>
   nextActs({ model: '', stream: true, tools, messages: [{ role: 'user', content }] }, demoAnswer)
 

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Language } from '../../shared/texts/translate'
 import type { ChatBody } from '../services/model'
+import { ownPrompts } from './own-prompts'
 
 /** What the demo's model can talk about, each with a script in answers/: the words that ask for it, and such a chat's title. */
 const topics: Record<string, { words: RegExp } & Record<Language, string>> = {
@@ -23,35 +24,27 @@ const topics: Record<string, { words: RegExp } & Record<Language, string>> = {
 /** In bytes. What is longer is a real question, and a script that shares a word with it would be a wrong answer. */
 const longestRequest = 48
 
-/** Topics whose tool a chat may lack, and how the user comes by it. */
-const needs: Record<string, Record<Language | 'tool', string>> = {
+/** How the user comes by a topic's tool in a chat that lacks it. */
+const needs: Record<string, Record<Language, string>> = {
   agents: {
-    tool: 'agent',
     zh: '这个要用「全力」档：在输入框里的思考深度面板里换过去，再说一次。',
     en: 'This one needs “Full power”: choose it in the thinking panel of the message box, and ask again.',
   },
   files: {
-    tool: 'list_directory',
-    zh: '这个要先有文件夹：点输入框里的文件夹按钮，打开「files」，再说一次。',
-    en: 'This one needs a folder: open “files” with the folder button of the message box, and ask again.',
+    zh: '这个要先有文件夹：点输入框里的文件夹按钮，勾选「files」，再说一次。',
+    en: 'This one needs a folder: tick “files” behind the folder button of the message box, and ask again.',
   },
-}
-
-/** What the reminder brings back into its chat. */
-const tea = {
-  zh: { prompt: '告诉我茶泡好了。', answer: '茶泡好了。这条消息是到时间自己来的。' },
-  en: { prompt: 'Tell me that the tea is ready.', answer: 'Your tea is ready. This message came by itself.' },
 }
 
 /** The script of the demo's answer, in the language of the question. */
 export function demoAnswer(asked: string, { tools = [] }: ChatBody): string {
   const language = /\p{Script=Han}/u.test(asked) ? 'zh' : 'en'
   if (/^(请为下面这段对话|Give the conversation below)/.test(asked)) return `#say ${titleFor(asked)}`
-  if (asked === tea[language].prompt) return `#say ${tea[language].answer}`
   const topic = topicOf(asked) ?? 'welcome'
-  const need = needs[topic]
-  if (need && !JSON.stringify(tools).includes(`"name":"${need.tool}"`)) return `#say ${need[language]}`
-  return scriptOf(topic, language)
+  const script = ownPrompts.get(asked) ?? scriptOf(topic, language)
+  const tool = /#call (\w+)/.exec(script)?.[1]
+  if (!tool || JSON.stringify(tools).includes(`"name":"${tool}"`)) return script
+  return needs[topic] ? `#say ${needs[topic][language]}` : scriptOf('welcome', language)
 }
 
 export function scriptOf(topic: string, language: Language): string {
