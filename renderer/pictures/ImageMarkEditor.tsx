@@ -77,7 +77,9 @@ function Editor({ editor, brush, setBrush }: EditorProps) {
           }}
         />
         <p>{translate('涂抹或框选要修改的地方；不标记则整张图作为参考图')}</p>
-        <Button onClick={close}>{translate('取消')}</Button>
+        <Button variant="ghost" onClick={close}>
+          {translate('取消')}
+        </Button>
         <Button variant="primary" disabled={!layer} loading={busy} onClick={finish}>
           {translate('放入输入框')}
         </Button>
