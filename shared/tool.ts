@@ -278,12 +278,3 @@ export interface WorkflowAnswer {
   /** Why there is no value. */
   error?: string
 }
-
-export function functionTool(
-  name: string,
-  description: string,
-  properties: ToolParameters['properties'] = {},
-  required: string[] = [],
-): FunctionTool {
-  return { type: 'function', function: { name, description, parameters: { type: 'object', properties, required } } }
-}

@@ -2,6 +2,7 @@ import { facts } from '../../desktop'
 import { computerRequests } from '../../shared/channels/computer'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
+import { failedCall } from '../../shared/tool-failure'
 import { computerIntentPattern, isComputerTool, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
 import { answerRequests, type Program } from '../shell'
 import type { Computer } from './computer'
@@ -50,5 +51,5 @@ export function setup(program: Program, system = facts): { tools: ToolFamily; wa
 
 function notHere(): ToolResult {
   const text = 'Error: using the computer is not available on this platform yet.'
-  return { ok: false, text, meta: { kind: 'other', error: translate('这台电脑上还不能用') } }
+  return failedCall(text, translate('这台电脑上还不能用'))
 }

@@ -1,6 +1,7 @@
 import { pickMediaModel } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
+import { failedCall } from '../../shared/tool-failure'
 import type { ToolFamily } from '../chat'
 import type { Makers } from './services'
 
@@ -33,5 +34,5 @@ export function generationTools(makers: Makers): ToolFamily {
 function refuse(name: string): ToolResult {
   const [model, error] =
     name === 'generate_video' ? ['video', translate('没有可用的视频模型')] : ['image', translate('没有可用的图片模型')]
-  return { ok: false, text: `Error: no ${model} model is set up.`, meta: { kind: 'other', error } }
+  return failedCall(`Error: no ${model} model is set up.`, error)
 }

@@ -1,5 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
+import { failedCall } from '../../shared/tool-failure'
 import type { ToolFamily, ToolOffer, Turn } from '../chat'
 import type { Program } from '../shell'
 import { findMcpTool, loadTools, loadToolsName, loadToolsToolDef, shouldDeferMcpTools } from './calls/catalogue'
@@ -60,9 +61,8 @@ function offerOf(program: Program, manager: McpManager, turn: Turn): ToolOffer {
 }
 
 function unavailable(name: string): ToolResult {
-  return {
-    ok: false,
-    text: `Error: the tool ${name} is not available now (its MCP server is off, still starting, or failed). Don't call it again in this task.`,
-    meta: { kind: 'other', error: translate('这个 MCP 工具现在用不了（服务没有运行）') },
-  }
+  return failedCall(
+    `Error: the tool ${name} is not available now (its MCP server is off, still starting, or failed). Don't call it again in this task.`,
+    translate('这个 MCP 工具现在用不了（服务没有运行）'),
+  )
 }

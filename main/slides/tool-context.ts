@@ -2,6 +2,7 @@ import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat'
 import { attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
+import { Refusal } from '../../shared/tool-failure'
 import { ellipsize, messageOf } from '../../shared/values'
 import type { ToolRun } from '../chat'
 import { log } from '../shell'
@@ -20,16 +21,6 @@ export interface SlidesContext extends Slides {
 }
 
 export type SlidesCall = Pick<ToolRun, 'name' | 'args' | 'show'>
-
-/** A call that can't be done as it is: `message` tells the model, `card` the user. */
-export class Refusal extends Error {
-  constructor(
-    readonly card: string,
-    message: string,
-  ) {
-    super(message)
-  }
-}
 
 interface Guard {
   /** What the card of a failure holds besides its reason. */

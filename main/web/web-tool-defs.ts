@@ -1,4 +1,7 @@
 import type { FunctionTool } from '../../shared/tool'
+import { functionTool, toolArgument } from '../../shared/tool-declaration'
+
+const { text, flag, choice, list } = toolArgument
 
 interface WebToolOptions {
   /** A model on this computer reads pages first. */
@@ -19,42 +22,28 @@ export function webToolDefs(options: WebToolOptions): FunctionTool[] {
 
 function searchDef({ full, results }: WebToolOptions): FunctionTool {
   const [most, usual] = [mostResults(full), usualResults(full, results)]
-  return {
-    type: 'function',
-    function: {
-      name: 'web_search',
-      description:
-        'Search the web for up-to-date information. Use it for recent events, for facts you are not sure about, or whenever the user asks you to look something up. Returns titles, URLs and snippets. You can make several searches at once: several calls in one step.',
-      parameters: {
-        type: 'object',
-        properties: {
-          query: { type: 'string', description: 'A concise search query.' },
-          count: {
-            type: 'integer',
-            minimum: 1,
-            maximum: most,
-            description: `How many results (default ${usual}, at most ${most}).`,
-          },
-          recency: {
-            type: 'string',
-            enum: ['day', 'week', 'month', 'year'],
-            description: 'Only results from the past day, week, month or year: for news and anything that changes.',
-          },
-          sites: {
-            type: 'array',
-            items: { type: 'string' },
-            description: 'Only results from these sites, given as domains, e.g. ["wikipedia.org"].',
-          },
-          region: {
-            type: 'string',
-            description:
-              'Results for this country or region, as two letters (US, GB, CN, JP, DE…), e.g. US for English-language sources.',
-          },
-        },
-        required: ['query'],
+  return functionTool(
+    'web_search',
+    'Search the web for up-to-date information. Use it for recent events, for facts you are not sure about, or whenever the user asks you to look something up. Returns titles, URLs and snippets. You can make several searches at once: several calls in one step.',
+    {
+      query: text('A concise search query.'),
+      count: {
+        type: 'integer',
+        minimum: 1,
+        maximum: most,
+        description: `How many results (default ${usual}, at most ${most}).`,
       },
+      recency: choice(
+        ['day', 'week', 'month', 'year'],
+        'Only results from the past day, week, month or year: for news and anything that changes.',
+      ),
+      sites: list(text(), 'Only results from these sites, given as domains, e.g. ["wikipedia.org"].'),
+      region: text(
+        'Results for this country or region, as two letters (US, GB, CN, JP, DE…), e.g. US for English-language sources.',
+      ),
     },
-  }
+    ['query'],
+  )
 }
 
 const plainReading =
@@ -64,33 +53,24 @@ const readingWithNotes =
 const readingInParts = ' A long page comes in parts: the end of each part says the offset to read on from.'
 
 function fetchDef({ notes, full }: WebToolOptions): FunctionTool {
-  return {
-    type: 'function',
-    function: {
-      name: 'fetch_url',
-      description: (notes ? readingWithNotes : plainReading) + (full ? readingInParts : ''),
-      parameters: {
-        type: 'object',
-        properties: {
-          url: { type: 'string', description: 'Absolute http(s) URL.' },
-          ...(notes && {
-            focus: {
-              type: 'string',
-              description: 'What you want from this page: the question it should answer, or the facts you need.',
-            },
-            raw: { type: 'boolean', description: "Return the page's own text instead of notes." },
-          }),
-          ...(full && {
-            offset: {
-              type: 'integer',
-              minimum: 0,
-              description:
-                'Where to read on from in a long page (characters), as given at the end of the part you just read.',
-            },
-          }),
+  return functionTool(
+    'fetch_url',
+    (notes ? readingWithNotes : plainReading) + (full ? readingInParts : ''),
+    {
+      url: text('Absolute http(s) URL.'),
+      ...(notes && {
+        focus: text('What you want from this page: the question it should answer, or the facts you need.'),
+        raw: flag("Return the page's own text instead of notes."),
+      }),
+      ...(full && {
+        offset: {
+          type: 'integer',
+          minimum: 0,
+          description:
+            'Where to read on from in a long page (characters), as given at the end of the part you just read.',
         },
-        required: ['url'],
-      },
+      }),
     },
-  }
+    ['url'],
+  )
 }

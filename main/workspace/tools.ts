@@ -1,5 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
+import { failedCall } from '../../shared/tool-failure'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import { approverOf, fileContextOf, shellContextOf } from './call-context'
@@ -31,7 +32,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry): ToolFa
         review: () => review.run(),
       }
     },
-    refuse: () => refusal(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
+    refuse: () => failedCall(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
   }
 }
 
@@ -74,9 +75,5 @@ function brokenArguments(): ToolResult {
   const text = translate(
     'Error: 工具参数不是有效的 JSON（可能内容太长被截断了）。请重新调用；写大文件时可以分几次用 edit_file 追加。',
   )
-  return refusal(text, translate('参数格式有误'))
-}
-
-function refusal(text: string, error: string): ToolResult {
-  return { ok: false, text, meta: { kind: 'other', error } }
+  return failedCall(text, translate('参数格式有误'))
 }

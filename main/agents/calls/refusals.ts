@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import { type Refusal, refused } from './call-parts'
 
 export const agentsUnavailable = (): Refusal => [
@@ -15,11 +16,7 @@ const noTeam = (): ToolResult => ({
   meta: { kind: 'team-task', op: 'list', error: translate('这里没有团队任务清单') },
 })
 
-const notPlanning = (): ToolResult => ({
-  ok: false,
-  text: 'Error: you are not in plan mode.',
-  meta: { kind: 'other', error: translate('不在计划模式') },
-})
+const notPlanning = (): ToolResult => failedCall('Error: you are not in plan mode.', translate('不在计划模式'))
 
 /** Every tool of the family, with its answer to a turn that may not use it. */
 export const refusals = {

@@ -1,6 +1,7 @@
 import type { AgentRun } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import { newTaskId } from '../../workspace'
 import { asData } from '../words/as-data'
 import { type Args, answered, isTrue, mistake, refused, textIn } from './call-parts'
@@ -69,11 +70,7 @@ export function handInPlan({ turn: { sub } }: Caller, args: Args): ToolResult {
   if (!sub?.planning) return refusals.exit_plan_mode()
   const plan = textIn(args, 'plan')
   if (!plan) {
-    return {
-      ok: false,
-      text: 'Error: give the plan in "plan".',
-      meta: { kind: 'other', error: translate('参数格式有误') },
-    }
+    return failedCall('Error: give the plan in "plan".', translate('参数格式有误'))
   }
   sub.agent.planned = asData(plan.slice(0, 40_000))
   sub.end = true

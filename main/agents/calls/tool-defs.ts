@@ -1,8 +1,11 @@
 import type { AgentKind } from '../../../shared/agents'
-import { type FunctionTool, functionTool } from '../../../shared/tool'
+import type { FunctionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { ellipsize } from '../../../shared/values'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { paragraphs } from '../words/round-end'
+
+const { text, integer, flag } = toolArgument
 
 interface AgentChoices {
   /** How many work at once. */
@@ -12,8 +15,6 @@ interface AgentChoices {
   models: readonly string[]
   teams: boolean
 }
-
-const text = (description: string) => ({ type: 'string', description })
 
 export function agentToolDef({ most, kinds, fork, models, teams }: AgentChoices): FunctionTool {
   const modelList = models.length > 0 ? ` (${models.slice(0, 8).join(', ')})` : ''
@@ -36,13 +37,10 @@ export function agentToolDef({ most, kinds, fork, models, teams }: AgentChoices)
     subagent_type: text('The kind of sub-agent (default general-purpose).'),
     name: text('Optional: a name to send it messages later.'),
     model: text('Optional: "inherit", an alias (sonnet, opus, haiku) or a model id.'),
-    run_in_background: {
-      type: 'boolean',
-      description: 'Start it and go on without waiting; its report comes as a notification.',
-    },
+    run_in_background: flag('Start it and go on without waiting; its report comes as a notification.'),
     isolation: { ...text('Optional: "worktree" to work in a git worktree of its own.'), enum: ['worktree'] },
     ...(teams && {
-      teammate: { type: 'boolean', description: 'Start a teammate of your agent team (needs name).' },
+      teammate: flag('Start a teammate of your agent team (needs name).'),
       mode: {
         ...text('A teammate only: "plan" — it plans first, read-only, and sends you its plan before doing the work.'),
         enum: ['plan'],
@@ -107,11 +105,8 @@ export const taskOutputToolDef = functionTool(
   "What a background task has produced so far: a command's output since you last read it and whether it has ended (its exit code), a monitor's latest lines, or a sub-agent's report (or what it is doing). You are told anyway when a task ends: read it only when you need the output before then. With block: true it waits until the task ends, at most timeout ms — only when there is nothing else to do meanwhile.",
   {
     task_id: taskId,
-    block: { type: 'boolean', description: 'Wait until it ends (default false).' },
-    timeout: {
-      type: 'integer',
-      description: 'With block: the most milliseconds to wait (default 30000, at most 600000).',
-    },
+    block: flag('Wait until it ends (default false).'),
+    timeout: integer('With block: the most milliseconds to wait (default 30000, at most 600000).'),
   },
   ['task_id'],
 )

@@ -1,8 +1,9 @@
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { taskStatuses } from './task-list'
 
-const text = (description?: string) => ({ type: 'string', ...(description && { description }) })
-const ids = { type: 'array', items: text() }
+const { text, choice, list } = toolArgument
+
+const ids = list(text())
 
 export const teamTaskToolDefs = [
   functionTool(
@@ -21,7 +22,7 @@ export const teamTaskToolDefs = [
     "Change a task of the shared list. Claim one with owner = your own name (a task that someone else owns isn't yours; the lead can reassign it). Start it with status in_progress (a task that waits for unfinished ones can't start; with no owner yet it becomes yours). Finish it with status completed only when it is really done (the deliverable exists, the tests pass): that frees the tasks waiting for it. Remove one with status deleted. addBlockedBy: ids that this task waits for; addBlocks: ids that wait for this one. Read the latest state (task_get) before you change one.",
     {
       taskId: text('The task\'s id ("3").'),
-      status: { type: 'string', enum: [...taskStatuses] },
+      status: choice(taskStatuses),
       subject: text(),
       description: text(),
       activeForm: text(),

@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolCall, ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import { parseToolArguments } from '../../models'
 import { log } from '../../shell'
 import { declineMedia } from '../media/media-batch'
@@ -32,7 +33,7 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
 
 function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
   if (mayUse(turn, isComputerTool(name) ? 'computer' : name)) return null
-  return failure(
+  return failedCall(
     `Error: ${name} is not one of your tools (a ${turn.sub?.def.name} sub-agent). Use the tools you have.`,
     translate('这类子智能体不能用这个工具'),
   )
@@ -41,7 +42,7 @@ function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null
 function refuseRepeat(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
   if (ownerOf(turn, name).offer?.repeatable) return null
   turn.repeats.refused++
-  return failure(
+  return failedCall(
     'Tavrin: this exact call (same tool, same arguments) has already been made twice and its result has not changed. Do not repeat it — use the results you already have, try a different approach, or answer the user.',
     translate('和之前的调用完全相同，已跳过'),
   )
@@ -53,7 +54,7 @@ const stoppedResult: ToolResult = { ok: false, text: '', meta: { kind: 'other' }
 async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   const { id, name, arguments: text, toolset } = call
   const { family, offer } = ownerOf(turn, name)
-  if (!family) return failure(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
+  if (!family) return failedCall(`Unknown tool: ${name}`, translate('未知工具 {0}', name))
   if (!offer) return family.refuse?.(name) ?? unavailable(name)
   try {
     const run: ToolRun = {
@@ -71,7 +72,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     if (turn.signal.aborted) return stoppedResult
     log('tool failed', name, error)
     const message = error instanceof Error ? error.message : ''
-    return failure(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
+    return failedCall(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
   }
 }
 
@@ -95,10 +96,5 @@ function ownerOf({ engine, offers }: RunningTurn, tool: string): { family?: Tool
 }
 
 function unavailable(name: string): ToolResult {
-  return failure(`Error: ${name} is not available in this request.`, translate('未知工具 {0}', name))
-}
-
-/** A text for the model, and a short one for the card. */
-function failure(text: string, error: string): ToolResult {
-  return { ok: false, text, meta: { kind: 'other', error } }
+  return failedCall(`Error: ${name} is not available in this request.`, translate('未知工具 {0}', name))
 }

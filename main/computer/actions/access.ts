@@ -1,12 +1,13 @@
 import type { AppTier } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { AppRequest } from '../../../shared/tool'
+import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
 import { type FoundApp, findApp } from '../apps/find-app'
 import { appKeysFor } from '../apps/known-apps'
 import { suggestedTier, tierLabels } from '../apps/tiers'
-import { type Action, type ComputerCall, Refusal } from './call'
+import type { Action, ComputerCall } from './call'
 
 /** Asks the user for the apps that the model names. What is allowed already is never raised or lowered by it. */
 export const requestAccess: Action = async call => {

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ComputerMeta } from '../../../shared/tool-cards'
+import { Refusal } from '../../../shared/tool-failure'
 import { listOf } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import type { Computer } from '../computer'
@@ -23,18 +24,6 @@ export interface ComputerCall {
 
 /** Answers the text for the model, or more of the result. */
 export type Action = (call: ComputerCall) => Promise<string | Omit<ToolResult, 'meta'>>
-
-/** An action is not done. The message tells the model why, `card` the user. */
-export class Refusal extends Error {
-  constructor(
-    readonly card: string,
-    message: string,
-    /** The user said no. */
-    readonly denied = false,
-  ) {
-    super(message)
-  }
-}
 
 export const badArguments = (message: string) => new Refusal(translate('参数格式有误'), message)
 export const declined = (message: string) => new Refusal(translate('你没有同意'), message, true)

@@ -1,6 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
-import { type Action, amount, badArguments, type ComputerCall, declined, Refusal, settle } from './call'
+import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo } from './keys'
 import { askComputerApproval } from './question'
 import { isMessagingApp, riskOfKeys } from './risks'

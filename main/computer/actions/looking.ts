@@ -1,11 +1,12 @@
 import type { ContentPart } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { ellipsize } from '../../../shared/values'
 import { holds, scaledSize, toShotPoint } from '../sight/geometry'
 import type { HiddenArea } from '../sight/mask'
 import { modelShotUrl } from '../sight/pictures'
 import type { MaskedPicture } from '../sight/sight'
-import { type Action, amount, badArguments, type ComputerCall, numbersIn, Refusal, settle } from './call'
+import { type Action, amount, badArguments, type ComputerCall, numbersIn, settle } from './call'
 
 /** The actions that change nothing. */
 export const lookingActions = {

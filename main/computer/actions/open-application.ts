@@ -1,10 +1,11 @@
 import type { HelperWindow, Platform } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
 import { findApp, normalizeAppName } from '../apps/find-app'
 import type { Grant } from '../session'
-import { type Action, badArguments, type ComputerCall, Refusal, settle } from './call'
+import { type Action, badArguments, type ComputerCall, settle } from './call'
 
 /** Brings an allowed app to the front, and starts it first when it has no window. */
 export const openApplication: Action = async call => {

@@ -1,7 +1,8 @@
 import type { Point } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { holds, type ShotGeometry, toPhysicalPoint, toShotPoint } from '../sight/geometry'
-import { type ComputerCall, numbersIn, Refusal } from './call'
+import { type ComputerCall, numbersIn } from './call'
 
 /** A place in pixels of a screenshot, and on the screen. */
 export interface Spot extends Point {

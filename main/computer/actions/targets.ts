@@ -1,7 +1,8 @@
 import type { AppTier } from '../../../shared/settings'
+import { Refusal } from '../../../shared/tool-failure'
 import type { Target } from '../apps/apps'
 import { checkTier } from '../apps/tiers'
-import { type ComputerCall, Refusal } from './call'
+import type { ComputerCall } from './call'
 import type { Spot } from './points'
 
 /**

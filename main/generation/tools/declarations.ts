@@ -2,8 +2,11 @@ import type { GenParamKey, VideoSpecParam } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { isValidGenParam, unknownLimits, type VideoSpec } from '../../../shared/media/video-spec'
 import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings'
-import { type FunctionTool, functionTool } from '../../../shared/tool'
+import type { FunctionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import type { SelfCheck } from './self-check'
+
+const { text, integer, flag, list } = toolArgument
 
 export const paramNames: Record<GenParamKey, string> = {
   resolution: 'resolution (清晰度)',
@@ -86,22 +89,15 @@ export function generateVideoToolDef(
 }
 
 const concrete = "Concrete and detailed, in the user's language unless the model works better in English."
-const text = (description: string) => ({ type: 'string', description })
-const integer = (description: string) => ({ type: 'integer', description })
 
 function referenceProperties(refs: string) {
   return {
-    use_image: {
-      type: 'boolean',
-      description: 'Use the pictures the user attached. Default: yes when they attached some.',
-    },
-    pictures: {
-      type: 'array',
-      items: { type: 'integer' },
-      description:
-        'Which attached pictures to use, by number (图片1 = the first one the user attached), most important first. Default: all of them (up to 4).',
-    },
-    refs: { type: 'array', items: { type: 'string' }, description: `${refs} Used instead of the attached ones.` },
+    use_image: flag('Use the pictures the user attached. Default: yes when they attached some.'),
+    pictures: list(
+      integer(),
+      'Which attached pictures to use, by number (图片1 = the first one the user attached), most important first. Default: all of them (up to 4).',
+    ),
+    refs: list(text(), `${refs} Used instead of the attached ones.`),
   }
 }
 

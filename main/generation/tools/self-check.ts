@@ -3,6 +3,7 @@ import type { VideoFacts } from '../../../shared/conversation'
 import type { PowerLimits } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import { attachmentToPicturePart } from '../../chat'
 import type { Makers } from '../services'
 
@@ -56,11 +57,10 @@ export class SelfCheck {
       this.left--
       return null
     }
-    return {
-      ok: false,
-      text: `Not made: no redos are left for this request. Tell the user plainly what is still wrong with the ${this.kind} instead.`,
-      meta: { kind: 'other', error: translate('自检重做的次数用完了') },
-    }
+    return failedCall(
+      `Not made: no redos are left for this request. Tell the user plainly what is still wrong with the ${this.kind} instead.`,
+      translate('自检重做的次数用完了'),
+    )
   }
 
   /** For the end of a result after which so many are shown. */

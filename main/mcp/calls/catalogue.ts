@@ -1,7 +1,8 @@
 /** Hundreds of declarations would fill the model's window. It then gets a list, and loads what it needs. */
 import { translate } from '../../../shared/texts/translate'
-import { type FunctionTool, functionTool, type ToolResult } from '../../../shared/tool'
+import type { FunctionTool, ToolResult } from '../../../shared/tool'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'
+import { functionTool } from '../../../shared/tool-declaration'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { mcpPrefix, type OfferedMcpTool } from '../servers/tool-names'
 import { mcpToolDeclaration } from './declarations'

@@ -1,8 +1,8 @@
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+
+const { text } = toolArgument
 
 export const editCommands = ['add', 'replace', 'remove', 'write', 'delete'] as const
-
-const text = (description: string) => ({ type: 'string', description })
 
 export const memoryToolDeclarations = [
   functionTool(

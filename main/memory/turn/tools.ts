@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import type { ToolFamily } from '../../chat'
 import type { OpenMemory } from '../setup'
 import { blockOptionsFor } from './block-options'
@@ -31,9 +32,5 @@ export function memoryTools(open: OpenMemory): ToolFamily {
 }
 
 function refuse(): ToolResult {
-  return {
-    ok: false,
-    text: 'Error: memory is not available in this conversation.',
-    meta: { kind: 'other', error: translate('这个对话没有开启记忆') },
-  }
+  return failedCall('Error: memory is not available in this conversation.', translate('这个对话没有开启记忆'))
 }

@@ -1,7 +1,7 @@
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { cronLimit } from '../crons/cron-store'
 
-const text = (description?: string) => ({ type: 'string', description })
+const { text, number, flag, choice } = toolArgument
 
 export const cronToolDefs = [
   functionTool(
@@ -23,11 +23,9 @@ export const cronToolDefs = [
         ].join(' '),
       ),
       prompt: text('What you will be told when it fires (a complete instruction).'),
-      recurring: {
-        type: 'boolean',
-        description:
-          'true (default): every time the expression matches; false: once, the next time it matches, then it is deleted.',
-      },
+      recurring: flag(
+        'true (default): every time the expression matches; false: once, the next time it matches, then it is deleted.',
+      ),
     },
     ['cron', 'prompt'],
   ),
@@ -48,9 +46,9 @@ export const scheduleWakeupToolDef = functionTool(
     "If an iteration calls neither, one more runs about 20 minutes later, and the loop ends if that one doesn't either.",
   ].join(' '),
   {
-    delaySeconds: { type: 'number', description: '60–3600.' },
+    delaySeconds: number('60–3600.'),
     reason: text('Why that delay, in a few words (shown to the user).'),
-    stop: { type: 'boolean', description: 'true: the loop is done — no more iterations.' },
+    stop: flag('true: the loop is done — no more iterations.'),
   },
 )
 
@@ -59,10 +57,10 @@ const schedule = {
   description:
     'When it runs. kind "manual": only when the user clicks 现在运行; "hourly" with minute; "daily" or "weekdays" with time "HH:MM"; "weekly" with time and day (0 = Sunday to 6); "cron" with cron (a 5-field expression, local time); "once" with at (a local date-time, "YYYY-MM-DD HH:MM").',
   properties: {
-    kind: { type: 'string', enum: ['manual', 'hourly', 'daily', 'weekdays', 'weekly', 'cron', 'once'] },
+    kind: choice(['manual', 'hourly', 'daily', 'weekdays', 'weekly', 'cron', 'once']),
     time: text(),
-    day: { type: 'number' },
-    minute: { type: 'number' },
+    day: number(),
+    minute: number(),
     cron: text(),
     at: text(),
   },
@@ -95,7 +93,7 @@ export const scheduledTaskToolDefs = [
   functionTool(
     'scheduled_task_update',
     'Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule or folder. (Deleting is for the user, on the 定时任务 page.)',
-    { id: text(), enabled: { type: 'boolean' }, name: text(), prompt: text(), schedule, folder: text() },
+    { id: text(), enabled: flag(), name: text(), prompt: text(), schedule, folder: text() },
     ['id'],
   ),
 ]

@@ -1,14 +1,16 @@
 import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
 import type { Drawing } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
-import { functionTool, type ToolResult } from '../../../shared/tool'
+import type { ToolResult } from '../../../shared/tool'
 import type { DrawToolMeta } from '../../../shared/tool-cards'
+import { functionTool } from '../../../shared/tool-declaration'
+import { Refusal } from '../../../shared/tool-failure'
 import { oneOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
 import { drawingFault, drawingKindIn } from '../deck/content'
 import { codeText, numberOf, textField } from '../deck/fields'
 import { textPart } from '../look-parts'
-import { deckFileName, guarded, Refusal, type SlidesCall, type SlidesContext, storeFile } from '../tool-context'
+import { deckFileName, guarded, type SlidesCall, type SlidesContext, storeFile } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
 const backgrounds = ['white', 'transparent', 'theme'] as const

@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises'
 import type { PdfEntry } from '../../../shared/chat'
 import type { PdfCut, PdfFile } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { type Fields, textOf } from '../deck/fields'
 import { findSentFile, sentFilesText } from '../sent-files'
-import { Refusal, type SlidesContext, safeNamePart, storeFile } from '../tool-context'
+import { type SlidesContext, safeNamePart, storeFile } from '../tool-context'
 
 /** A PDF that a call has named, with its bytes. */
 export interface OpenPdf extends PdfEntry {

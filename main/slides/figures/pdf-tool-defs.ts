@@ -1,7 +1,9 @@
 import type { PdfEntry } from '../../../shared/chat'
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 
-const file = { type: 'string', description: 'The PDF: its id (f1) or its name.' }
+const { text, number, integer, flag, list } = toolArgument
+
+const file = text('The PDF: its id (f1) or its name.')
 
 export const pdfToolDefs = [
   functionTool(
@@ -16,11 +18,7 @@ export const pdfToolDefs = [
     ].join(' '),
     {
       file,
-      pages: {
-        type: 'array',
-        items: { type: 'integer' },
-        description: 'Only these pages (1-based); leave out for all.',
-      },
+      pages: list(integer(), 'Only these pages (1-based); leave out for all.'),
     },
     ['file'],
   ),
@@ -34,15 +32,13 @@ export const pdfToolDefs = [
     ].join(' '),
     {
       file,
-      page: { type: 'integer', description: 'The page, 1-based.' },
-      box: {
-        type: 'array',
-        items: { type: 'number' },
-        description:
-          '[left, top, right, bottom] in percent of the page: cut this part out (leave out to look at the page).',
-      },
-      trim: { type: 'boolean', description: 'Cut away the white around what is in the box (default true).' },
-      name: { type: 'string', description: 'A short name for the part cut out (e.g. "Fig. 3b").' },
+      page: integer('The page, 1-based.'),
+      box: list(
+        number(),
+        '[left, top, right, bottom] in percent of the page: cut this part out (leave out to look at the page).',
+      ),
+      trim: flag('Cut away the white around what is in the box (default true).'),
+      name: text('A short name for the part cut out (e.g. "Fig. 3b").'),
     },
     ['file', 'page'],
   ),

@@ -1,6 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
-import { guarded, Refusal, type SlidesCall, type SlidesContext } from '../tool-context'
+import { Refusal } from '../../../shared/tool-failure'
+import { guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { openPdf } from './open-pdf'
 import { findPdfFigures } from './pdf-figures'
 import { cutPdfPart, pageNumberOf, showPdfPage } from './pdf-page'

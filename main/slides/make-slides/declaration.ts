@@ -1,6 +1,8 @@
 import { slideLayouts, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { layoutDescriptions } from './layout-descriptions'
+
+const { text, integer, flag, choice } = toolArgument
 
 const description = [
   'Make a slide deck: a PowerPoint file (.pptx, 16:9) in which every text box, table and shape can be edited (it opens in PowerPoint, WPS or Keynote), shown to the user with pictures of its slides.',
@@ -10,8 +12,6 @@ const description = [
   "You get back the deck's id (d1…), what didn't fit and, when you can see, pictures of the slides: fix what is crowded or cut off. A slide written wrong (a picture that isn't there, a field missing) is left out, and you are told how to put it back. To change a deck, now or later, call make_slides with from (the deck's id) and edits for only the slides that change: that makes a new version (d2…).",
 ].join(' ')
 
-const text = (description: string) => ({ type: 'string', description })
-const choice = (values: readonly string[], description: string) => ({ ...text(description), enum: values })
 const anySlide = { type: 'object', additionalProperties: true }
 
 const style = {
@@ -35,7 +35,7 @@ const style = {
       'How titles look. band: white on a band of the main colour across the top; tab: white on a block of the main colour just the title\'s size at the top left, on a light rule across the page (the "标题色块" look of many schools\' slides); mark: a small accent mark above (the default); underline: a rule under the title across the page; bar: a bar of the main colour before it; plain: just the words, in the main colour.',
     ),
     titleColor: text("The titles' colour, if not the usual."),
-    titleAlign: { type: 'string', enum: ['left', 'center'] },
+    titleAlign: choice(['left', 'center']),
     backdrop: text(
       "A picture id under every content slide (a light texture, the reference's background art; e.g. made with generate_image). Keep it quiet: the words go on it.",
     ),
@@ -48,11 +48,11 @@ const slides = {
   items: {
     ...anySlide,
     properties: {
-      layout: { type: 'string', enum: slideLayouts },
-      title: { type: 'string' },
-      subtitle: { type: 'string' },
+      layout: choice(slideLayouts),
+      title: text(),
+      subtitle: text(),
       notes: text('What to say over this slide.'),
-      build: { type: 'boolean', description: 'Its points appear one click at a time.' },
+      build: flag('Its points appear one click at a time.'),
     },
     required: ['layout'],
   },
@@ -65,10 +65,10 @@ const edits = {
   items: {
     type: 'object',
     properties: {
-      slide: { type: 'integer' },
+      slide: integer(),
       set: anySlide,
-      remove: { type: 'boolean' },
-      after: { type: 'integer' },
+      remove: flag(),
+      after: integer(),
       insert: { type: 'array', items: anySlide },
     },
   },

@@ -1,4 +1,6 @@
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
+
+const { text, number, integer, flag } = toolArgument
 
 export const renderAnimationDef = functionTool(
   'render_animation',
@@ -8,13 +10,13 @@ export const renderAnimationDef = functionTool(
     'transparent: true keeps the background see-through (leave html and body without a background); the result is then a MOV for putting over other videos in an editor. The result gets an id (v…) for edit_video, for example as an intro before a clip (not the transparent kind).',
   ].join(' '),
   {
-    html: { type: 'string', description: 'The complete HTML document.' },
-    duration: { type: 'number', description: 'Seconds, 1–60.' },
-    width: { type: 'integer', description: 'Default 1920.' },
-    height: { type: 'integer', description: 'Default 1080.' },
-    fps: { type: 'integer', description: '24, 25, 30 or 60 (default 30).' },
-    transparent: { type: 'boolean' },
-    name: { type: 'string', description: 'A short file name, without extension.' },
+    html: text('The complete HTML document.'),
+    duration: number('Seconds, 1–60.'),
+    width: integer('Default 1920.'),
+    height: integer('Default 1080.'),
+    fps: integer('24, 25, 30 or 60 (default 30).'),
+    transparent: flag(),
+    name: text('A short file name, without extension.'),
   },
   ['html', 'duration'],
 )

@@ -7,17 +7,9 @@ import {
   videoQualities,
   videoTransitions,
 } from '../../../shared/studio/edit-spec'
-import { functionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 
-const field = (type: string) => (description?: string) => ({ type, ...(description && { description }) })
-const [text, number, integer, flag] = [field('string'), field('number'), field('integer'), field('boolean')]
-const choice = (values: readonly string[], description?: string) => ({ ...text(description), enum: [...values] })
-const list = (items: object, description?: string) => ({ ...field('array')(description), items })
-const record = (properties: object, required: string[], description?: string) => ({
-  ...field('object')(description),
-  properties,
-  ...(required.length > 0 && { required }),
-})
+const { text, number, integer, flag, choice, list, record } = toolArgument
 
 const clip = record(
   {

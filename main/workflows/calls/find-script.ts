@@ -1,22 +1,13 @@
 import { readFileSync } from 'node:fs'
 import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tool-failure'
 import { asText } from '../../../shared/values'
 import type { Turn } from '../../chat'
 import { RunFolder } from '../runs/run-folder'
 import { findByName, findScriptInFolders } from '../saved/saved-workflows'
 import { ScriptFault } from '../script/source-text'
 import { savedWorkflowsOf, type WorkflowServices } from '../services'
-
-/** Why a call starts nothing: a text for the model, and a short one for the card. */
-export class Refusal extends Error {
-  constructor(
-    text: string,
-    readonly forCard: string,
-  ) {
-    super(text)
-  }
-}
 
 export interface FoundScript {
   script: string
@@ -40,8 +31,8 @@ export async function findScript(
   const script = file ? readFileSync(file, 'utf8') : written || earlier?.folder.script
   if (script) return { script, saved, earlier }
   throw new Refusal(
-    'Error: give the workflow script in "script" (or a saved workflow\'s "name", or "resume" with a run\'s id).',
     translate('参数格式有误'),
+    'Error: give the workflow script in "script" (or a saved workflow\'s "name", or "resume" with a run\'s id).',
   )
 }
 
@@ -65,12 +56,12 @@ function savedWorkflow(turn: Turn, name: string, services: WorkflowServices): Sa
   const saved = findByName(all, name)
   if (!saved) {
     const others = all.length > 0 ? ` Saved: ${all.map(workflow => workflow.name).join(', ')}.` : ''
-    throw new Refusal(`Error: there is no saved workflow "${name}".${others}`, translate('没有这个工作流：{0}', name))
+    throw new Refusal(translate('没有这个工作流：{0}', name), `Error: there is no saved workflow "${name}".${others}`)
   }
   if (saved.source === 'bundled' && saved.name === 'deep-research' && !turn.request.tools) {
     throw new Refusal(
-      'Error: deep-research needs web search — the user has it turned off (联网). Ask them to turn it on.',
       translate('要先打开联网'),
+      'Error: deep-research needs web search — the user has it turned off (联网). Ask them to turn it on.',
     )
   }
   return saved
@@ -80,8 +71,8 @@ function scriptFile({ roots }: Turn, path: string): string {
   const file = findScriptInFolders(path, roots)
   if (file) return file
   throw new Refusal(
-    `Error: no script at "${path}" in the folders open in this conversation.`,
     translate('找不到这个脚本'),
+    `Error: no script at "${path}" in the folders open in this conversation.`,
   )
 }
 
@@ -90,20 +81,20 @@ async function endedRun({ signal }: Turn, id: string, { runs, runsDir }: Workflo
   const run = runs.get(id)
   if (run?.isLive) {
     throw new Refusal(
-      `Error: run ${id} is still going — stop it first (or wait for it).`,
       translate('那次运行还没结束'),
+      `Error: run ${id} is still going — stop it first (or wait for it).`,
     )
   }
   if (run && !(await run.settled(signal))) {
     throw new Refusal(
-      `Error: run ${id} was stopped, but some of its agents haven't exited yet — try the relaunch again in a moment.`,
       translate('那次运行的智能体还没完全停下'),
+      `Error: run ${id} was stopped, but some of its agents haven't exited yet — try the relaunch again in a moment.`,
     )
   }
   const folder = new RunFolder(runsDir, id)
   if (folder.exists) return folder
   throw new Refusal(
-    `Error: nothing to resume — no run ${id} was kept. Start the workflow over as a new run (without resume).`,
     translate('没有可以接着的运行'),
+    `Error: nothing to resume — no run ${id} was kept. Start the workflow over as a new run (without resume).`,
   )
 }

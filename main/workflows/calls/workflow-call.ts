@@ -2,6 +2,7 @@ import type { WorkflowToolMeta } from '../../../shared/agents'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { Refusal } from '../../../shared/tool-failure'
 import { asText } from '../../../shared/values'
 import type { ToolRun, Turn } from '../../chat'
 import { approverOf } from '../../workspace'
@@ -12,7 +13,7 @@ import { ScriptThread } from '../sandbox/script-thread'
 import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 import type { WorkflowServices } from '../services'
-import { type FoundScript, findScript, Refusal, resolveChildWorkflow } from './find-script'
+import { type FoundScript, findScript, resolveChildWorkflow } from './find-script'
 import { reportWorkflowEnd } from './run-end'
 import { runWorkflowAgent } from './run-workflow-agent'
 
@@ -39,14 +40,14 @@ export async function runWorkflowTool(turn: Turn, call: ToolRun, services: Workf
     return {
       ok: false,
       text: refusal.message,
-      meta: { kind: 'workflow', name: asText(args.name), error: refusal.forCard },
+      meta: { kind: 'workflow', name: asText(args.name), error: refusal.card },
     }
   }
 }
 
 function refusalOf({ message }: ScriptFault): Refusal {
   const text = `Error: ${message.replace(/\.$/, '')}. Nothing ran — fix the script and call workflow again.`
-  return new Refusal(text, message.slice(0, 200))
+  return new Refusal(message.slice(0, 200), text)
 }
 
 async function launch(what: Launch, services: WorkflowServices): Promise<ToolResult> {

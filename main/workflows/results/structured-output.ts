@@ -1,6 +1,7 @@
 import { createContext, runInContext } from 'node:vm'
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, SubRun, ToolResult, WorkflowAnswer } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import type { ToolOffer } from '../../chat'
 import { type Schema, validateJsonSchema } from './json-schema'
 
@@ -49,7 +50,7 @@ function takeResult(args: Record<string, unknown> | null, answer: WorkflowAnswer
   const text = answer.error
     ? `Error: ${errors}. No more tries.`
     : `Error: the result doesn't match the schema — ${errors}. Fix it and call structured_output again.`
-  return { ok: false, text, meta: { kind: 'other', error: translate('结果和格式要求不符') } }
+  return failedCall(text, translate('结果和格式要求不符'))
 }
 
 const stopwatch = createContext({ work: null })

@@ -1,6 +1,7 @@
 import type { SavedWorkflow } from '../../../shared/agents'
 import type { AgentSettings } from '../../../shared/settings'
-import { type FunctionTool, functionTool } from '../../../shared/tool'
+import type { FunctionTool } from '../../../shared/tool'
+import { functionTool } from '../../../shared/tool-declaration'
 import { ellipsize, oneLine } from '../../../shared/values'
 import { workflowConcurrency, workflowSizeAgents } from '../limits'
 

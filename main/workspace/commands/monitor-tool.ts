@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import { functionTool } from '../../../shared/tool-declaration'
 import { listOf } from '../../../shared/values'
 import type { CommandMeta, ShellContext } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
@@ -78,38 +79,32 @@ const example =
     ? "Commands run in PowerShell, e.g. Get-Content .\\app.log -Wait -Tail 0 | Select-String -Pattern 'ERROR|Traceback|Done' ; or a loop: while ($true) { ...; Start-Sleep 30 }."
     : 'Commands run in bash, e.g. tail -f app.log | grep --line-buffered -E "ERROR|Traceback|Done" ; every stage of a pipe must flush per line (grep --line-buffered, awk with fflush()); head never flushes.'
 
-export const monitorToolDef: FunctionTool = {
-  type: 'function',
-  function: {
-    name: 'monitor',
-    description: [
-      "Watch something in the background: every line that a command writes to stdout comes to you as a notification while you carry on (lines within 200 ms come as one). Notifications are not the user's replies.",
-      'For a single notification ("tell me when the server is ready", "when the build finishes") use run_command in the background instead, with a loop that exits when the condition holds. For one notification per occurrence, give a command that never ends by itself; for one per occurrence until a known end, a command that prints lines and then exits.',
-      example,
-      'Filter to the lines you would act on, failures as well as success: a monitor that only greps for the good outcome stays silent through a crash, and silence looks like "still running". Poll remote services every 30 s or more. More than 30 events a minute stops the monitor.',
-      'With ws instead of a command it listens on a WebSocket: each text message is an event.',
-      'It ends when the command exits (you get its exit code), after timeout_ms (default 300000, at most 1800000; you are told and may start it again), or with stop_task.',
-    ].join('\n\n'),
-    parameters: {
+export const monitorToolDef: FunctionTool = functionTool(
+  'monitor',
+  [
+    "Watch something in the background: every line that a command writes to stdout comes to you as a notification while you carry on (lines within 200 ms come as one). Notifications are not the user's replies.",
+    'For a single notification ("tell me when the server is ready", "when the build finishes") use run_command in the background instead, with a loop that exits when the condition holds. For one notification per occurrence, give a command that never ends by itself; for one per occurrence until a known end, a command that prints lines and then exits.',
+    example,
+    'Filter to the lines you would act on, failures as well as success: a monitor that only greps for the good outcome stays silent through a crash, and silence looks like "still running". Poll remote services every 30 s or more. More than 30 events a minute stops the monitor.',
+    'With ws instead of a command it listens on a WebSocket: each text message is an event.',
+    'It ends when the command exits (you get its exit code), after timeout_ms (default 300000, at most 1800000; you are told and may start it again), or with stop_task.',
+  ].join('\n\n'),
+  {
+    description: {
+      type: 'string',
+      description: 'What it watches, in a few words (shown with every notification), e.g. "errors in deploy.log".',
+    },
+    command: { type: 'string', description: 'The command (its stdout lines are the events).' },
+    ws: {
       type: 'object',
-      properties: {
-        description: {
-          type: 'string',
-          description: 'What it watches, in a few words (shown with every notification), e.g. "errors in deploy.log".',
-        },
-        command: { type: 'string', description: 'The command (its stdout lines are the events).' },
-        ws: {
-          type: 'object',
-          description: 'Instead of a command: a WebSocket to listen on.',
-          properties: { url: { type: 'string' }, protocols: { type: 'array', items: { type: 'string' } } },
-          required: ['url'],
-        },
-        timeout_ms: {
-          type: 'integer',
-          description: 'Stop it after this many milliseconds (default 300000, at most 1800000).',
-        },
-      },
-      required: ['description'],
+      description: 'Instead of a command: a WebSocket to listen on.',
+      properties: { url: { type: 'string' }, protocols: { type: 'array', items: { type: 'string' } } },
+      required: ['url'],
+    },
+    timeout_ms: {
+      type: 'integer',
+      description: 'Stop it after this many milliseconds (default 300000, at most 1800000).',
     },
   },
-}
+  ['description'],
+)

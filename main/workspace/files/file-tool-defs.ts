@@ -1,4 +1,7 @@
 import type { FunctionTool, ToolParameters } from '../../../shared/tool'
+import { toolArgument } from '../../../shared/tool-declaration'
+
+const { text, integer, flag, choice } = toolArgument
 
 /** What the model reads about the file tools, in the order in which it gets them. */
 export const fileToolDefs: FunctionTool[] = [
@@ -26,11 +29,7 @@ export const fileToolDefs: FunctionTool[] = [
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
       path: text('Directory to search in. Defaults to all authorised folders.'),
-      mode: {
-        type: 'string',
-        enum: ['name', 'content', 'both'],
-        description: 'Search file names, file contents, or both (default).',
-      },
+      mode: choice(['name', 'content', 'both'], 'Search file names, file contents, or both (default).'),
     },
     ['query'],
   ),
@@ -47,7 +46,7 @@ export const fileToolDefs: FunctionTool[] = [
       path: text(),
       old_string: text('Exact text to replace.'),
       new_string: text('Replacement text.'),
-      replace_all: { type: 'boolean', description: 'Replace every occurrence. Default false.' },
+      replace_all: flag('Replace every occurrence. Default false.'),
     },
     ['path', 'old_string', 'new_string'],
   ),
@@ -76,12 +75,4 @@ function define(
     type: 'function',
     function: { name, description, parameters: { type: 'object', properties, ...(required && { required }) } },
   }
-}
-
-function text(description?: string) {
-  return { type: 'string', ...(description && { description }) }
-}
-
-function integer(description: string) {
-  return { type: 'integer', description }
 }

@@ -1,5 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { failedCall } from '../../../shared/tool-failure'
 import type { FileChangeMeta, FileOperation } from '../../../shared/workspace'
 import { failureText } from '../tool-failure'
 import { textOf } from '../tool-path'
@@ -35,7 +36,7 @@ export async function runFileTool(
   context: FileToolContext,
 ): Promise<ToolResult> {
   const tool = fileTools[name]
-  if (!tool) return { ok: false, text: `Unknown tool ${name}`, meta: { kind: 'other', error: translate('未知工具') } }
+  if (!tool) return failedCall(`Unknown tool ${name}`, translate('未知工具'))
   const { op, run } = tool
   try {
     return await run(args, context)

@@ -1,0 +1,28 @@
+/** How a tool is declared to a model. */
+import type { FunctionTool, ToolParameters } from './tool'
+
+export function functionTool(
+  name: string,
+  description: string,
+  properties: ToolParameters['properties'] = {},
+  required: string[] = [],
+): FunctionTool {
+  return { type: 'function', function: { name, description, parameters: { type: 'object', properties, required } } }
+}
+
+const typed = (type: string) => (description?: string) => ({ type, ...(description && { description }) })
+
+/** The JSON Schema of one argument, with what the model reads about it. */
+export const toolArgument = {
+  text: typed('string'),
+  number: typed('number'),
+  integer: typed('integer'),
+  flag: typed('boolean'),
+  choice: (values: readonly string[], description?: string) => ({ ...typed('string')(description), enum: [...values] }),
+  list: (items: object, description?: string) => ({ ...typed('array')(description), items }),
+  record: (properties: object, required: string[], description?: string) => ({
+    ...typed('object')(description),
+    properties,
+    ...(required.length > 0 && { required }),
+  }),
+}
