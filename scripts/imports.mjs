@@ -19,10 +19,7 @@ const rooms = [
   { in: 'main/areas.ts', may: ['main/*/door'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
   // Code for threads can't take a whole area with it.
-  {
-    in: 'main/*/',
-    may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/folders.ts', 'main/shell/zip-entries.ts'],
-  },
+  { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/'] },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/state/', may: ['shared/', 'renderer/kit/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },

@@ -1,7 +1,5 @@
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { isRecord, listOf } from '../../shared/values'
-import { JsonFile, log } from '../shell'
+import { JsonFile } from '../shell'
 
 /** A file of lists. When it can't be written the schedules go on all the same, until the program ends. */
 export class ScheduleFile {
@@ -28,13 +26,6 @@ export class ScheduleFile {
 
   write(lists: Record<string, unknown[]>): void {
     const text = JSON.stringify({ v: 1, ...lists })
-    if (text === this.text) return
-    try {
-      mkdirSync(dirname(this.path), { recursive: true })
-      this.file.write(text)
-      this.text = text
-    } catch (error) {
-      log('schedule: write failed', error)
-    }
+    if (text !== this.text && this.file.tryWrite(text, 'schedule: write failed')) this.text = text
   }
 }

@@ -1,7 +1,8 @@
-import { open, rm, stat } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Net } from '../../desktop'
 import { translate } from '../../shared/texts/translate'
+import { sizeOfFile } from './disk/look'
 
 export interface Download {
   url: string
@@ -59,7 +60,7 @@ export async function downloadWithResume(net: Pick<Net, 'fetch'>, download: Down
     } catch (error) {
       signal.throwIfAborted()
       if (isFinal(error)) throw error
-      download.onBreak?.(error as Error, await lengthOf(path))
+      download.onBreak?.(error as Error, (await sizeOfFile(path)) ?? 0)
       if (attempt >= tries) throw error
       await pause(Math.min(30_000, 1000 * 2 ** (attempt - 1)), null, { signal }).catch(() => signal.throwIfAborted())
     }
@@ -82,7 +83,7 @@ class Transfer {
   async rest(): Promise<number> {
     const { path, signal, size = Number.POSITIVE_INFINITY, stallMs = 30_000 } = this.download
     signal.throwIfAborted()
-    const held = await lengthOf(path)
+    const held = (await sizeOfFile(path)) ?? 0
     if (held === size) return held
 
     const ending = new AbortController()
@@ -163,8 +164,4 @@ function isFinal(error: unknown): boolean {
   if (error instanceof DownloadRefused)
     return error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status)
   return error instanceof DownloadUnwanted || (error as NodeJS.ErrnoException).code === 'ENOSPC'
-}
-
-async function lengthOf(path: string): Promise<number> {
-  return (await stat(path).catch(() => null))?.size ?? 0
 }

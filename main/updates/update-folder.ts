@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto'
-import { createReadStream, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { shape } from '../../shared/shape'
-import { log, readJsonFile, writeFileAtomic } from '../shell'
+import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../shell'
 
 /** A download that has passed its check. */
 export interface PendingUpdate {
@@ -105,7 +104,7 @@ export class UpdateFolder {
   }
 
   async holds({ file, sha256 }: PendingUpdate): Promise<boolean> {
-    return (await sha256OfFile(this.pathOf(file))) === sha256
+    return (await digestOfFile(this.pathOf(file), 'sha256')) === sha256
   }
 
   private make(): void {
@@ -114,16 +113,5 @@ export class UpdateFolder {
 
   private read(name: string): unknown {
     return readJsonFile(this.pathOf(name))
-  }
-}
-
-/** In lower-case hex. Null for a file that can't be read. */
-export async function sha256OfFile(path: string): Promise<string | null> {
-  const hash = createHash('sha256')
-  try {
-    for await (const block of createReadStream(path, { highWaterMark: 1 << 20 })) hash.update(block)
-    return hash.digest('hex')
-  } catch {
-    return null
   }
 }

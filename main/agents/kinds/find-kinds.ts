@@ -1,8 +1,9 @@
-import { type Dirent, readdirSync, readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
 import type { Settings } from '../../../shared/settings'
+import { entriesIn } from '../../shell'
 import { builtinAgentKinds, generalKind } from './builtin-kinds'
 import { parseAgentDefinition } from './definition-file'
 
@@ -70,7 +71,7 @@ export function resolveAgentKind(kinds: readonly AgentKind[], name: string): Age
 
 function scanAgentDefinitionFiles(folder: string, files: string[] = [], level = 0): string[] {
   if (level > 4 || files.length > 300) return files
-  for (const entry of entriesOf(folder)) {
+  for (const entry of entriesIn(folder)) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
       if (!entry.name.startsWith('.')) scanAgentDefinitionFiles(path, files, level + 1)
@@ -81,14 +82,6 @@ function scanAgentDefinitionFiles(folder: string, files: string[] = [], level = 
 
 export function isDefinitionName(fileName: string): boolean {
   return /\.md$/i.test(fileName) && fileName.toLowerCase() !== 'readme.md'
-}
-
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return [] // most folders have no agents
-  }
 }
 
 const agentDefinitionCache = new Map<string, { mtime: number; size: number; def: AgentKind | null }>()

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, join, resolve, sep } from 'node:path'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
 import { agentRequests } from '../../../shared/channels/agents'
@@ -9,6 +9,7 @@ import {
   answerRequests,
   comparablePath,
   existingFolders,
+  isFile,
   log,
   type Program,
   realPathOf,
@@ -129,8 +130,4 @@ function freeFile(folder: string, stem: string): string {
 
 function isIn(folder: string, path: unknown): path is string {
   return typeof path === 'string' && comparablePath(path).startsWith(comparablePath(folder) + sep)
-}
-
-function isFile(path: string): boolean {
-  return existsSync(path) && statSync(path).isFile()
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readdir, stat, statfs } from 'node:fs/promises'
 import { dirname, join, parse, resolve } from 'node:path'
+import { sizeOfFile } from '../../shell'
 
 /** Questions to the disk. What can't be read counts as empty; a folder that is not there yet, as its nearest parent. */
 
@@ -33,7 +34,7 @@ export async function sumFileSizes(folder: string, names: RegExp, depth = 0): Pr
   const sizes = (await entriesOf(folder)).map(async entry => {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) return depth > 0 ? sumFileSizes(path, names, depth - 1) : 0
-    return names.test(entry.name) ? ((await stat(path).catch(() => null))?.size ?? 0) : 0
+    return names.test(entry.name) ? ((await sizeOfFile(path)) ?? 0) : 0
   })
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
 }

@@ -1,10 +1,10 @@
 import type { ChildProcess } from 'node:child_process'
-import { accessSync, constants, type Stats, statSync } from 'node:fs'
+import { accessSync, constants } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { McpRuntimes } from '../../../shared/mcp'
 import type { McpProgram } from '../../../shared/settings'
-import { spawnGuarded } from '../../shell'
+import { isFile, isFolder, spawnGuarded } from '../../shell'
 import { type Environment, envLookup, expandEnvRefs, loginShellPath, mcpServerEnv } from './server-env'
 import { resolveWindowsCommand, windowsLaunch } from './windows-command'
 
@@ -15,7 +15,7 @@ export function spawnStdioServer(cfg: McpProgram): ChildProcess {
   const env = mcpServerEnv(cfg.env)
   const expand = (text: string) => expandEnvRefs(text, env)
   const folder = expand(cfg.cwd ?? '')
-  const options = { env, cwd: statsOf(folder)?.isDirectory() ? folder : homedir() }
+  const options = { env, cwd: isFolder(folder) ? folder : homedir() }
   const [command, args] = [expand(cfg.command).trim(), cfg.args.map(expand)]
   if (!isWindows) return spawnGuarded(command, args, options)
   const launch = windowsLaunch(resolveWindowsCommand(command, env, isFile), args, env)
@@ -39,17 +39,5 @@ function mayRun(path: string): boolean {
     return isFile(path)
   } catch {
     return false
-  }
-}
-
-function isFile(path: string): boolean {
-  return statsOf(path)?.isFile() === true
-}
-
-function statsOf(path: string): Stats | undefined {
-  try {
-    return statSync(path)
-  } catch {
-    return undefined // gone, or closed to us
   }
 }

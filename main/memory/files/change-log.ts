@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { MemoryChange } from '../../../shared/memory'
 import { type Shape, shape } from '../../../shared/shape'
-import { JsonFile, log } from '../../shell'
+import { JsonFile } from '../../shell'
 
 /** With the whole text of its file before and after, by which it is undone. Null: there was no file. */
 export interface LoggedChange extends MemoryChange {
@@ -47,11 +47,7 @@ export class ChangeLog {
     const entry = { id: randomBytes(8).toString('hex'), t: Date.now(), ...change }
     if (undone) undone.undone = true
     this.entries = [...this.entries, entry].slice(-mostChanges)
-    try {
-      this.file.write(JSON.stringify(this.entries))
-    } catch (error) {
-      log('memory log write failed', error) // the change itself is made
-    }
+    this.file.tryWrite(JSON.stringify(this.entries), 'memory log write failed') // the change itself is made
     return withoutTexts(entry)
   }
 }

@@ -1,6 +1,5 @@
-/** The text of a memory file: a front matter with its description, if it has one, then its body. */
-import { createHash } from 'node:crypto'
 import { oneLine } from '../../../shared/values'
+import { shortDigest } from '../../shell'
 
 export interface MemoryText {
   description: string
@@ -28,5 +27,5 @@ export function composeMemoryFile(description: string, body: string): string {
 }
 
 export function memoryVersionOf(file: string): string {
-  return createHash('sha1').update(file).digest('hex').slice(0, 12)
+  return shortDigest(file, 12)
 }

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import { finishWrites, log, writeFileAtomic } from '../../shell'
+import { finishWrites, log, namesIn, writeFileAtomic } from '../../shell'
 import { countFactLines } from './fact-lines'
 import { memoryVersionOf, parseMemoryFile } from './memory-file'
 import { memoryFolders, normalizeMemoryPath } from './memory-path'
@@ -81,12 +81,4 @@ export class MemoryFolder {
 function unfinishedCopiesOf(file: string): string[] {
   const copies = namesIn(dirname(file)).filter(name => /^(.+)\.\d+\.\d+\.tmp$/.exec(name)?.[1] === basename(file))
   return copies.map(name => join(dirname(file), name))
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder)
-  } catch {
-    return [] // it is made with its first file
-  }
 }

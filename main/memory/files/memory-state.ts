@@ -1,6 +1,6 @@
 import type { FailedModel, LearnReport, MemoryFile } from '../../../shared/memory'
 import { shape } from '../../../shared/shape'
-import { JsonFile, log } from '../../shell'
+import { JsonFile } from '../../shell'
 
 interface MemoryState {
   /** By path: when a file was last tidied or tried, and how long its body was then. */
@@ -52,10 +52,6 @@ export class MemoryStateFile {
 
   private change(changes: Partial<MemoryState>): void {
     this.state = { ...this.state, ...changes }
-    try {
-      this.file.write(JSON.stringify(this.state))
-    } catch (error) {
-      log('memory state write failed', error)
-    }
+    this.file.tryWrite(JSON.stringify(this.state), 'memory state write failed')
   }
 }

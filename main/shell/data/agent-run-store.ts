@@ -1,7 +1,8 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SavedAgentRun } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
+import { namesIn } from '../disk/look'
 import { log } from '../log'
 import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { checkpointTrimSize } from './checkpoint-store'
@@ -88,13 +89,5 @@ export class AgentRunStore {
 
   private folderOf(convId: string): string | null {
     return conversationIdPattern.test(convId) ? join(this.dir, convId) : null
-  }
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder)
-  } catch {
-    return [] // no agent has worked there
   }
 }

@@ -1,12 +1,10 @@
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { jsonIn } from '../../../shared/values'
+import { textOfFile } from '../disk/look'
 
 /** What is missing or damaged reads as null. */
 export function readJsonFile(path: string): unknown {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8'))
-  } catch {
-    return null
-  }
+  return jsonIn(textOfFile(path) ?? '') ?? null
 }
 
 /** Replaces a file as a whole: whoever reads it, or starts after a crash, finds the old content or the new one. */

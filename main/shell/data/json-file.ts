@@ -1,6 +1,8 @@
-import { copyFileSync, readFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { type Shape, shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
+import { log } from '../log'
 import { writeFileAtomic } from './files'
 
 /**
@@ -29,6 +31,18 @@ export class JsonFile<Content = Record<string, unknown>> {
     if (this.copyFirst) copyFileSync(this.path, `${this.path}.damaged-${Date.now()}`)
     this.copyFirst = false
     writeFileAtomic(this.path, text)
+  }
+
+  /** For a store that goes on without its file. Makes the folder; a failure is logged after `words`, and answers false. */
+  tryWrite(text: string, words: string): boolean {
+    try {
+      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
+      this.write(text)
+      return true
+    } catch (error) {
+      log(words, error)
+      return false
+    }
   }
 }
 

@@ -12,7 +12,6 @@ import {
   usageModelKey,
 } from '../../../shared/usage'
 import { oneLine } from '../../../shared/values'
-import { log } from '../log'
 import { Signal } from '../signal'
 import { JsonFile } from './json-file'
 import { bookShape } from './usage-shape'
@@ -99,11 +98,7 @@ export class UsageStore {
   flush(): void {
     if (this.timer) clearTimeout(this.timer)
     this.timer = null
-    try {
-      this.file.write(JSON.stringify(this.book))
-    } catch (error) {
-      log('usage: not written', error) // the next record tries again
-    }
+    this.file.tryWrite(JSON.stringify(this.book), 'usage: not written') // the next record tries again
   }
 
   private task(id: string | undefined): UsageTask | undefined {

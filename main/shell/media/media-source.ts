@@ -8,7 +8,8 @@ import { fileTime } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../data/attachment-store'
 import type { SettingsStore } from '../data/settings-store'
-import { isInsideFolders } from '../folders'
+import { isInsideFolders } from '../disk/folders'
+import { isFile } from '../disk/look'
 import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
 
@@ -91,10 +92,6 @@ function shortExtension(type: string): string {
     .replace('jpeg', 'jpg')
     .replace(/[^a-z0-9]/g, '')
     .slice(0, 5)
-}
-
-function isFile(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 }
 
 function tooLarge(): Error {

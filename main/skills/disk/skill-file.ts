@@ -1,7 +1,8 @@
-import { readFileSync, statSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
 import type { SkillText } from '../../../shared/skills'
+import { isFile } from '../../shell'
 
 /** What a SKILL.md says. Name and description are empty when it doesn't. */
 export interface SkillFile extends SkillText {
@@ -46,12 +47,4 @@ export function parseSkillFile(text: string): SkillFile {
 export function writeSkillMarkdown({ name, description, body }: SkillText, otherKeys: readonly string[] = []): string {
   const keys = [frontMatterLine('name', name), frontMatterLine('description', description), ...otherKeys]
   return writeFrontMatter(keys, body)
-}
-
-function isFile(path: string): boolean {
-  try {
-    return statSync(path, { throwIfNoEntry: false })?.isFile() === true
-  } catch {
-    return false // its folder is closed to us
-  }
 }

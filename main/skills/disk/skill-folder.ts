@@ -1,6 +1,6 @@
-import { type Dirent, readdirSync, statSync } from 'node:fs'
+import type { Dirent } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
-import { isInsideFolders } from '../../shell'
+import { entriesIn, isInsideFolders, statsOf } from '../../shell'
 import { isSkillFileName } from './skill-file'
 
 /** What tools leave behind. It is no skill, and no part of one. */
@@ -48,26 +48,14 @@ let collator: Intl.Collator | undefined
 /** What counts of a folder's content, in the order of the names. Nothing when it can't be read. */
 export function entriesOf(dir: string): Entry[] {
   const { compare } = (collator ??= new Intl.Collator())
-  try {
-    return readdirSync(dir, { withFileTypes: true })
-      .filter(({ name }) => !name.startsWith('.') && !skillSkipFolders.has(name))
-      .sort((a, b) => compare(a.name, b.name))
-      .map(entry => entryOf(entry, join(dir, entry.name)))
-  } catch {
-    return []
-  }
+  return entriesIn(dir)
+    .filter(({ name }) => !name.startsWith('.') && !skillSkipFolders.has(name))
+    .sort((a, b) => compare(a.name, b.name))
+    .map(entry => entryOf(entry, join(dir, entry.name)))
 }
 
 function entryOf(entry: Dirent, path: string): Entry {
   const isLink = entry.isSymbolicLink()
-  const real = isLink ? targetOf(path) : entry
+  const real = isLink ? statsOf(path) : entry
   return { name: entry.name, path, isLink, kind: real?.isFile() ? 'file' : real?.isDirectory() ? 'folder' : 'other' }
-}
-
-function targetOf(link: string) {
-  try {
-    return statSync(link)
-  } catch {
-    return null // it leads nowhere, or in a circle
-  }
 }

@@ -4,8 +4,7 @@ import { createReadStream } from 'node:fs'
 import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { shape } from '../../../shared/shape'
-import { readJsonFile } from '../../shell'
-import { sizeOf } from './model-files'
+import { readJsonFile, sizeOfFile } from '../../shell'
 
 export const partsFile = 'parts.json'
 
@@ -31,7 +30,7 @@ export async function joinModelParts(dir: string): Promise<void> {
     const entry = entryShape(listed)
     if (!entry) throw new Error(`${partsFile} has an entry that names no split file`)
     await checkNames(dir, entry)
-    if ((await sizeOf(join(dir, entry.file))) !== entry.size) await joinFile(dir, entry)
+    if ((await sizeOfFile(join(dir, entry.file))) !== entry.size) await joinFile(dir, entry)
   }
   await rm(join(dir, partsFile))
 }
@@ -47,7 +46,7 @@ async function checkNames(dir: string, { file, parts }: SplitFileEntry): Promise
 
 async function joinFile(dir: string, entry: SplitFileEntry): Promise<void> {
   const { file, parts, sha256, partSha256 } = entry
-  const sizes = await Promise.all(parts.map(part => sizeOf(join(dir, part))))
+  const sizes = await Promise.all(parts.map(part => sizeOfFile(join(dir, part))))
   const missing = parts.filter((_, i) => sizes[i] === null)
   if (missing.length > 0) throw new Error(`missing ${missing.join(', ')}`)
 

@@ -1,8 +1,9 @@
 /** The files that make a folder a model. */
 import { createReadStream } from 'node:fs'
-import { readdir, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { SpeechModel, SpeechModelFiles, SpeechModelKind } from '../../../shared/speech/offline-models'
+import { sizeOfFile } from '../../shell'
 
 export interface FoundModel {
   /** Absent when neither the files nor the folder's name tell it. */
@@ -17,7 +18,7 @@ export async function detectModelFiles(dir: string): Promise<FoundModel | null> 
   const names = await readdir(dir).catch((): string[] => [])
   const find = (...patterns: RegExp[]) => patterns.flatMap(pattern => names.filter(name => pattern.test(name)))[0]
   const found = async (files: SpeechModelFiles, kind?: SpeechModelKind) => {
-    const sizes = await Promise.all(pathsOf({ dir, files }).map(sizeOf))
+    const sizes = await Promise.all(pathsOf({ dir, files }).map(sizeOfFile))
     return { kind, files, size: sizes.reduce((sum: number, size) => sum + (size ?? 0), 0) }
   }
 
@@ -39,11 +40,6 @@ export async function readModelFiles(model: SpeechModel): Promise<void> {
       stream.on('close', done).resume()
     })
   }
-}
-
-/** Null when there is no such file. */
-export async function sizeOf(path: string): Promise<number | null> {
-  return (await stat(path).catch(() => null))?.size ?? null
 }
 
 function pathsOf({ dir, files }: Pick<SpeechModel, 'dir' | 'files'>): string[] {

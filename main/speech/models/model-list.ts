@@ -108,11 +108,7 @@ export class SpeechModelList {
 
   private replace(id: string, ...models: SpeechModel[]): void {
     this.list = [...this.list.filter(model => model.id !== id), ...models]
-    try {
-      this.file.write(JSON.stringify(this.list, null, 1))
-    } catch (error) {
-      log('stt: saving the model list failed', error)
-    }
+    this.file.tryWrite(JSON.stringify(this.list, null, 1), 'stt: saving the model list failed')
     this.onChange()
   }
 }

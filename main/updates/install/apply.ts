@@ -7,8 +7,8 @@ import { dirname, extname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { shape } from '../../../shared/shape'
 import { messageOf } from '../../../shared/values'
-import { log, readJsonFile, writeFileAtomic } from '../../shell'
-import { sha256OfFile, type UpdateApplyReport } from '../update-folder'
+import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../../shell'
+import type { UpdateApplyReport } from '../update-folder'
 
 export interface UpdateApplyOrder {
   /** The program that is quitting. */
@@ -69,7 +69,7 @@ const failed = (error: string): Outcome => ({ result: 'failed', error })
 async function applyUpdateJob(order: UpdateApplyOrder, patience: Patience): Promise<Outcome> {
   const { file, sha256, asar } = order
   await waitForEnd(order.pid, patience.quit)
-  if ((await sha256OfFile(file)) !== sha256) return failed('the new app is not as it was downloaded')
+  if ((await digestOfFile(file, 'sha256')) !== sha256) return failed('the new app is not as it was downloaded')
   const previous = join(dirname(asar), `app-prev${extname(asar)}`)
   const copy = (step: string, from: string, to: string) =>
     retryFileStep(step, () => copyFileDurably(from, to), patience.retry)
@@ -80,7 +80,7 @@ async function applyUpdateJob(order: UpdateApplyOrder, patience: Patience): Prom
       () => copy('putting the one before back', previous, asar),
     )
   if (!(await copy('keeping the app there now', asar, previous))) return failed('the app there now could not be kept')
-  if (!(await copy('writing the new app', file, asar)) || (await sha256OfFile(asar)) !== sha256) {
+  if (!(await copy('writing the new app', file, asar)) || (await digestOfFile(asar, 'sha256')) !== sha256) {
     await takeBack()
     return failed('the new app could not be written')
   }

@@ -5,8 +5,8 @@ import { createGunzip } from 'node:zlib'
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage } from '../../models'
-import { downloadWithResume, log } from '../../shell'
-import { ownFiles, type PendingUpdate, sha256OfFile, type UpdateFolder } from '../update-folder'
+import { digestOfFile, downloadWithResume, log } from '../../shell'
+import { ownFiles, type PendingUpdate, type UpdateFolder } from '../update-folder'
 import type { Choice } from './choose-file'
 import type { UpdateManifest } from './manifest'
 
@@ -61,7 +61,7 @@ async function downloadFromUrls({ urls, file: { size } }: Download, path: string
 }
 
 async function check(folder: UpdateFolder, name: string, sha256: string): Promise<void> {
-  if ((await sha256OfFile(folder.pathOf(name))) === sha256.toLowerCase()) return
+  if ((await digestOfFile(folder.pathOf(name), 'sha256')) === sha256.toLowerCase()) return
   folder.remove(name)
   throw new Error(translate('校验没通过，已删除，稍后会重新下载'))
 }

@@ -1,11 +1,10 @@
-import { createHash } from 'node:crypto'
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { normalizePageUrl } from '../../../shared/addresses'
 import { randomId } from '../../../shared/random-id'
 import { shape } from '../../../shared/shape'
 import type { WebPage } from '../../../shared/workspace'
-import { readJsonFile } from '../../shell'
+import { readJsonFile, shortDigest } from '../../shell'
 
 const freshMs = 20 * 60_000
 const mostInMemory = 24
@@ -90,7 +89,7 @@ export class PageCache {
   }
 
   private fileOf(key: string): string {
-    return join(this.dir, `${createHash('sha1').update(key).digest('hex').slice(0, 24)}.json`)
+    return join(this.dir, `${shortDigest(key, 24)}.json`)
   }
 }
 

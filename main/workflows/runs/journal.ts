@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { shortDigest } from '../../shell'
 
 /** What an agent is asked to do. Its label and phase are only for show. */
 export interface AgentTask {
@@ -20,7 +20,7 @@ export interface JournalEntry {
 
 export function journalKey({ prompt, schema, model, agentType, isolation, effort }: AgentTask): string {
   const task = JSON.stringify([prompt, schema, model, agentType, isolation, effort])
-  return createHash('sha1').update(task).digest('hex').slice(0, 16)
+  return shortDigest(task, 16)
 }
 
 /** Gives a relaunched run the results that were paid for already. */

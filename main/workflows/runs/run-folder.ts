@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
-import { log, readJsonFile, writeFileAtomic } from '../../shell'
+import { log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import type { JournalEntry } from './journal'
 
 export interface WorkflowRunFile {
@@ -57,7 +57,7 @@ export class RunFolder {
   }
 
   get script(): string | null {
-    return textIn(this.scriptPath)
+    return textOfFile(this.scriptPath)
   }
 
   get args(): unknown {
@@ -80,7 +80,7 @@ export class RunFolder {
   }
 
   get storedJournal(): JournalEntry[] {
-    const lines = textIn(this.changesPath)?.split('\n')
+    const lines = textOfFile(this.changesPath)?.split('\n')
     if (!lines) return this.file.journal ?? []
     // The last line may be half of one: the program was killed in the middle of it.
     const changes = lines.map(line => entryShape(jsonIn(line))).filter(entry => entry !== undefined)
@@ -146,13 +146,5 @@ export function earlierRuns(runsDir: string, isHeld: (id: string) => boolean): R
     return ids.map(id => new RunFolder(runsDir, id))
   } catch {
     return [] // no workflow has run yet
-  }
-}
-
-function textIn(file: string): string | null {
-  try {
-    return readFileSync(file, 'utf8')
-  } catch {
-    return null
   }
 }

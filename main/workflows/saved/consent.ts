@@ -1,7 +1,5 @@
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { shape } from '../../../shared/shape'
-import { JsonFile, log } from '../../shell'
+import { JsonFile } from '../../shell'
 
 interface Consent {
   /** Saved workflows that start without asking, each as "name@folder". */
@@ -62,11 +60,6 @@ export class WorkflowConsent {
   private change(changes: Partial<Consent>): void {
     const { file, consent } = this.state
     Object.assign(consent, changes)
-    try {
-      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
-      file.write(JSON.stringify(consent))
-    } catch (error) {
-      log('workflows: could not keep what you allowed', error)
-    }
+    file.tryWrite(JSON.stringify(consent), 'workflows: could not keep what you allowed')
   }
 }

@@ -1,8 +1,8 @@
-import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
 import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders } from '../../shell'
+import { isInsideFolders, isLink, namesIn, statsOf } from '../../shell'
 import { ScriptFault } from '../script/source-text'
 import { parseWorkflowMeta, renameWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 
@@ -61,7 +61,7 @@ export class SavedWorkflows {
     const folder = places.find(existsSync) ?? places.at(-1) ?? this.folders.own
     const file = join(folder, `${name}.js`)
     // A project's links are its author's, and may lead anywhere.
-    const link = (root === undefined ? [file] : [dirname(folder), folder, file]).find(isSymbolicLink)
+    const link = (root === undefined ? [file] : [dirname(folder), folder, file]).find(isLink)
     if (link) throw new ScriptFault(`${link} is a symbolic link: not saving through it`)
     mkdirSync(folder, { recursive: true })
     writeFileSync(file, text)
@@ -129,7 +129,7 @@ function projectWorkflowDirs(root: string): string[] {
 }
 
 function scriptsIn(folder: string): string[] {
-  const names = orElse([], () => readdirSync(folder)).filter(name => scriptName.test(name))
+  const names = namesIn(folder).filter(name => scriptName.test(name))
   return names
     .slice(0, 300)
     .sort()
@@ -137,19 +137,6 @@ function scriptsIn(folder: string): string[] {
 }
 
 function isScriptFile(path: string): boolean {
-  const facts = orElse(null, () => statSync(path))
+  const facts = statsOf(path)
   return facts?.isFile() === true && facts.size <= largestScript
-}
-
-function isSymbolicLink(path: string): boolean {
-  return orElse(false, () => lstatSync(path).isSymbolicLink())
-}
-
-/** What can't be looked at counts as not there. */
-function orElse<Found, Instead>(instead: Instead, look: () => Found): Found | Instead {
-  try {
-    return look()
-  } catch {
-    return instead
-  }
 }

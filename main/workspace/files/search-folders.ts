@@ -1,6 +1,7 @@
-import { closeSync, constants, type Dirent, openSync, readdirSync, readSync, statSync } from 'node:fs'
+import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
-import { isInsideFolders } from '../../shell/folders'
+import { isInsideFolders } from '../../shell/disk/folders'
+import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../text-encoding'
 import { fitsPattern } from './name-pattern'
 import { onOneLine } from './on-one-line'
@@ -63,7 +64,7 @@ class FolderSearch {
 
   walk(folder: string, level: number): void {
     if (level > deepestLevel) return
-    for (const entry of entriesOf(folder)) {
+    for (const entry of entriesIn(folder)) {
       this.result.late ||= performance.now() > this.end
       if (this.result.late || this.result.hits.length >= mostHits) return
       const path = join(folder, entry.name)
@@ -112,15 +113,6 @@ function readText(path: string, room: Buffer): string | null {
     return null
   } finally {
     if (file !== undefined) closeSync(file)
-  }
-}
-
-/** In the order of the file system. */
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
   }
 }
 

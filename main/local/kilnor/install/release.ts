@@ -1,13 +1,12 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
-import { unzipSync } from 'fflate'
 import type { Net } from '../../../../desktop'
 import { kilnorAddresses } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { isRecord } from '../../../../shared/values'
 import { errorMessage } from '../../../models'
-import { DownloadRefused, downloadWithResume, httpsOnly } from '../../../shell'
+import { DownloadRefused, downloadWithResume, httpsOnly, readZipEntries, type ZipEntry } from '../../../shell'
 import { type InstallRun, KilnorInstallError } from './install-run'
 
 const networkHint = () => translate('检查网络或代理（设置 → 网络）后再点安装')
@@ -82,24 +81,28 @@ function explainDownloadFailure(error: NodeJS.ErrnoException): never {
   throw new KilnorInstallError(translate('下载 Kilnor 没成功（{0}）', reason), networkHint())
 }
 
-async function unpack(archive: Uint8Array, folder: string): Promise<void> {
+/** A release is source code, of a few megabytes. */
+const largestFile = 256 * 1024 ** 2
+
+async function unpack(archive: Buffer, folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true })
-  const entries = entriesOf(archive)
-  const top = /^[^/]+\//.exec(entries[0]?.[0] ?? '')?.[0] ?? ''
-  const cut = entries.every(([name]) => name.startsWith(top)) ? top.length : 0
-  for (const [wholeName, content] of entries) {
-    const name = wholeName.slice(cut)
+  const entries = filesOf(archive)
+  const top = /^[^/]+\//.exec(entries[0]?.name ?? '')?.[0] ?? ''
+  const cut = entries.every(({ name }) => name.startsWith(top)) ? top.length : 0
+  for (const entry of entries) {
+    const name = entry.name.slice(cut)
     const path = resolve(folder, name)
     if (name.includes('..') || !path.startsWith(folder + sep)) continue
-    const isFolder = name.endsWith('/')
-    await mkdir(isFolder ? path : dirname(path), { recursive: true })
-    if (!isFolder) await writeFile(path, content, /\.(sh|py)$/.test(name) ? { mode: 0o755 } : {})
+    const content = await entry.unpack(largestFile).catch(() => null)
+    if (!content) return rm(folder, { recursive: true, force: true }) // a damaged release counts as an empty one
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, content, /\.(sh|py)$/.test(name) ? { mode: 0o755 } : {})
   }
 }
 
-function entriesOf(archive: Uint8Array): [name: string, content: Uint8Array][] {
+function filesOf(archive: Buffer): ZipEntry[] {
   try {
-    return Object.entries(unzipSync(archive))
+    return readZipEntries(archive)
   } catch {
     return [] // such as a hotel's login page: there is no setup.py in it either
   }

@@ -8,7 +8,7 @@ import {
 } from '../../../../shared/office/relationships'
 import { allInside, attributeOf, parseXml } from '../../../../shared/office/xml'
 import { decodePercent } from '../../../../shared/values'
-import { readZipEntries, type ZipEntry } from '../../../shell/zip-entries'
+import { readZipEntries, type ZipEntry } from '../../../shell/disk/zip-entries'
 import { el, namespaces, schemas } from '../xml'
 import { writeZip, type ZipContent } from './write-zip'
 

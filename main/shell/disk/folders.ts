@@ -1,5 +1,6 @@
-import { realpathSync, statSync } from 'node:fs'
+import { realpathSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
+import { isFolder } from './look'
 
 /**
  * Whether a path lies in one of the folders, or is one. Judged by where it really leads, so that no link inside a folder
@@ -36,8 +37,4 @@ export function realPathOf(path: string): string {
     const parent = dirname(whole)
     return parent === whole ? whole : join(realPathOf(parent), basename(whole))
   }
-}
-
-function isFolder(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
 }

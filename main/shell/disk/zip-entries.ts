@@ -1,6 +1,6 @@
 import { promisify } from 'node:util'
 import { inflateRaw } from 'node:zlib'
-import { translate } from '../../shared/texts/translate'
+import { translate } from '../../../shared/texts/translate'
 
 export interface ZipEntry {
   /** Its path in the archive, with "/" between the names. */
