@@ -1,57 +1,44 @@
-/** Lets only so many of a conversation's agents work at once. The others wait in the order in which they came. */
+import { Slots } from '../../../shared/pacing/slots'
+
+/** Lets only so many of a conversation's agents work at once. An agent holds one place, however often it asks. */
 export class AgentGate {
   private readonly holding = new Set<string>()
-  private queue: { id: string; admit(): void }[] = []
+  private readonly slots: Slots
 
-  constructor(private limit: number) {}
+  constructor(limit: number) {
+    this.slots = new Slots(limit)
+  }
 
   get running(): number {
-    return this.holding.size
+    return this.slots.taken
   }
 
   get waiting(): number {
-    return this.queue.length
+    return this.slots.waiting
   }
 
-  /** Whoever comes now has to wait. */
   get isFull(): boolean {
-    return this.holding.size >= this.limit
+    return this.slots.isFull
   }
 
   /** False when the signal ended the wait. `front` is for an agent that only gave its place away for a while. */
-  take(id: string, signal: AbortSignal, front = false): Promise<boolean> {
-    if (signal.aborted || this.holding.has(id)) return Promise.resolve(!signal.aborted)
-    return new Promise(resolve => {
-      const leave = () => {
-        this.queue = this.queue.filter(other => other !== entry)
-        resolve(false)
-      }
-      const admit = () => {
-        signal.removeEventListener('abort', leave)
-        resolve(true)
-      }
-      const entry = { id, admit }
-      signal.addEventListener('abort', leave, { once: true })
-      this.queue[front ? 'unshift' : 'push'](entry)
-      this.next()
-    })
+  async take(id: string, signal: AbortSignal, front = false): Promise<boolean> {
+    if (this.holding.has(id)) return !signal.aborted
+    try {
+      await this.slots.take(signal, front)
+    } catch {
+      return false
+    }
+    if (this.holding.has(id)) this.slots.give()
+    this.holding.add(id)
+    return true
   }
 
   give(id: string): void {
-    if (this.holding.delete(id)) this.next()
+    if (this.holding.delete(id)) this.slots.give()
   }
 
   setLimit(limit: number): void {
-    this.limit = Math.max(1, Math.round(limit) || 1)
-    this.next()
-  }
-
-  private next(): void {
-    while (!this.isFull) {
-      const entry = this.queue.shift()
-      if (!entry) return
-      this.holding.add(entry.id)
-      entry.admit()
-    }
+    this.slots.setLimit(Math.max(1, Math.round(limit) || 1))
   }
 }

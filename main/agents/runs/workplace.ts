@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { Slots } from '../../../shared/pacing/slots'
 import type { SubRun } from '../../../shared/tool'
 import { messageOf } from '../../../shared/values'
 import type { Worktree } from '../../../shared/workspace'
@@ -45,7 +46,7 @@ export class Workplace {
   async isolate(folders = this.callersFolders): Promise<string | null> {
     const errors: string[] = []
     for (const folder of folders) {
-      const made = await oneAtATime(() => createWorktree(folder, this.name))
+      const made = await gitWork.use(() => createWorktree(folder, this.name))
       if ('error' in made) errors.push(made.error)
       else {
         this.worktree = made
@@ -66,7 +67,7 @@ export class Workplace {
     const { worktree } = this
     if (!worktree) return ''
     try {
-      const settlement = await oneAtATime(() => settleWorktree(worktree))
+      const settlement = await gitWork.use(() => settleWorktree(worktree))
       return settlement.kept ? asData(worktreeNote(worktree, settlement)) : ''
     } catch (error) {
       log('worktree: settling failed', messageOf(error))
@@ -81,11 +82,5 @@ export class Workplace {
   }
 }
 
-let lastGitWork: Promise<unknown> = Promise.resolve()
-
-/** Git fails on the half-made records of a worktree that is being added or removed beside it. */
-function oneAtATime<Result>(work: () => Promise<Result>): Promise<Result> {
-  const result = lastGitWork.then(work, work)
-  lastGitWork = result
-  return result
-}
+/** One at a time: git fails on the half-made records of a worktree that is being added or removed beside it. */
+const gitWork = new Slots(1)

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, Picture } from '../../../desktop'
 import type { BrowserTabState } from '../../../shared/browser'
 import { lookUp } from '../../../shared/look-up'
+import { within } from '../../../shared/pacing/within'
 import { normalizeAddress } from './address'
 
 /** What a page tried since the model last heard of it. */
@@ -77,7 +78,7 @@ export class BrowserTab {
     })
     await within(arrivesWithinMs, arrived, () => {
       this.page.stop()
-      return 'ERR_TIMED_OUT'
+      throw new Error('ERR_TIMED_OUT')
     })
   }
 
@@ -179,7 +180,9 @@ export class BrowserTab {
   private async answered<T>(work: () => Promise<T>): Promise<T> {
     this.assertThere()
     try {
-      return await within(answersWithinMs, work(), () => 'the page did not answer (it may be showing a dialog)')
+      return await within(answersWithinMs, work(), () => {
+        throw new Error('the page did not answer (it may be showing a dialog)')
+      })
     } catch (error) {
       this.assertThere()
       throw error
@@ -189,12 +192,4 @@ export class BrowserTab {
   private assertThere(): void {
     if (this.page.destroyed) throw new Error('the page is gone')
   }
-}
-
-/** `giveUp` answers the words of the failure. */
-function within<T>(ms: number, work: Promise<T>, giveUp: () => string): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(giveUp())), ms)
-    work.then(resolve, reject).finally(() => clearTimeout(timer))
-  })
 }

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import type { RequestUsage } from '../../../shared/chat'
 import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/generation'
+import { Postponed } from '../../../shared/pacing/postponed'
 import { shape } from '../../../shared/shape'
 import { messageOf } from '../../../shared/values'
 import { log, readJsonFile, writeFileAtomic } from '../../shell'
@@ -60,7 +61,7 @@ const takenForMs = 5 * 60_000
 /** Jobs that go on whatever becomes of their answer, the window or the program, until a page has taken their results. */
 export class BackgroundGenJobs {
   private readonly entries = new Map<string, Entry>()
-  private saving: NodeJS.Timeout | undefined
+  private readonly saving = new Postponed(() => this.flush(), 200)
 
   constructor(
     private readonly file: string,
@@ -128,8 +129,7 @@ export class BackgroundGenJobs {
   }
 
   flush(): void {
-    clearTimeout(this.saving)
-    this.saving = undefined
+    this.saving.cancel()
     const stored = [...this.entries.values()]
       .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
       .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
@@ -192,7 +192,7 @@ export class BackgroundGenJobs {
   }
 
   private save(): void {
-    this.saving ??= setTimeout(() => this.flush(), 200)
+    this.saving.soon()
   }
 }
 

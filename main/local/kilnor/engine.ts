@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Net } from '../../../desktop'
 import { type KilnorPhase, type KilnorState, kilnorModelId } from '../../../shared/kilnor'
+import { Postponed } from '../../../shared/pacing/postponed'
 import type { Settings } from '../../../shared/settings'
 import { LoadTimes } from '../load-times'
 import { CodePage } from './code-page'
@@ -30,7 +31,7 @@ export class KilnorEngine {
   readonly installs: InstallJobs
   /** The newest release that was seen. */
   latest: string | undefined
-  private telling: NodeJS.Timeout | undefined
+  private readonly telling = new Postponed(() => this.tell(), 250)
 
   constructor(readonly around: Surroundings) {
     this.installation = new Installation(join(around.dataDir, 'kilnor.json'))
@@ -85,12 +86,11 @@ export class KilnorEngine {
 
   /** For what changes many times a second, such as the bytes of a download. */
   tellSoon(): void {
-    this.telling ??= setTimeout(() => this.tell(), 250).unref()
+    this.telling.soon()
   }
 
   tell(): void {
-    clearTimeout(this.telling)
-    this.telling = undefined
+    this.telling.cancel()
     this.around.tell(this.state)
   }
 

@@ -1,5 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { McpServerState } from '../../../shared/mcp'
+import { Postponed } from '../../../shared/pacing/postponed'
+import { within } from '../../../shared/pacing/within'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { McpHost, McpToolResult } from '../client/mcp-client'
@@ -10,7 +11,7 @@ import { type OfferedMcpTool, offeredMcpTools } from './tool-names'
 export class McpManager {
   private readonly servers = new Map<string, McpServer>()
   private offered: OfferedMcpTool[] | null = null
-  private soon: NodeJS.Timeout | undefined
+  private readonly telling = new Postponed(() => this.broadcast(), 300)
 
   constructor(
     private readonly host: McpHost,
@@ -54,8 +55,7 @@ export class McpManager {
   async settle(limitMs: number, signal: AbortSignal): Promise<void> {
     const starts = this.starts(limitMs)
     const leftMs = Math.max(0, ...starts.map(({ since }) => since + limitMs - Date.now()))
-    const late = wait(leftMs, null, { signal, ref: false }).catch(() => null) // the turn was stopped
-    await Promise.race([Promise.all(starts.map(({ done }) => done)), late])
+    await within(leftMs, Promise.all(starts.map(({ done }) => done)), () => {}, signal)
   }
 
   /** Of the servers that are ready, without those that the user has switched off. */
@@ -84,13 +84,12 @@ export class McpManager {
   private readonly listener = {
     changed: () => this.broadcast(),
     logged: () => {
-      this.soon ??= setTimeout(() => this.broadcast(), 300).unref()
+      this.telling.soon()
     },
   }
 
   private broadcast(): void {
-    clearTimeout(this.soon)
-    this.soon = undefined
+    this.telling.cancel()
     this.offered = null
     this.tell(this.states())
   }

@@ -1,3 +1,4 @@
+import { Postponed } from '../../../shared/pacing/postponed'
 import type { ModelCall } from '../model-call'
 
 const argumentsEvery = 180
@@ -6,7 +7,7 @@ const argumentsEvery = 180
 export class ToolCards {
   private readonly names: Set<string>
   private readonly grown = new Map<string, string>()
-  private timer: NodeJS.Timeout | undefined
+  private readonly telling = new Postponed(() => this.flush(), argumentsEvery)
 
   constructor(
     private readonly call: Pick<ModelCall, 'tools' | 'emit'>,
@@ -23,16 +24,15 @@ export class ToolCards {
   /** All arguments of a call so far. */
   grow(id: string, args: string): void {
     this.grown.set(id, args)
-    this.timer ??= setTimeout(() => this.flush(), argumentsEvery)
+    this.telling.soon()
   }
 
   /** The turn shows the whole arguments when it runs the call. */
   stop(): void {
-    clearTimeout(this.timer)
+    this.telling.cancel()
   }
 
   private flush(): void {
-    this.timer = undefined
     for (const [id, args] of this.grown) this.call.emit({ type: 'tool_args', id, args })
     this.grown.clear()
   }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { dayKey, hourKey } from '../../../shared/format'
 import { lookUp } from '../../../shared/look-up'
+import { Postponed } from '../../../shared/pacing/postponed'
 import {
   accumulateUsage,
   type NewUsageRecord,
@@ -25,7 +26,7 @@ export class UsageStore {
   private readonly file: JsonFile<UsageStats>
   private readonly recorded = new Signal<[UsageRecord]>()
   private book: UsageStats
-  private timer: NodeJS.Timeout | null = null
+  private readonly saving = new Postponed(() => this.flush(), 800)
 
   constructor(dataDir: string) {
     this.file = new JsonFile(join(dataDir, 'usage.json'), bookShape)
@@ -92,12 +93,11 @@ export class UsageStore {
 
   /** Within 800 ms, however many records follow. */
   save(): void {
-    this.timer ??= setTimeout(() => this.flush(), 800)
+    this.saving.soon()
   }
 
   flush(): void {
-    if (this.timer) clearTimeout(this.timer)
-    this.timer = null
+    this.saving.cancel()
     this.file.tryWrite(JSON.stringify(this.book), 'usage: not written') // the next record tries again
   }
 

@@ -1,4 +1,5 @@
 import type { Net } from '../../../desktop'
+import { within } from '../../../shared/pacing/within'
 import { shape } from '../../../shared/shape'
 import { translate } from '../../../shared/texts/translate'
 import { jsonIn } from '../../../shared/values'
@@ -41,7 +42,7 @@ export async function newestUpdateManifest(site: ReleaseSite, byHand: boolean): 
   const inRepository = repository.catch(() => null)
   const own = mirror ? await fetchUpdateManifest(site, mirror, 10_000).catch(() => null) : null
   if (!own) return repository
-  const other = await within(byHand ? Math.max(graceMs, 20_000) : graceMs, inRepository)
+  const other = await within(byHand ? Math.max(graceMs, 20_000) : graceMs, inRepository, () => null)
   if (!other || !isNewer(other.manifest.version, own.manifest.version)) return own
   const versions = `${own.manifest.version} and the repository ${other.manifest.version}`
   log(`update: our server has ${versions} (the server not caught up yet): the repository`)
@@ -85,10 +86,4 @@ async function manifestIn(response: Response): Promise<UpdateManifest> {
   const version = withoutV(manifest?.version ?? '')
   if (!isVersion(version)) throw incomplete()
   return { ...manifest, version }
-}
-
-async function within<Value>(ms: number, coming: Promise<Value>): Promise<Value | null> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<null>(resolve => (timer = setTimeout(resolve, ms, null)))
-  return Promise.race([coming, late]).finally(() => clearTimeout(timer))
 }

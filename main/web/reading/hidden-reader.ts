@@ -1,8 +1,9 @@
 import { totalmem } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { HiddenPage, HiddenPages } from '../../../desktop'
+import { Slots } from '../../../shared/pacing/slots'
+import { within } from '../../../shared/pacing/within'
 import { log } from '../../shell'
-import { Slots } from './slots'
 
 export interface LoadOptions {
   /** How long the page may take to load. Then it is read as it stands. */
@@ -38,7 +39,7 @@ export class HiddenReader {
     script: string,
     { timeoutMs = 20_000, settleMs = 6000, signal }: LoadOptions = {},
   ): Promise<unknown> {
-    return this.slots.use(signal, async () => {
+    return this.slots.use(async () => {
       const page = await this.open()
       if (!page) return null
       const stop = () => page.destroy()
@@ -50,7 +51,7 @@ export class HiddenReader {
         signal?.removeEventListener('abort', stop)
         if (!page.destroyed) page.destroy()
       }
-    })
+    }, signal)
   }
 
   /** Without a browser, addresses can still be downloaded. */
@@ -65,16 +66,12 @@ export class HiddenReader {
 }
 
 /** Waits for the end of the load. After a failure or a download there is nothing; a slow page has something already. */
-async function canBeRead(page: HiddenPage, address: string, timeoutMs: number): Promise<boolean> {
-  const timer = new AbortController()
-  const late = wait(timeoutMs, true, timer).catch(() => false)
+function canBeRead(page: HiddenPage, address: string, timeoutMs: number): Promise<boolean> {
   const loaded = page.load(address).then(
     () => true,
     () => false,
   )
-  const result = await Promise.race([loaded, late])
-  timer.abort()
-  return result
+  return within(timeoutMs, loaded, () => true)
 }
 
 async function readUntil(page: HiddenPage, script: string, end: number): Promise<unknown> {

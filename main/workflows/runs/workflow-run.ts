@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WorkflowAction, WorkflowRunDetail, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
+import { Postponed } from '../../../shared/pacing/postponed'
+import { Slots } from '../../../shared/pacing/slots'
 import { asText, ellipsize, isRecord, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import type { FromScript } from '../sandbox/messages'
@@ -8,9 +10,9 @@ import type { ScriptThread } from '../sandbox/script-thread'
 import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta, type WorkflowPhase } from '../script/workflow-script'
 import { type JournalEntry, Replay } from './journal'
-import { Postponed, Slots, Stagger } from './pacing'
 import type { RunFolder } from './run-folder'
 import { tokensOf, viewOf } from './run-view'
+import { Stagger } from './stagger'
 import { type AgentOutcome, readAgentRequest, valueText, WorkflowAgent } from './workflow-agent'
 
 export interface RunOrder {
@@ -66,8 +68,8 @@ export class WorkflowRun {
   private readonly slots: Slots
   private readonly stagger = new Stagger()
   private readonly replay: Replay
-  private readonly publishing = new Postponed(() => this.host.changed(this.view), 300)
-  private readonly saving = new Postponed(() => this.save(), 800)
+  private readonly publishing = new Postponed(() => this.host.changed(this.view), 300, 50)
+  private readonly saving = new Postponed(() => this.save(), 800, 50)
 
   constructor(
     readonly id: string,
@@ -134,7 +136,7 @@ export class WorkflowRun {
   private setPaused(paused: boolean): boolean {
     if (this.status !== (paused ? 'running' : 'paused')) return false
     this.status = paused ? 'paused' : 'running'
-    this.slots.setOpen(!paused)
+    this.slots.setLimit(paused ? 0 : this.order.concurrency)
     log(`workflow ${this.id} ${paused ? 'paused' : 'resumed'}`)
     this.publishing.now()
     return true
@@ -240,7 +242,7 @@ export class WorkflowRun {
     if (!this.isLive) return
     Object.assign(this, { resultText: valueText(result), status, error, endedAt: Date.now() })
     this.thread.close()
-    this.slots.setOpen(false)
+    this.slots.setLimit(0)
     for (const agent of this.agents) {
       agent.abandon()
       this.stagger.release(agent.sort)

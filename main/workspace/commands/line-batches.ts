@@ -1,3 +1,5 @@
+import { Postponed } from '../../../shared/pacing/postponed'
+
 const batchMs = 200
 /** A batch is read as a short text: what comes after these lines would be cut off anyway. */
 const mostLines = 1000
@@ -6,17 +8,16 @@ const mostLines = 1000
 export class LineBatches {
   onBatch: (lines: string[]) => void = () => {}
   private lines: string[] = []
-  private end: NodeJS.Timeout | undefined
+  private readonly batchEnd = new Postponed(() => this.flush(), batchMs)
 
   take(line: string): void {
     if (this.lines.length < mostLines) this.lines.push(line)
-    this.end ??= setTimeout(() => this.flush(), batchMs)
+    this.batchEnd.soon()
   }
 
   /** Hands on what there is without waiting. */
   flush(): void {
-    clearTimeout(this.end)
-    this.end = undefined
+    this.batchEnd.cancel()
     const { lines } = this
     this.lines = []
     if (lines.length > 0) this.onBatch(lines)

@@ -1,3 +1,4 @@
+import { within } from '../../../shared/pacing/within'
 import { lastCharacters } from '../../../shared/values'
 import type { ShellTask } from '../../../shared/workspace'
 import { elideOutput, roundSeconds } from './command-output'
@@ -7,24 +8,10 @@ export async function readTaskOutput(
   task: ShellTask,
   { block, timeoutMs, signal }: { block: boolean; timeoutMs: number; signal: AbortSignal },
 ): Promise<string> {
-  if (block && task.status === 'running') await endOf(task, timeoutMs, signal)
+  if (block && task.status === 'running') await within(timeoutMs, task.ended, () => {}, signal)
   const isMonitor = task.kind === 'monitor'
   const name = `${isMonitor ? 'Monitor' : 'Command'} ${task.id} "${task.label}"`
   return `${name}: ${stateOf(task)}${isMonitor ? `, ${task.events} event(s)` : ''}.\n${newOutputOf(task)}`
-}
-
-/** Or of the waiting. */
-function endOf(task: ShellTask, timeoutMs: number, signal: AbortSignal): Promise<void> {
-  return new Promise(resolve => {
-    const finish = () => {
-      clearTimeout(timer)
-      signal.removeEventListener('abort', finish)
-      resolve()
-    }
-    const timer = setTimeout(finish, timeoutMs)
-    signal.addEventListener('abort', finish)
-    void task.ended.then(finish)
-  })
 }
 
 function stateOf({ status, startedAt, stoppedByUser, code }: ShellTask): string {

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { Postponed } from '../../../shared/pacing/postponed'
 import { lastCharacters } from '../../../shared/values'
 import { killProcessTree, spawnGuarded } from '../../shell'
 import { KeptOutput } from './kept-output'
@@ -28,7 +29,7 @@ export class ShellProcess {
   private killed = false
   private batch = ''
   private batchBytes = 0
-  private batchEnd: NodeJS.Timeout | undefined
+  private readonly batchEnd = new Postponed(() => this.handOn(), batchMs)
   private line = ''
 
   constructor(command: string, cwd: string) {
@@ -78,15 +79,14 @@ export class ShellProcess {
     this.output.add(text)
     this.batch = lastCharacters(this.batch + text, longestBatch)
     this.batchBytes += bytes
-    this.batchEnd ??= setTimeout(() => this.handOn(), batchMs)
+    this.batchEnd.soon()
     if (this.batchBytes < mostBytes) return
     this.child.stdout?.pause()
     this.child.stderr?.pause()
   }
 
   private handOn(): void {
-    clearTimeout(this.batchEnd)
-    this.batchEnd = undefined
+    this.batchEnd.cancel()
     const { batch } = this
     this.batch = ''
     this.batchBytes = 0
