@@ -1,18 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import { closeSync, mkdirSync, openSync, renameSync, statSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
-import { killProcessTree, spawnGuarded } from '../../shell'
+import { type Ending, endingOf, runToEnd, spawnGuarded } from '../../shell'
 
 /** The programs that we run for the engine, and what they print. */
-
-export interface Ending {
-  /** Null when a signal ended it, or it never started. */
-  code: number | null
-  signal?: string | null
-  /** Why it could not be started. */
-  failure?: string
-}
 
 export interface StartedProgram {
   child: ChildProcess
@@ -27,29 +18,18 @@ interface StartOptions {
   onOutput(text: string, stream: 'stdout' | 'stderr'): void
 }
 
-export function startProgram(program: string, args: string[], { cwd, env, onOutput }: StartOptions): StartedProgram {
-  const child = spawnGuarded(program, args, { cwd, env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
+/** Python that prints at once, and in one encoding on every system. */
+export function startPython(python: string, args: string[], { cwd, env, onOutput }: StartOptions): StartedProgram {
+  const child = spawnGuarded(python, ['-u', ...args], {
+    cwd,
+    env: { ...process.env, ...env, PYTHONUNBUFFERED: '1', PYTHONIOENCODING: 'utf-8' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
   for (const stream of ['stdout', 'stderr'] as const) {
     child[stream]?.setEncoding('utf8').on('data', (text: string) => onOutput(text, stream))
   }
-  const closed = new Promise(resolve => child.on('close', resolve))
-  const ended = new Promise<Ending>(resolve => {
-    child.on('error', error => resolve({ code: null, failure: error.message }))
-    child.on('exit', async (code, signal) => {
-      await Promise.race([closed, pause(1000, null, { ref: false })]) // what it has started may keep its pipes open
-      resolve({ code, signal })
-    })
-  })
-  return { child, ended }
+  return { child, ended: endingOf(child) }
 }
-
-/** Python that prints at once, and in one encoding on every system. */
-export function startPython(python: string, args: string[], options: StartOptions): StartedProgram {
-  const env = { ...options.env, PYTHONUNBUFFERED: '1', PYTHONIOENCODING: 'utf-8' }
-  return startProgram(python, ['-u', ...args], { ...options, env })
-}
-
-const longestOutput = 4 * 1024 ** 2
 
 /** Runs a program to its end. One that can't start or takes too long counts as failed, with code 1. */
 export async function runCommand(
@@ -58,17 +38,8 @@ export async function runCommand(
   timeoutMs = 8000,
   env?: NodeJS.ProcessEnv,
 ): Promise<{ code: number; out: string }> {
-  const output = { stdout: '', stderr: '' }
-  const { child, ended } = startProgram(program, args, {
-    env,
-    onOutput(text, stream) {
-      if (output[stream].length < longestOutput) output[stream] += text
-    },
-  })
-  const limit = setTimeout(() => void killProcessTree(child), timeoutMs)
-  const { code } = await ended
-  clearTimeout(limit)
-  return { code: code ?? 1, out: output.stdout + output.stderr }
+  const { code, out, errors } = await runToEnd(program, args, { env, timeoutMs })
+  return { code: code ?? 1, out: `${out}${errors}` }
 }
 
 /** Where a program says what went wrong. */

@@ -1,8 +1,7 @@
-import { once } from 'node:events'
 import type { LanguageSetting } from '../../../shared/settings'
 import type { SpeechModel } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
-import { killProcessTree, log, spawnGuarded } from '../../shell'
+import { log, runToEnd } from '../../shell'
 import { clearQuarantine, type RecognizerProgram, recognizerEnv } from './find-recognizer'
 import { recognizerArgs } from './recognizer-args'
 import { diagnosisIn, textsIn } from './recognizer-output'
@@ -23,7 +22,7 @@ export interface RecognizerRun {
 export async function runRecognizer(program: RecognizerProgram | null, run: RecognizerRun): Promise<string[]> {
   if (!program) throw new OfflineSpeechError(translate('离线识别程序不见了：重新安装 Tavrin，或者先换用别的识别服务'))
   await clearQuarantine(program)
-  const { output, errors, code } = await runToEnd(program, run)
+  const { output, errors, code } = await listenTo(program, run)
   const { paths, model } = run
   const texts = textsIn(`${output}\n${errors}`).slice(-paths.length)
   // Of a run that ended well, the first lines may have been cut off. Of one that died the last are missing, and to
@@ -39,37 +38,14 @@ export async function runRecognizer(program: RecognizerProgram | null, run: Reco
   )
 }
 
-async function runToEnd(program: RecognizerProgram, { model, paths, language, timeoutMs, signal }: RecognizerRun) {
+async function listenTo(program: RecognizerProgram, { model, paths, language, timeoutMs, signal }: RecognizerRun) {
   if (signal?.aborted) throw new Error('aborted')
   const [command, ...first] = program.script ? ([process.execPath, program.path] as const) : ([program.path] as const)
-  const child = spawnGuarded(command, [...first, ...recognizerArgs(model, language), ...paths], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    env: recognizerEnv(program),
-  })
-  const mostErrors = paths.length > 1 ? 400_000 : 20_000
-  let [output, errors] = ['', '']
-  child.stdout?.setEncoding('utf8').on('data', text => (output += text))
-  child.stderr?.setEncoding('utf8').on('data', text => {
-    errors += text
-    if (errors.length > mostErrors) errors = errors.slice(-mostErrors / 2)
-  })
-
-  let timedOut = false
-  const end = () => void killProcessTree(child)
-  const timer = setTimeout(() => {
-    timedOut = true
-    end()
-  }, timeoutMs)
-  signal?.addEventListener('abort', end)
-  const [code, killedBy] = await once(child, 'close')
-    .catch((error: Error) => {
-      throw new OfflineSpeechError(translate('离线识别程序启动不了：{0}', error.message))
-    })
-    .finally(() => {
-      clearTimeout(timer)
-      signal?.removeEventListener('abort', end)
-    })
+  const args = [...first, ...recognizerArgs(model, language), ...paths]
+  const run = await runToEnd(command, args, { env: recognizerEnv(program), timeoutMs, signal })
+  if (run.failure) throw new OfflineSpeechError(translate('离线识别程序启动不了：{0}', run.failure))
   if (signal?.aborted) throw new Error('aborted')
-  if (timedOut) throw new OfflineSpeechError(translate('离线识别超时了'))
-  return { output, errors, code: (code ?? killedBy) as number | string }
+  if (run.timedOut) throw new OfflineSpeechError(translate('离线识别超时了'))
+  const errors = String(run.errors).slice(paths.length > 1 ? -400_000 : -20_000)
+  return { output: String(run.out), errors, code: run.code ?? run.signal ?? '' }
 }
