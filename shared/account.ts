@@ -1,4 +1,5 @@
 import type { ApiFormat, TokenPrice } from './providers'
+import { clamp } from './values'
 
 /** The account with the maker of the program, and the models that can be had through it. Money is in millionths of a yuan. */
 
@@ -108,7 +109,7 @@ export function millionthsOf(yuan: number): number {
 export function formatMoney(amount: number, { exact = false, sign = false } = {}): string {
   const yuan = Math.abs(amount) / 1e6
   const tiny = exact && yuan > 0 && yuan < 0.01
-  const decimals = tiny ? Math.min(6, Math.max(4, Math.ceil(-Math.log10(yuan)) + 1)) : 2
+  const decimals = tiny ? clamp(Math.ceil(-Math.log10(yuan)) + 1, 4, 6) : 2
   return `${amount < 0 ? '−' : sign && amount > 0 ? '+' : ''}¥${yuan.toFixed(decimals)}`
 }
 

@@ -190,6 +190,14 @@ export type ContentPart = (
 ) &
   ContentNotes
 
+export function textPart(text: string): ContentPart {
+  return { type: 'text', text }
+}
+
+export function isPicturePart(part: ContentPart): boolean {
+  return part.type === 'image_url'
+}
+
 interface ContentNotes {
   /** The file's name, to tell a model that can't read it what was there. */
   _name?: string

@@ -83,26 +83,6 @@ function stringValues(map: unknown): Record<string, string> | undefined {
   return plain.length > 0 ? Object.fromEntries(plain.map(([name, value]) => [name, String(value)])) : undefined
 }
 
-/** JSON as it stands in files that people edit: with comments, and commas at the end. Undefined when it is none. */
-export function parseLooseJson(text: string): unknown {
-  const keepTexts = (found: string) => (found.startsWith('"') ? found : ' ')
-  const readings = [
-    () => text,
-    () =>
-      text
-        .replace(/"(?:[^"\\]|\\.)*"|\/\/.*|\/\*[\s\S]*?\*\//g, keepTexts)
-        .replace(/"(?:[^"\\]|\\.)*"|,(?=\s*[}\]])/g, keepTexts),
-  ]
-  for (const reading of readings) {
-    try {
-      return JSON.parse(reading().trim()) // a byte-order mark counts as white space
-    } catch {
-      // the next reading may fit
-    }
-  }
-  return undefined
-}
-
 /** The words of a command line. No shell reads it: quotes only count at the start of a word. */
 export function splitCommandLine(line: string): string[] {
   return [...line.matchAll(/"((?:[^"\\]|\\.)*)"|'([^']*)'|\S+/g)].map(

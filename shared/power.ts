@@ -3,6 +3,7 @@ import { isLocalEndpoint } from './models/endpoints'
 import { isMediaModel } from './models/model-kinds'
 import type { ModelEntry, ProviderEntry } from './providers'
 import type { Settings } from './settings'
+import { clamp } from './values'
 
 /** "save" keeps a turn cheap, "full" opens everything up. */
 export type PowerMode = 'save' | 'full'
@@ -160,7 +161,7 @@ export function resolvePowerProfile(
     budget: Math.max(0, knobs.budget),
     see,
     check: see ? Math.max(0, Math.round(knobs.check)) : 0,
-    agents: Math.min(100, Math.max(0, Math.round(knobs.agents) || 0)), // a word in a file edited by hand means none
+    agents: clamp(Math.round(knobs.agents) || 0, 0, 100), // a word in a file edited by hand means none
     computer: knobs.computer > 0,
   }
 }

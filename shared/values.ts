@@ -31,6 +31,11 @@ export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }
 
+/** What lies at the end of a path such as "usage.input.cached", if anything. */
+export function valueAt(value: unknown, path: string): unknown {
+  return path.split('.').reduce((at, key) => (at as Record<string, unknown> | null | undefined)?.[key], value)
+}
+
 /** Undefined for a text that is no JSON. */
 export function jsonIn(text: string): unknown {
   try {

@@ -1,6 +1,6 @@
 import { browserNews, browserRequests } from '../../shared/channels/browser'
 import type { Tell } from '../../shared/channels/row'
-import { answerRequests, type Program, tellPage } from '../shell'
+import { answerRequests, dataUrlOf, type Program, tellPage } from '../shell'
 import { BrowserTabs } from './tabs/tabs'
 
 export function setup(program: Program): BrowserTabs {
@@ -21,7 +21,7 @@ export function setup(program: Program): BrowserTabs {
     browserGet: (_, convId) => tabs.find(convId)?.state ?? null,
     async browserShot(_, convId) {
       const png = await (await tabs.find(convId)?.capture())?.png()
-      return png ? `data:image/png;base64,${Buffer.from(png).toString('base64')}` : null
+      return png ? dataUrlOf('image/png', png) : null
     },
     async browserGo(_, convId, what) {
       const tab = await tabs.open(convId)

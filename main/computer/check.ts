@@ -1,9 +1,9 @@
 import type { ComputerCheckResult } from '../../shared/computer'
 import { messageOf } from '../../shared/values'
-import { log } from '../shell'
+import { dataUrlOf, log } from '../shell'
 import type { Computer } from './computer'
 import { newSession } from './session'
-import { atMostWide, dataUrl } from './sight/pictures'
+import { atMostWide } from './sight/pictures'
 
 /** Tries all that computer use needs, without clicking anything. It looks as a conversation without grants would. */
 export async function checkComputerUse({ helper, uia, apps, sight, onWindows }: Computer) {
@@ -19,7 +19,7 @@ export async function checkComputerUse({ helper, uia, apps, sight, onWindows }: 
     if (answer?.el?.name) result.control = { name: answer.el.name, kind: answer.el.kind || answer.el.type || '' }
     if (onWindows) result.uia = answer !== null
     const { picture, hidden, geometry } = await sight.takeScreenshot(newSession(''))
-    result.shot = dataUrl('png', await (await atMostWide(picture, 720)).png())
+    result.shot = dataUrlOf('image/png', await (await atMostWide(picture, 720)).png())
     result.size = geometry.size
     result.hidden = hidden.map(({ name }) => name)
     result.ok = true

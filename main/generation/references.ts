@@ -10,7 +10,7 @@ import {
   type Turn,
   withinReferenceLimits,
 } from '../chat'
-import { type AttachmentStore, extensionOfType } from '../shell'
+import { type AttachmentStore, dataUrlOf, extensionOfType } from '../shell'
 
 /** Which media of a conversation a generation starts from. */
 
@@ -61,8 +61,8 @@ export function referenceCounts({ images, videos, audios }: ReferenceMedia): Med
   return Object.fromEntries(counts.filter(([, count]) => count > 0))
 }
 
-export function dataUrlOf({ mime, bytes }: MediaFile): string {
-  return `data:${mime};base64,${Buffer.from(bytes).toString('base64')}`
+export function addressOfFile({ mime, bytes }: MediaFile): string {
+  return dataUrlOf(mime, bytes)
 }
 
 function newestOfUser(messages: readonly ProviderMessage[], count: number): ProviderMessage[] {

@@ -4,6 +4,7 @@ import { isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import { estimateMessageTokens, estimateTokens } from '../../shared/models/token-estimate'
 import { translate } from '../../shared/texts/translate'
+import { clamp } from '../../shared/values'
 import { isAccountRelay } from '../account'
 import { log, measureMedia, type Program } from '../shell'
 import { publicMessages } from './chat-completions/chat-completions-body'
@@ -26,7 +27,7 @@ export interface OneShotServices {
 /** One question to a model, outside of any turn. What it fails with can be shown to the user. */
 export async function completeOnce(request: OneShotRequest, services: OneShotServices): Promise<string> {
   const since = Date.now()
-  const timeoutMs = Math.min(Math.max(request.timeoutMs || 90_000, 10_000), 600_000)
+  const timeoutMs = clamp(request.timeoutMs || 90_000, 10_000, 600_000)
   const answer = await askFor(request, services, timeoutMs).catch(error => {
     throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })

@@ -2,10 +2,6 @@
 import type { ContentPart } from '../../shared/chat'
 import { log } from '../shell'
 
-export function textPart(text: string): ContentPart {
-  return { type: 'text', text }
-}
-
 /** What a tool made is worth having without one picture of it. */
 export function skipped(what: string): (error: unknown) => ContentPart[] {
   return error => {

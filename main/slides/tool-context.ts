@@ -1,5 +1,4 @@
 import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat'
-import { attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { MediaIndex, ToolMeta, ToolResult } from '../../shared/tool'
 import { Refusal } from '../../shared/tool-failure'
@@ -51,11 +50,6 @@ export async function guarded(
 
 export function shortMessage(text: string): string {
   return ellipsize(text, 160)
-}
-
-/** Answers the address. */
-export async function storeFile({ attachments }: Slides, name: string, bytes: Uint8Array): Promise<string> {
-  return attachmentUrl(await attachments.saveAttachment(name, bytes))
 }
 
 /** A title as a part of a file's name. May be empty. */

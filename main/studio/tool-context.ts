@@ -1,6 +1,5 @@
 import { basename, extname } from 'node:path'
 import type { ContentPart } from '../../shared/chat'
-import { attachmentUrl } from '../../shared/conversation'
 import type { MediaItem } from '../../shared/generation'
 import { lookUp } from '../../shared/look-up'
 import { formatMinutesSeconds } from '../../shared/media/media-time'
@@ -55,15 +54,6 @@ export function safeFileName(name: unknown, fallback: string, ext: string): stri
 
 export function withoutExtension(name: string): string {
   return name.replace(/\.[a-z0-9]{2,4}$/i, '')
-}
-
-/** Answers the address. */
-export async function storeFile(
-  { attachments }: Studio,
-  name: string,
-  bytes: Uint8Array | Uint8Array[],
-): Promise<string> {
-  return attachmentUrl(await attachments.saveAttachment(name, bytes))
 }
 
 /** "1:15 (75.4 s)" */

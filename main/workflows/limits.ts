@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import type { AgentSettings } from '../../shared/settings'
-import { numberBetween } from '../../shared/values'
+import { clamp, numberBetween } from '../../shared/values'
 
 /** How many agents a run of each size should stay below. */
 export const workflowSizeAgents: Partial<Record<NonNullable<AgentSettings['workflowSize']>, number>> = {
@@ -11,6 +11,6 @@ export const workflowSizeAgents: Partial<Record<NonNullable<AgentSettings['workf
 
 /** How many agents of one run work at once. */
 export function workflowConcurrency({ workflowConcurrency: chosen }: AgentSettings = {}): number {
-  const usual = Math.min(16, Math.max(2, availableParallelism()))
+  const usual = clamp(availableParallelism(), 2, 16)
   return numberBetween(chosen || usual, usual, 1, 256)
 }

@@ -1,5 +1,7 @@
 import type { ContentPart, ProviderMessage } from '../chat'
+import { textPart } from '../chat'
 import type { ToolDeclaration } from '../tool'
+import { clamp } from '../values'
 
 /**
  * What a text or a whole request costs in tokens, before the service has counted. Text is estimated alike for all
@@ -60,7 +62,7 @@ export function estimatePictureTokens(model: string, width?: number, height?: nu
       return Math.max(1, Math.ceil((width * scale * height * scale) / 750))
     }
     case 'patch28':
-      return Math.min(1280, Math.max(4, patches(28))) + 2
+      return clamp(patches(28), 4, 1280) + 2
     case 'openai':
       return Math.min(1536, patches(32))
   }
@@ -123,10 +125,6 @@ export function estimateTokenParts(
 export function estimateMessageTokens(...request: Parameters<typeof estimateTokenParts>): number {
   const { system, tools, messages, media } = estimateTokenParts(...request)
   return system + tools + messages + media
-}
-
-function textPart(text: string): ContentPart {
-  return { type: 'text', text }
 }
 
 function estimateMediaPart(part: ContentPart, model: string, measure: MediaMeasure): number {

@@ -1,3 +1,5 @@
+import { clamp } from '../values'
+
 /** Exactly "#" and six hexadecimal digits. */
 export function isHexColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
@@ -11,7 +13,7 @@ export function channelsOf(color: string): [number, number, number] {
 
 export function colorOfChannels(channels: readonly number[]): string {
   const digits = channels.map(value =>
-    Math.round(Math.min(255, Math.max(0, value)))
+    Math.round(clamp(value, 0, 255))
       .toString(16)
       .padStart(2, '0'),
   )

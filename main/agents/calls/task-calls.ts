@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { AgentRun } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import { clamp } from '../../../shared/values'
 import { readTaskOutput } from '../../workspace'
 import { isLive } from '../registry/agent-registry'
 import { type Args, answered, refused, textIn } from './call-parts'
@@ -14,7 +15,7 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
   const { registry } = caller.services
   const id = textIn(args, 'task_id', 'id', 'shell_id')
   const block = args.block === true
-  const timeoutMs = Math.min(600_000, Math.max(0, Number(args.timeout) || 30_000))
+  const timeoutMs = clamp(Number(args.timeout) || 30_000, 0, 600_000)
   const task = registry.shell(convId, id)
   if (task) return answered(task.label, await readTaskOutput(task, { block, timeoutMs, signal }))
   const run = registry.find(convId, id)

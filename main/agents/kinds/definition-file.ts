@@ -1,5 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
 import { frontMatterLine, frontMatterList, parseFrontMatter, writeFrontMatter } from '../../../shared/front-matter'
+import { clamp } from '../../../shared/values'
 import { isReservedKindName } from './builtin-kinds'
 
 export const agentEffortNames = ['none', 'low', 'medium', 'high', 'xhigh', 'max'] as const
@@ -91,7 +92,7 @@ export function whatIsSet<Whole>(fields: { [Key in keyof Whole]?: Whole[Key] | f
 }
 
 export function stepLimit(value: number): number | undefined {
-  return Number.isFinite(value) && value > 0 ? Math.min(1000, Math.max(1, Math.round(value))) : undefined
+  return Number.isFinite(value) && value > 0 ? clamp(Math.round(value), 1, 1000) : undefined
 }
 
 /** "Agent(Explore, Plan)" allows the tool, and only these kinds. */

@@ -1,7 +1,7 @@
 /** Actions on the page as a whole. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import { translate } from '../../../shared/texts/translate'
-import { asText } from '../../../shared/values'
+import { asText, clamp } from '../../../shared/values'
 import { normalizeAddress } from '../tabs/address'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { missing, refIn } from './element-actions'
@@ -41,7 +41,7 @@ export const screenshot: Action = async ({ vision }) =>
     : "Screenshot kept for the user (you can't see pictures: use the structure below)."
 
 export const wait: Action = async ({ tab, args, signal, show }) => {
-  const seconds = Math.min(20, Math.max(0.5, Number(args.seconds) || 5))
+  const seconds = clamp(Number(args.seconds) || 5, 0.5, 20)
   const text = asText(args.text).trim()
   show({ text })
   if (!text) return sleep(seconds * 1000, `Waited ${Math.round(seconds)} s.`, { signal })

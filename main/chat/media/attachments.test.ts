@@ -63,10 +63,10 @@ test.each([
   [
     'goes by the bytes, not the name',
     'a.png',
-    '\xff\xd8\xff\xe0',
+    '\xff\xd8\xff\xe0\0\x10JFIF\0\x01',
     undefined,
     pictures,
-    data('image/jpeg', '\xff\xd8\xff\xe0'),
+    data('image/jpeg', '\xff\xd8\xff\xe0\0\x10JFIF\0\x01'),
   ],
 ])('a picture for the model: %s', async (_, name, content, side, codec, url) => {
   expect(await expand(image(await stored(name, content), side), codec)).toEqual([

@@ -6,6 +6,7 @@ import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../../shell'
+import { dataUrlOf, sniffMediaExtension } from '../../shell'
 
 /** Pages name stored files by their address; models need the data. */
 
@@ -56,16 +57,9 @@ export async function readAttachment(address: unknown, store: Sources['attachmen
   if (!path || !existsSync(path)) return null
   const bytes = await readFile(path)
   const ext = extname(path).slice(1).toLowerCase()
-  return { bytes, ext, mime: pictureType(bytes) ?? mimeTypes[ext] ?? 'application/octet-stream' }
-}
-
-/** Strict services refuse a picture that is not what its label says, and file names are often wrong. */
-function pictureType(bytes: Uint8Array): string | undefined {
-  const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1')
-  if (start.startsWith('\x89PNG')) return 'image/png'
-  if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg'
-  if (start.startsWith('GIF8')) return 'image/gif'
-  return /^RIFF.{4}WEBP/s.test(start) ? 'image/webp' : undefined
+  // Strict services refuse a picture that is not what its label says, and file names are often wrong.
+  const found = mimeTypes[sniffMediaExtension(bytes) ?? '']
+  return { bytes, ext, mime: found?.startsWith('image/') ? found : (mimeTypes[ext] ?? 'application/octet-stream') }
 }
 
 /** A stored picture for a model to look at, no larger than it needs. Null when it can't be read. */
@@ -155,7 +149,7 @@ function pictureLabel({ mime }: AttachmentFile): string {
 }
 
 export function picturePart(mime: string, bytes: Uint8Array): ContentPart {
-  return { type: 'image_url', image_url: { url: `data:${mime};base64,${Buffer.from(bytes).toString('base64')}` } }
+  return { type: 'image_url', image_url: { url: dataUrlOf(mime, bytes) } }
 }
 
 /** Parts that many models can't take. */

@@ -1,7 +1,9 @@
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/chat'
+import { isPicturePart } from '../../../shared/chat'
 import type { GenParams } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { translate } from '../../../shared/texts/translate'
+import { clamp } from '../../../shared/values'
 import { classifyChatError, isEndpointMissing, lastUserText, technicalReason } from '../../models'
 import { log } from '../../shell'
 import type { Generation, GenerationJob, ReferenceMedia } from '../generation'
@@ -80,11 +82,7 @@ function roadOf({ engine, isMedia, settings, request }: RunningTurn): Road | nul
 function isPictureEdit({ request, messages }: RunningTurn): boolean {
   if (!/gpt-?image|dall-?e/i.test(request.model)) return false
   const asked = messages.findLast(message => message.role === 'user')?.content
-  return request.edit !== undefined || (Array.isArray(asked) && asked.some(isPicture))
-}
-
-function isPicture(part: ContentPart): boolean {
-  return part.type === 'image_url'
+  return request.edit !== undefined || (Array.isArray(asked) && asked.some(isPicturePart))
 }
 
 /** Null when the service can't: then the picture goes to the model by chat. */
@@ -125,7 +123,7 @@ async function jobOf(turn: RunningTurn, route: MediaRoute): Promise<GenerationJo
     messages,
     prompt: dropMediaMentions(gen?.prompt.trim() || lastUserText(messages)),
     params: gen?.params ?? {},
-    count: Math.min(4, Math.max(1, Math.round(gen?.count ?? 1) || 1)),
+    count: clamp(Math.round(gen?.count ?? 1) || 1, 1, 4),
     references: await referencesOf(turn),
     ...(settings.media.background && target && { background: target }),
     signal,

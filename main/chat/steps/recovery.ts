@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import type { ProviderMessage } from '../../../shared/chat'
+import { isPicturePart } from '../../../shared/chat'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import { isEffortRejection } from '../../../shared/models/effort'
 import { translate } from '../../../shared/texts/translate'
@@ -252,10 +253,6 @@ function where({ request }: RunningTurn): [string, string] {
 }
 
 function countPictures(messages: readonly ProviderMessage[]): number {
-  return messages.flatMap(({ content }) => (typeof content === 'string' ? [] : (content ?? []))).filter(isPicture)
+  return messages.flatMap(({ content }) => (typeof content === 'string' ? [] : (content ?? []))).filter(isPicturePart)
     .length
-}
-
-function isPicture(part: ContentPart): boolean {
-  return part.type === 'image_url'
 }

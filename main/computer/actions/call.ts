@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ComputerMeta } from '../../../shared/tool-cards'
 import { Refusal } from '../../../shared/tool-failure'
-import { listOf } from '../../../shared/values'
+import { clamp, listOf } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
 import type { Computer } from '../computer'
 import type { ComputerSession } from '../session'
@@ -35,7 +35,7 @@ export function settle({ signal }: ComputerCall, ms: number): Promise<void> {
 
 /** A number that the model gave, within its limits. Nought counts as not given. */
 export function amount(value: unknown, usual: number, least: number, most: number): number {
-  return Math.min(most, Math.max(least, Number(value) || usual))
+  return clamp(Number(value) || usual, least, most)
 }
 
 /** The first numbers of a list; texts of numbers count. Null when there are fewer. */

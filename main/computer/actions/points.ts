@@ -1,6 +1,7 @@
 import type { Point } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
+import { clamp } from '../../../shared/values'
 import { holds, type ShotGeometry, toPhysicalPoint, toShotPoint } from '../sight/geometry'
 import { type ComputerCall, numbersIn } from './call'
 
@@ -39,7 +40,7 @@ export async function givenOrPointer(call: ComputerCall): Promise<Spot> {
 export function motionDuration({ phys, shot }: Spot, start: Point | null): number {
   if (!start) return 260
   const distance = (Math.hypot(phys.x - start.x, phys.y - start.y) * shot.size.width) / shot.phys.width
-  return Math.min(520, Math.max(160, Math.round(140 + 0.45 * distance)))
+  return clamp(Math.round(140 + 0.45 * distance), 160, 520)
 }
 
 export async function moveTo({ computer: { helper }, signal }: ComputerCall, spot: Spot, ms?: number): Promise<void> {

@@ -1,12 +1,11 @@
 import type { Picture, Point, Size } from '../../../desktop'
+import { dataUrlOf } from '../../shell'
 
 /** The picture as the model gets it. */
 export async function modelShotUrl(picture: Picture): Promise<string> {
-  return process.env.TAVRIN_COMPUTER_PNG ? dataUrl('png', await picture.png()) : dataUrl('jpeg', await picture.jpeg(82))
-}
-
-export function dataUrl(format: 'png' | 'jpeg', bytes: Uint8Array): string {
-  return `data:image/${format};base64,${Buffer.from(bytes).toString('base64')}`
+  return process.env.TAVRIN_COMPUTER_PNG
+    ? dataUrlOf('image/png', await picture.png())
+    : dataUrlOf('image/jpeg', await picture.jpeg(82))
 }
 
 export async function atMostWide(picture: Picture, width: number): Promise<Picture> {

@@ -1,6 +1,6 @@
 import { isWebAddress } from '../../../shared/addresses'
 import { translate } from '../../../shared/texts/translate'
-import { jsonIn } from '../../../shared/values'
+import { clamp, jsonIn } from '../../../shared/values'
 import { MediaApiError } from './errors'
 
 /** No two services put things in the same place of their answers. */
@@ -35,7 +35,7 @@ export function pickText(answer: unknown, paths: string | undefined): string {
 /** 0 to 100, as a number or as "45%". */
 export function pickPercentage(answer: unknown, paths: string): number | undefined {
   const value = Number.parseFloat(pickText(answer, paths))
-  return Number.isNaN(value) ? undefined : Math.min(100, Math.max(0, value))
+  return Number.isNaN(value) ? undefined : clamp(value, 0, 100)
 }
 
 const signs = {

@@ -2,7 +2,7 @@ import type { GenParamKey } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import type { MediaFile } from '../../chat'
-import { dataUrlOf } from '../references'
+import { addressOfFile } from '../references'
 import { originOf } from '../service/call-service'
 import type { GenInput } from '../services'
 import type { Variables } from './render'
@@ -53,7 +53,7 @@ export function soraSize(resolution: string | undefined, ratio: string | undefin
 
 /** "video1", "video2" and "videos", the list of them. */
 function mediaVars(name: string, files: MediaFile[]): Variables {
-  const urls = files.map(dataUrlOf)
+  const urls = files.map(addressOfFile)
   const single = Object.fromEntries(urls.map((url, i) => [`${name}${i + 1}`, url]))
   return { ...single, [`${name}s`]: urls.length > 0 ? JSON.stringify(urls) : '' }
 }

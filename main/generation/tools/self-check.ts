@@ -1,4 +1,5 @@
 import type { ContentPart } from '../../../shared/chat'
+import { textPart } from '../../../shared/chat'
 import type { VideoFacts } from '../../../shared/conversation'
 import type { PowerLimits } from '../../../shared/power'
 import { translate } from '../../../shared/texts/translate'
@@ -82,13 +83,13 @@ export async function pictureLookParts(makers: Makers, srcs: string[]): Promise<
     pictures.length === 1
       ? 'picture generate_image just made'
       : `${pictures.length} pictures generate_image just made, in order`
-  return pictures.length > 0 ? [words(`The ${what}:`), ...pictures] : []
+  return pictures.length > 0 ? [textPart(`The ${what}:`), ...pictures] : []
 }
 
 export async function videoLookParts(makers: Makers, videos: VideoFacts[]): Promise<ContentPart[]> {
   const isOne = videos.length === 1
   const parts = [
-    words(
+    textPart(
       `The ${isOne ? 'video' : `${videos.length} videos`} generate_video just made, as Tavrin sees and hears ${isOne ? 'it' : 'them'}:`,
     ),
   ]
@@ -97,9 +98,9 @@ export async function videoLookParts(makers: Makers, videos: VideoFacts[]): Prom
     const shown = frames.length > 0 ? ` — ${frames.length} frames spread over it, in order:` : '.'
     const label = isOne ? 'The video' : `Video ${i + 1}`
     parts.push(
-      words(`${label}: ${facts.duration} s, ${facts.w}×${facts.h}${shown}`),
+      textPart(`${label}: ${facts.duration} s, ${facts.w}×${facts.h}${shown}`),
       ...frames,
-      words(describeVideoSound(facts)),
+      textPart(describeVideoSound(facts)),
     )
   }
   return parts
@@ -120,5 +121,3 @@ async function picturesAt(makers: Makers, srcs: string[], side: number): Promise
   const parts = await Promise.all(srcs.map(src => attachmentToPicturePart(src, makers, side).catch(() => null)))
   return parts.filter(part => part !== null)
 }
-
-const words = (text: string): ContentPart => ({ type: 'text', text })

@@ -1,6 +1,7 @@
 import type { ListedModel } from '../../../shared/channels/chat'
 import type { ModelCaps, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { valueAt } from '../../../shared/values'
 import { HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
 import type { ModelCall } from '../model-call'
@@ -97,10 +98,6 @@ export function parseModelCaps(entry: Record<string, unknown>): ModelCaps | unde
     ...(resolutions.length > 0 && (video || image) && { resolutions }),
   }
   return Object.keys(caps).length > 0 ? caps : undefined
-}
-
-function valueAt(entry: Record<string, unknown>, path: string): unknown {
-  return path.split('.').reduce<unknown>((at, key) => (at as Record<string, unknown> | null | undefined)?.[key], entry)
 }
 
 function listOf(value: unknown): unknown[] {

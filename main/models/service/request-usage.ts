@@ -1,5 +1,5 @@
 import type { RequestUsage } from '../../../shared/chat'
-import { finiteNumber } from '../../../shared/values'
+import { finiteNumber, valueAt } from '../../../shared/values'
 
 /** The token counts of an answer, in whichever of the usual shapes a service sends them. Null: it sent none. */
 export function normalizeUsage(sent: unknown): RequestUsage | null {
@@ -67,6 +67,5 @@ function withRestOf(total: number, usage: RequestUsage & { reasoning: number }, 
 
 /** A number, which some services send as text. */
 function countAt(sent: object, path: string): number | undefined {
-  const value = path.split('.').reduce<unknown>((at, key) => (at as Record<string, unknown> | undefined)?.[key], sent)
-  return finiteNumber(value)
+  return finiteNumber(valueAt(sent, path))
 }

@@ -1,5 +1,9 @@
 import { decodePercent } from '../../../shared/values'
 
+export function dataUrlOf(type: string, bytes: Uint8Array): string {
+  return `data:${type};base64,${Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')}`
+}
+
 /** The bytes of a data URL and their type, which may be empty. Null for any other text. */
 export function decodeDataUrl(address: string): { type: string; bytes: Uint8Array } | null {
   const data = openDataUrl(address)

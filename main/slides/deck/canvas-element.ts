@@ -8,7 +8,7 @@ import {
   type WordsStyle,
 } from '../../../shared/slides/deck'
 import { slideSize } from '../../../shared/slides/elements'
-import { isRecord, listOf, oneOf } from '../../../shared/values'
+import { clamp, isRecord, listOf, oneOf } from '../../../shared/values'
 import { checkedDrawing, drawingKindIn, normalizeChart, normalizeTable } from './content'
 import {
   alignOf,
@@ -144,7 +144,7 @@ function bowOf(curve: Fields): Pick<ElementFields['curve'], 'via' | 'bend'> {
   const [x = Number.NaN, y = Number.NaN] = listOf(curve.via).map(numberOf)
   if (!Number.isNaN(x + y)) return { via: [x, y] }
   const bend = orElse(numberOf(given(curve, 'bend', 'curve', 'curvature')), 0.3)
-  return { bend: Math.max(-1.5, Math.min(1.5, Math.abs(bend) > 1.5 ? bend / 100 : bend)) }
+  return { bend: clamp(Math.abs(bend) > 1.5 ? bend / 100 : bend, -1.5, 1.5) }
 }
 
 type Placed = Exclude<ElementType, Stroked>

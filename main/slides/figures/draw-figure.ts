@@ -1,3 +1,4 @@
+import { textPart } from '../../../shared/chat'
 import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
 import type { Drawing } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
@@ -7,10 +8,10 @@ import { functionTool } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { oneOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
+import { storeFile } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
 import { codeText, numberOf, textField } from '../deck/fields'
-import { textPart } from '../look-parts'
-import { deckFileName, guarded, type SlidesCall, type SlidesContext, storeFile } from '../tool-context'
+import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
 const backgrounds = ['white', 'transparent', 'theme'] as const

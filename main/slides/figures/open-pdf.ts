@@ -3,9 +3,10 @@ import type { PdfEntry } from '../../../shared/chat'
 import type { PdfCut, PdfFile } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
+import { storeFile } from '../../shell'
 import { type Fields, textOf } from '../deck/fields'
 import { findSentFile, sentFilesText } from '../sent-files'
-import { type SlidesContext, safeNamePart, storeFile } from '../tool-context'
+import { type SlidesContext, safeNamePart } from '../tool-context'
 
 /** A PDF that a call has named, with its bytes. */
 export interface OpenPdf extends PdfEntry {

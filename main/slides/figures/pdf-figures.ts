@@ -1,10 +1,11 @@
 import type { ContentPart } from '../../../shared/chat'
+import { textPart } from '../../../shared/chat'
 import type { PageBox, PdfFigure } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { PdfFigureCard, PdfToolMeta } from '../../../shared/tool-cards'
 import { picturePart } from '../../chat'
 import { type Fields, numberOf } from '../deck/fields'
-import { inGroups, skipped, textPart } from '../look-parts'
+import { inGroups, skipped } from '../look-parts'
 import type { SlidesContext } from '../tool-context'
 import { keepCut, type OpenPdf } from './open-pdf'
 

@@ -1,14 +1,15 @@
 import type { ContentPart } from '../../../shared/chat'
+import { textPart } from '../../../shared/chat'
 import type { PageBox } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { PdfToolMeta } from '../../../shared/tool-cards'
 import { Refusal } from '../../../shared/tool-failure'
-import { listOf } from '../../../shared/values'
+import { clamp, listOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
+import { storeFile } from '../../shell'
 import { type Fields, numberOf, textField } from '../deck/fields'
-import { textPart } from '../look-parts'
-import { type SlidesContext, safeNamePart, storeFile } from '../tool-context'
+import { type SlidesContext, safeNamePart } from '../tool-context'
 import { pictureForModel } from '../window/pictures'
 import { keepCut, type OpenPdf } from './open-pdf'
 
@@ -64,7 +65,7 @@ function boxOf(written: unknown): PageBox {
     )
   }
   const whole = sides.every(side => side <= 1.0001) ? 1 : 100
-  const box = sides.map(side => Math.min(1, Math.max(0, side / whole))) as PageBox
+  const box = sides.map(side => clamp(side / whole, 0, 1)) as PageBox
   const [left, top, right, bottom] = box
   if (Math.min(right - left, bottom - top) > 0.02 - 1e-9) return box // 0.12 - 0.1 is a little less than 0.02
   throw new Refusal(translate('裁切框太小'), 'box is too small (left < right and top < bottom, at least 2 % each way).')

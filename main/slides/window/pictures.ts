@@ -1,7 +1,7 @@
 import type { Picture } from '../../../desktop'
 import type { DeckPicture, Size } from '../../../shared/slides/elements'
 import type { Drawing } from '../../../shared/slides/jobs'
-import { probeMedia, sniffMediaExtension } from '../../shell'
+import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
 /** Of a picture in a deck, each way. */
@@ -55,7 +55,7 @@ export async function lightPictures(
     if (picture.empty) continue // the browser may know its format
     const small = await within(picture, 1600)
     const [type, bytes] = isOpaque(small) ? ['jpeg', await small.jpeg(90)] : ['png', await small.png()]
-    light[path] = `data:image/${type};base64,${Buffer.from(bytes).toString('base64')}`
+    light[path] = dataUrlOf(`image/${type}`, bytes)
   }
   return light
 }

@@ -2,9 +2,10 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import type { LanguageSetting } from '../../../shared/settings'
 import type { SpeechModel } from '../../../shared/speech/offline-models'
+import { clamp } from '../../../shared/values'
 
 /** More than four gain little, and the window wants some too. */
-const recognizerThreads = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
+const recognizerThreads = clamp(Math.floor(availableParallelism() / 2), 1, 4)
 
 export function recognizerArgs({ kind, dir, files }: SpeechModel, language: LanguageSetting): string[] {
   const path = (name = '') => join(dir, name)

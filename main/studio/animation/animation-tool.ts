@@ -2,12 +2,12 @@ import { sizeOfAll } from '../../../shared/studio/bytes'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
+import { storeFile } from '../../shell'
 import {
   durationText,
   lookContent,
   looksWanted,
   safeFileName,
-  storeFile,
   type VideoContext,
   videoToolError,
 } from '../tool-context'

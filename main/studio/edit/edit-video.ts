@@ -6,12 +6,12 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
 import { fieldsOf } from '../../../shared/values'
+import { storeFile } from '../../shell'
 import {
   durationText,
   lookContent,
   looksWanted,
   safeFileName,
-  storeFile,
   studioStageLabel,
   type VideoContext,
   videoToolError,

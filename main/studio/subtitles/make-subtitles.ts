@@ -5,7 +5,8 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { SubtitleCue, VideoToolMeta } from '../../../shared/tool-cards'
 import { asText } from '../../../shared/values'
-import { safeFileName, storeFile, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
+import { storeFile } from '../../shell'
+import { safeFileName, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
 import { splitSubtitleLines } from './subtitle-lines'
 
 /** So many lines are read to the model. The card has all. */

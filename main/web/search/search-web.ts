@@ -1,6 +1,6 @@
 import type { SearchEngine, WebSearchSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { messageOf } from '../../../shared/values'
+import { clamp, messageOf } from '../../../shared/values'
 import type { SearchFilters, SearchHit } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { type ApiEngineId, apiEngines, askApiEngine } from './api-engines'
@@ -72,7 +72,7 @@ function pageEngine(engine: SearchEngine): ResultPageId {
 
 function questionOf({ query, settings, filters = {}, signal }: WebSearch): SearchQuestion {
   const count = Math.round(filters.count || settings.maxResults || 6)
-  return { query, count: Math.min(20, Math.max(1, count)), filters, settings, signal }
+  return { query, count: clamp(count, 1, 20), filters, settings, signal }
 }
 
 function isConfigured(engine: (typeof substitutes)[number], settings: WebSearchSettings): boolean {

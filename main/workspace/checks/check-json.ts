@@ -1,4 +1,5 @@
 import { basename, sep } from 'node:path'
+import { withoutComments } from '../../../shared/loose-json'
 import { translate } from '../../../shared/texts/translate'
 
 /** What keeps a JSON file from being read, in one line; null when nothing does. */
@@ -32,13 +33,4 @@ const kinds = [
 /** Settings of editors and compilers are written for people. */
 function allowsComments(path: string): boolean {
   return /\.jsonc$|^(?:ts|js)config.*\.json$/i.test(basename(path)) || path.split(sep).includes('.vscode')
-}
-
-/** Nor commas before a closing bracket. The lines stay where they are. */
-function withoutComments(text: string): string {
-  return text
-    .replace(/"(?:[^"\\\n]|\\.)*"|\/\/[^\n]*|\/\*.*?\*\//gs, piece =>
-      piece.startsWith('"') ? piece : piece.replace(/[^\n]/g, ''),
-    )
-    .replace(/"(?:[^"\\\n]|\\.)*"|,(?=\s*[}\]])/gs, piece => (piece === ',' ? '' : piece))
 }

@@ -1,5 +1,7 @@
+import { randomId } from '../../../shared/random-id'
+
 /** A short id that the model can copy: a letter for the kind of task, the time, and four random places. */
 export function newTaskId(letter: string): string {
-  const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
+  const random = randomId(4).toLowerCase()
   return letter + Date.now().toString(36).slice(-4) + random
 }

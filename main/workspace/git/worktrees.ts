@@ -2,9 +2,10 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { Worktree } from '../../../shared/workspace'
 import { log } from '../../shell'
+import { lastOutputLine } from '../commands/command-output'
 import { isThere } from '../is-there'
 import { failureText } from '../tool-failure'
-import { type GitResult, runGit } from './run-git'
+import { runGit } from './run-git'
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
@@ -34,7 +35,7 @@ export async function createWorktree(folder: string, name: string): Promise<Work
   const free = await freeName(top, parent, name)
   const worktree: Worktree = { top, dir: join(parent, free), branch: `tavrin/${free}`, base }
   const added = await runGit(['worktree', 'add', '-b', worktree.branch, worktree.dir, base], top, 120_000)
-  if (!added.ok) return { error: `git worktree add failed: ${lastLine(added) || 'unknown error'}` }
+  if (!added.ok) return { error: `git worktree add failed: ${lastOutputLine(added.err) || 'unknown error'}` }
   log(`worktree: made ${worktree.dir} on ${worktree.branch}`)
   return worktree
 }
@@ -90,8 +91,4 @@ async function freeName(top: string, parent: string, name: string): Promise<stri
   let free = name
   for (let n = 2; await isTaken(free); n++) free = `${name}-${n}`
   return free
-}
-
-function lastLine({ err }: GitResult): string {
-  return err.trim().split('\n').at(-1) ?? ''
 }

@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import { copyFile, cp, mkdir, opendir, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
+import { randomId } from '../../../shared/random-id'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
@@ -10,7 +11,7 @@ import { fileDate } from '../../../shared/format'
 export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
   const day = join(backupDir, fileDate(Date.now()))
   await mkdir(day, { recursive: true, mode: 0o700 })
-  const random = Math.random().toString(36).slice(2, 7)
+  const random = randomId(5).toLowerCase()
   const copy = join(day, fittingName(`${Date.now()}-${random}-`, basename(path)))
   await copyItem(path, copy)
   return copy

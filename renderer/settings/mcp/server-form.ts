@@ -1,9 +1,9 @@
+import { parseLooseJson } from '../../../shared/loose-json'
 import {
   findMcpServers,
   joinCommandLine,
   type McpTransport,
   newMcpServerId,
-  parseLooseJson,
   splitCommandLine,
 } from '../../../shared/mcp-config'
 import { maskArguments, maskUrlSecrets } from '../../../shared/mcp-secrets'

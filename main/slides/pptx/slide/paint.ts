@@ -1,6 +1,7 @@
 import type { Gradient, LineDash, PathElement, Shadow } from '../../../../shared/slides/elements'
+import { clamp } from '../../../../shared/values'
 import { el, wrap } from '../xml'
-import { angle, emu, penWidth, percent, type Scaled, within } from './units'
+import { angle, emu, penWidth, percent, type Scaled } from './units'
 
 export const noFill = '<a:noFill/>'
 
@@ -21,7 +22,7 @@ export function schemeFill(role: string): string {
 export function writeGradientFill(gradient: Gradient, opacity = 1): string {
   const stops = gradient.stops
     .toSorted((one, other) => one.pos - other.pos)
-    .map(stop => el('a:gs', { pos: percent(within(0, stop.pos, 1)) }, color(stop.color, (stop.alpha ?? 1) * opacity)))
+    .map(stop => el('a:gs', { pos: percent(clamp(stop.pos, 0, 1)) }, color(stop.color, (stop.alpha ?? 1) * opacity)))
   // On the page an angle of 0 points up, here to the right.
   return el(
     'a:gradFill',

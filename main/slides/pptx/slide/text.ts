@@ -1,10 +1,11 @@
 import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
 import { type ParagraphMark, paragraphShape } from '../../../../shared/slides/paragraphs'
+import { clamp } from '../../../../shared/values'
 import { el, escapeXml, wrap } from '../xml'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
 import { color, noFill, solidFill, typefaces } from './paint'
-import { centipoints, emu, percent, type Scaled, within } from './units'
+import { centipoints, emu, percent, type Scaled } from './units'
 
 export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha'>
 
@@ -43,7 +44,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
   const { size, line, indent, mark } = paragraphShape(para, look, context.theme)
   const spacing = (name: string, points: number) =>
-    wrap(name, el('a:spcPts', { val: within(0, centipoints(points, context), 158_400) }))
+    wrap(name, el('a:spcPts', { val: clamp(centipoints(points, context), 0, 158_400) }))
   const settings = el(
     'a:pPr',
     {
@@ -66,7 +67,7 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
 
 function bullet(mark: ParagraphMark, number: number | undefined): string {
   // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
-  const counted = number !== undefined && number === within(1, Math.round(number), 32767)
+  const counted = number !== undefined && number === clamp(Math.round(number), 1, 32767)
   return [
     wrap('a:buClr', color(mark.color)),
     mark.scale === 1 ? '' : el('a:buSzPct', { val: percent(mark.scale) }),
@@ -89,7 +90,7 @@ function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext)
     b: run.bold || look.bold ? 1 : 0,
     i: run.italic && 1,
     u: run.underline && 'sng',
-    spc: look.letter ? within(-400_000, centipoints(look.letter, context), 400_000) : undefined,
+    spc: look.letter ? clamp(centipoints(look.letter, context), -400_000, 400_000) : undefined,
     baseline: run.script && baselines[run.script],
     dirty: 0,
   }
@@ -100,7 +101,7 @@ function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext)
 }
 
 function fontSize(points: number, scale: Scaled): number {
-  return within(100, centipoints(points, scale), 400_000)
+  return clamp(centipoints(points, scale), 100, 400_000)
 }
 
 export function linesOf(text: string): string[] {

@@ -1,3 +1,5 @@
+import { clamp } from '../../../../shared/values'
+
 /** EMU are the lengths of an Office file. */
 export const emuPerPoint = 12700
 
@@ -10,11 +12,11 @@ export interface Scaled {
 const farthest = 1_000_000_000
 
 export function emu(points: number, { emuScale }: Scaled): number {
-  return within(-farthest, Math.round(points * emuPerPoint * emuScale) || 0, farthest)
+  return clamp(Math.round(points * emuPerPoint * emuScale) || 0, -farthest, farthest)
 }
 
 export function penWidth(points: number, scale: Scaled): number {
-  return within(0, emu(points, scale), 20_116_800)
+  return clamp(emu(points, scale), 0, 20_116_800)
 }
 
 /** Sizes of letters and of the space between them and their lines. */
@@ -30,9 +32,4 @@ export function percent(share: number): number {
 /** Whole degrees of one turn, in 60000ths. */
 export function angle(degrees: number): number {
   return (((Math.round(degrees) % 360) + 360) % 360) * 60_000
-}
-
-/** PowerPoint takes a file for damaged when a single number lies outside what the format allows. */
-export function within(least: number, value: number, most: number): number {
-  return Math.min(most, Math.max(least, value))
 }
