@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, PlanStep } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import type { PlanStep } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import type { ToolFamily } from '../tool-family'
 
 /** The checklist that the model keeps during a long task. The user follows the work on its card. */
@@ -83,18 +83,18 @@ function readStep(entry: unknown): PlanStep[] {
   return text ? [{ step: text, status: planStatusSynonyms.get(word) ?? 'pending' }] : []
 }
 
-const updatePlanToolDef: FunctionTool = functionTool(
+const updatePlanToolDef = functionTool(
   'update_plan',
   "Keep a short checklist for a task with several steps (3 or more), or when the user gives you a list of things to do — the user watches it to follow your work. Call it when you start, with every step, then again as each step starts and as soon as it is finished (don't save them up) — always sending the whole list. Keep exactly one step in_progress while working; mark a step completed only when it is really done (not while its tests fail or it is half-finished). Add steps you discover on the way. Skip it for simple requests that take one or two actions.",
   {
-    explanation: { type: 'string', description: 'Optional: one short sentence on why the plan changed.' },
+    explanation: toolArgument.text('Optional: one short sentence on why the plan changed.'),
     plan: {
       type: 'array',
       description: 'All steps, in order.',
       items: {
         type: 'object',
         properties: {
-          step: { type: 'string', description: 'What this step does, a few words, in the user’s language.' },
+          step: toolArgument.text('What this step does, a few words, in the user’s language.'),
           status: { type: 'string', enum: ['pending', 'in_progress', 'completed'] },
         },
         required: ['step', 'status'],

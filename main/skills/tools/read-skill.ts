@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { asText, firstCharacters, messageOf } from '../../../shared/values'
 import { sizeText } from '../../workspace'
 import { parseSkillFile, type SkillFile } from '../disk/skill-file'
@@ -14,7 +14,7 @@ import { skillResults } from './skill-result'
 export const useSkillToolDef = functionTool(
   'use_skill',
   'Loads a skill from the list in your instructions: its full instructions, and the files in its folder. Call it before doing a task the skill is for, and follow what it says.',
-  { name: { type: 'string', description: "The skill's name, as listed" } },
+  { name: toolArgument.text("The skill's name, as listed") },
   ['name'],
 )
 
@@ -22,11 +22,10 @@ export const readSkillFileToolDef = functionTool(
   'read_skill_file',
   "Reads a file in a skill's folder: a reference, template or script that the skill's instructions mention.",
   {
-    name: { type: 'string', description: "The skill's name" },
-    path: {
-      type: 'string',
-      description: "The file's path inside the skill's folder, as use_skill listed it (e.g. reference/forms.md)",
-    },
+    name: toolArgument.text("The skill's name"),
+    path: toolArgument.text(
+      "The file's path inside the skill's folder, as use_skill listed it (e.g. reference/forms.md)",
+    ),
   },
   ['name', 'path'],
 )

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { asText, isRecord, listOf, messageOf } from '../../../shared/values'
 import { type Approver, lineDiff } from '../../workspace'
 import { isSkillFileName } from '../disk/skill-file'
@@ -15,17 +15,17 @@ export const saveSkillToolDef = functionTool(
   'save_skill',
   "Saves a skill for the user (a reusable set of instructions for a kind of task) in Tavrin's skills folder, or changes one of theirs. Use it only when the user asks for a skill to be made or changed. Write the instructions as clear steps that another model can follow without this conversation; the description must say what the skill does and when to use it, since it is all a model sees before loading the skill.",
   {
-    name: { type: 'string', description: 'A short name: lowercase words joined by hyphens, e.g. "weekly-report"' },
-    description: { type: 'string', description: 'What the skill does and when to use it, in one or two sentences' },
-    instructions: { type: 'string', description: 'The body of SKILL.md, in Markdown: steps, rules, examples' },
+    name: toolArgument.text('A short name: lowercase words joined by hyphens, e.g. "weekly-report"'),
+    description: toolArgument.text('What the skill does and when to use it, in one or two sentences'),
+    instructions: toolArgument.text('The body of SKILL.md, in Markdown: steps, rules, examples'),
     files: {
       type: 'array',
       description: 'Other files for the skill folder, if it needs any: scripts, templates, references',
       items: {
         type: 'object',
         properties: {
-          path: { type: 'string', description: 'Relative path, e.g. scripts/report.py' },
-          content: { type: 'string' },
+          path: toolArgument.text('Relative path, e.g. scripts/report.py'),
+          content: toolArgument.text(),
         },
         required: ['path', 'content'],
       },

@@ -4,7 +4,7 @@ import type { Drawing } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { DrawToolMeta } from '../../../shared/tool-cards'
-import { functionTool } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
 import { oneOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
@@ -13,6 +13,8 @@ import { drawingFault, drawingKindIn } from '../deck/content'
 import { codeText, numberOf, textField } from '../deck/fields'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
+
+const { text, integer } = toolArgument
 
 const backgrounds = ['white', 'transparent', 'theme'] as const
 
@@ -24,18 +26,18 @@ export const drawFigureToolDef = functionTool(
     'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by their zivel-file address).',
   ].join(' '),
   {
-    svg: { type: 'string', description: 'A complete SVG document (with a viewBox).' },
-    mermaid: { type: 'string', description: 'Mermaid code.' },
-    html: { type: 'string', description: 'HTML with inline CSS (no scripts), laid out in a box of width × height px.' },
-    width: { type: 'integer', description: "Px (default: the SVG's own size, else 1600)." },
-    height: { type: 'integer', description: "Px (default: the SVG's own size, else 900)." },
+    svg: text('A complete SVG document (with a viewBox).'),
+    mermaid: text('Mermaid code.'),
+    html: text('HTML with inline CSS (no scripts), laid out in a box of width × height px.'),
+    width: integer("Px (default: the SVG's own size, else 1600)."),
+    height: integer("Px (default: the SVG's own size, else 900)."),
     background: {
       type: 'string',
       enum: backgrounds,
       description: 'Default white (transparent for putting over something else).',
     },
     theme: { type: 'string', enum: themeNames, description: 'Colours for a Mermaid diagram (default clarity).' },
-    name: { type: 'string', description: 'A short file name.' },
+    name: text('A short file name.'),
   },
 )
 

@@ -1,9 +1,11 @@
 import type { SavedWorkflow } from '../../../shared/agents'
 import type { AgentSettings } from '../../../shared/settings'
 import type { FunctionTool } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { ellipsize, oneLine } from '../../../shared/values'
 import { workflowConcurrency, workflowSizeAgents } from '../limits'
+
+const { text, integer } = toolArgument
 
 export function workflowToolDef(settings: AgentSettings | undefined, saved: readonly SavedWorkflow[]): FunctionTool {
   const description = [
@@ -15,12 +17,11 @@ export function workflowToolDef(settings: AgentSettings | undefined, saved: read
     'resume takes the id of an earlier run, stopped or failed, and relaunches it with its kept script and args, or with new ones. Agents whose prompts are unchanged give back what they returned last time without running again; the first that differs (or failed) runs again, and so does every agent after it.',
     "The user approves the run before it starts (they see its name, description and phases) and can watch, pause and stop it. It runs in the background: don't wait for it or check on it — end your turn, and answer from the result when it comes as a notification.",
   ]
-  const text = (about: string) => ({ type: 'string', description: about })
   return functionTool('workflow', description.join('\n\n'), {
     script: text('The workflow script (export const meta first, then the body).'),
     name: text('Run a saved workflow by name instead of a script.'),
     args: { description: 'Input for the script, as JSON (the global args).' },
-    budget: { type: 'integer', description: 'Optional: a token target for the run (the global budget.total).' },
+    budget: integer('Optional: a token target for the run (the global budget.total).'),
     resume: text("Optional: an earlier run's id, to relaunch it."),
     script_path: text('Optional: a script file in an open folder, instead of script.'),
   })

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, ToolResult } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import type { ToolResult } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { listOf } from '../../../shared/values'
 import type { CommandMeta, ShellContext } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
@@ -79,7 +79,7 @@ const example =
     ? "Commands run in PowerShell, e.g. Get-Content .\\app.log -Wait -Tail 0 | Select-String -Pattern 'ERROR|Traceback|Done' ; or a loop: while ($true) { ...; Start-Sleep 30 }."
     : 'Commands run in bash, e.g. tail -f app.log | grep --line-buffered -E "ERROR|Traceback|Done" ; every stage of a pipe must flush per line (grep --line-buffered, awk with fflush()); head never flushes.'
 
-export const monitorToolDef: FunctionTool = functionTool(
+export const monitorToolDef = functionTool(
   'monitor',
   [
     "Watch something in the background: every line that a command writes to stdout comes to you as a notification while you carry on (lines within 200 ms come as one). Notifications are not the user's replies.",
@@ -90,21 +90,17 @@ export const monitorToolDef: FunctionTool = functionTool(
     'It ends when the command exits (you get its exit code), after timeout_ms (default 300000, at most 1800000; you are told and may start it again), or with stop_task.',
   ].join('\n\n'),
   {
-    description: {
-      type: 'string',
-      description: 'What it watches, in a few words (shown with every notification), e.g. "errors in deploy.log".',
-    },
-    command: { type: 'string', description: 'The command (its stdout lines are the events).' },
+    description: toolArgument.text(
+      'What it watches, in a few words (shown with every notification), e.g. "errors in deploy.log".',
+    ),
+    command: toolArgument.text('The command (its stdout lines are the events).'),
     ws: {
       type: 'object',
       description: 'Instead of a command: a WebSocket to listen on.',
-      properties: { url: { type: 'string' }, protocols: { type: 'array', items: { type: 'string' } } },
+      properties: { url: toolArgument.text(), protocols: { type: 'array', items: toolArgument.text() } },
       required: ['url'],
     },
-    timeout_ms: {
-      type: 'integer',
-      description: 'Stop it after this many milliseconds (default 300000, at most 1800000).',
-    },
+    timeout_ms: toolArgument.integer('Stop it after this many milliseconds (default 300000, at most 1800000).'),
   },
   ['description'],
 )

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, ToolResult } from '../../../shared/tool'
-import { functionTool } from '../../../shared/tool-declaration'
+import type { ToolResult } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { numberBetween } from '../../../shared/values'
 import type { CommandMeta, ShellRequest } from '../../../shared/workspace'
 import { type Approver, approveAction, deniedText } from '../approve-action'
@@ -8,6 +8,8 @@ import { statOf } from '../stat-of'
 import { failureText, ToolInputError } from '../tool-failure'
 import { resolveToolPath, textOf } from '../tool-path'
 import { isSafeCommand } from './safe-command'
+
+const { text, integer, flag } = toolArgument
 
 export interface CommandContext extends Approver {
   roots: readonly string[]
@@ -58,26 +60,19 @@ const place = isWindows
   ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes.'
   : 'Run a shell command in bash inside the folders the user opened (npm test, python script.py, git status). Returns its output and exit code. Put paths with spaces in quotes.'
 
-export const runCommandToolDef: FunctionTool = functionTool(
+export const runCommandToolDef = functionTool(
   'run_command',
   `${place} Use it to build, test, run scripts, install packages and use git — not to read, search or write files: the file tools do that better. Commands can't answer questions, so pass the flags that skip them (-y, --yes, --no-input). A server or a long job goes in the background (run_in_background). Don't run destructive commands (deleting, git reset --hard, force-pushing) unless the user asked for exactly that, and don't commit or push unless asked.`,
   {
-    command: { type: 'string', description: 'The command line to run.' },
-    description: {
-      type: 'string',
-      description: 'What it does, in a few words for the user, e.g. "运行测试", "启动开发服务器".',
-    },
-    cwd: { type: 'string', description: 'Working directory. Defaults to the first authorised folder.' },
-    timeout: {
-      type: 'integer',
-      description:
-        "Seconds to wait for it (default 120, at most 600). A command still running then is not stopped: it goes on in the background, and you're told when it ends.",
-    },
-    run_in_background: {
-      type: 'boolean',
-      description:
-        "Start it and go on at once: a server, a long build, a training run. You're told when it ends, with its exit code and the end of its output. Meanwhile task_output reads what it writes and stop_task stops it; don't poll it with sleep.",
-    },
+    command: text('The command line to run.'),
+    description: text('What it does, in a few words for the user, e.g. "运行测试", "启动开发服务器".'),
+    cwd: text('Working directory. Defaults to the first authorised folder.'),
+    timeout: integer(
+      "Seconds to wait for it (default 120, at most 600). A command still running then is not stopped: it goes on in the background, and you're told when it ends.",
+    ),
+    run_in_background: flag(
+      "Start it and go on at once: a server, a long build, a training run. You're told when it ends, with its exit code and the end of its output. Meanwhile task_output reads what it writes and stop_task stops it; don't poll it with sleep.",
+    ),
   },
   ['command'],
 )

@@ -1,11 +1,11 @@
-import type { FunctionTool, ToolParameters } from '../../../shared/tool'
-import { toolArgument } from '../../../shared/tool-declaration'
+import type { FunctionTool } from '../../../shared/tool'
+import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 
 const { text, integer, flag, choice } = toolArgument
 
 /** What the model reads about the file tools, in the order in which it gets them. */
 export const fileToolDefs: FunctionTool[] = [
-  define(
+  functionTool(
     'list_directory',
     'List the files and folders of a directory inside the folders the user opened. Use it to get your bearings in a project you do not know yet (depth 2 or 3 shows a tree). To find a file by name or a piece of text, search_files is quicker than listing folder after folder.',
     {
@@ -13,7 +13,7 @@ export const fileToolDefs: FunctionTool[] = [
       depth: integer('How many levels to list (1-3). Default 1.'),
     },
   ),
-  define(
+  functionTool(
     'read_file',
     'Read a file. Text and code come back as they are, under a header with the number of lines in the file and which of them these are; PDF, Word, Excel and PowerPoint files are converted to text. Read a file before you change it, and read what the task touches instead of guessing. In a long file, find the part with search_files first, then read those lines with offset and limit. When you need several files, ask for them together in one step.',
     {
@@ -23,7 +23,7 @@ export const fileToolDefs: FunctionTool[] = [
     },
     ['path'],
   ),
-  define(
+  functionTool(
     'search_files',
     'Find files by name, or the lines of text files that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Returns paths, and for content matches the line number and the line. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
@@ -33,13 +33,13 @@ export const fileToolDefs: FunctionTool[] = [
     },
     ['query'],
   ),
-  define(
+  functionTool(
     'write_file',
     'Create a file, or replace one with entirely new content. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
     { path: text(), content: text('The full new content of the file.') },
     ['path', 'content'],
   ),
-  define(
+  functionTool(
     'edit_file',
     'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. Several small edits are better than one huge one. If it fails, read that part again and copy it exactly.',
     {
@@ -50,29 +50,22 @@ export const fileToolDefs: FunctionTool[] = [
     },
     ['path', 'old_string', 'new_string'],
   ),
-  define('move_file', 'Move or rename a file or folder.', { from: text('Current path.'), to: text('New path.') }, [
-    'from',
-    'to',
-  ]),
-  define('create_directory', 'Create a folder (and any missing parent folders).', { path: text('Folder path.') }, [
-    'path',
-  ]),
-  define(
+  functionTool(
+    'move_file',
+    'Move or rename a file or folder.',
+    { from: text('Current path.'), to: text('New path.') },
+    ['from', 'to'],
+  ),
+  functionTool(
+    'create_directory',
+    'Create a folder (and any missing parent folders).',
+    { path: text('Folder path.') },
+    ['path'],
+  ),
+  functionTool(
     'delete_file',
     'Move a file or folder to the recycle bin. Only when the user asked for it.',
     { path: text('Path to delete.') },
     ['path'],
   ),
 ]
-
-function define(
-  name: string,
-  description: string,
-  properties: ToolParameters['properties'],
-  required?: string[],
-): FunctionTool {
-  return {
-    type: 'function',
-    function: { name, description, parameters: { type: 'object', properties, ...(required && { required }) } },
-  }
-}
