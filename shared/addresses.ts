@@ -14,3 +14,13 @@ export function normalizePageUrl(address: string): string {
 export function isWebAddress(text: string): boolean {
   return /^https?:\/\//i.test(text)
 }
+
+/** The host and port of an address, or the text itself when it is none. */
+export function urlHost(address: string): string {
+  return (URL.canParse(address) && new URL(address).host) || address
+}
+
+/** Empty for what is no address. */
+export function originOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).origin : ''
+}

@@ -26,6 +26,12 @@ export function formatFileSize(bytes: number): string {
   return bytes >= 2 ** 20 ? `${(bytes / 2 ** 20).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }
 
+/** In lists of files, where a few bytes count: "812 B", "1.5 KB", "20.0 MB". */
+export function sizeText(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`
+  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`
+}
+
 /** "45 秒", "2 分 5 秒", "2 分钟" */
 export function formatSeconds(duration: number): string {
   const total = Math.round(duration)

@@ -1,3 +1,4 @@
+import { urlHost } from '../../shared/addresses'
 import type { OneShotRequest } from '../../shared/channels/chat'
 import type { ProviderMessage, RequestUsage } from '../../shared/chat'
 import { isClaude5Plus } from '../../shared/models/effort-profiles'
@@ -15,7 +16,7 @@ import { describeRequestError, errorMessage } from './errors/provider-errors'
 import type { LocalModels } from './local-models'
 import { stripThinkBlocks } from './messages'
 import { completeMessages } from './messages-api/messages'
-import { apiStyleOf, findProvider, urlHost } from './service/provider-lookup'
+import { apiStyleOf, findProvider } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 
 /** What a single question needs of the program. */

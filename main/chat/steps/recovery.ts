@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { urlHost } from '../../../shared/addresses'
 import type { ProviderMessage } from '../../../shared/chat'
 import { isPicturePart } from '../../../shared/chat'
 import { contextLimitFromError } from '../../../shared/models/context-window'
@@ -32,7 +33,6 @@ import {
   retryWaits,
   serverErrorText,
   technicalReason,
-  urlHost,
   withoutReasoningEffort,
 } from '../../models'
 import { log } from '../../shell'

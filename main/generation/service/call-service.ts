@@ -30,8 +30,3 @@ export function postForm(fields: Record<string, string>, files: MultipartFile[])
   const { body, type } = buildMultipart(fields, files)
   return { method: 'POST', headers: { 'Content-Type': type }, body }
 }
-
-/** Empty for what is no address. */
-export function originOf(address: string): string {
-  return URL.canParse(address) ? new URL(address).origin : ''
-}

@@ -1,9 +1,9 @@
+import { originOf } from '../../../shared/addresses'
 import type { GenParamKey } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import type { MediaFile } from '../../chat'
 import { addressOfFile } from '../references'
-import { originOf } from '../service/call-service'
 import type { GenInput } from '../services'
 import type { Variables } from './render'
 

@@ -22,12 +22,3 @@ export function apiStyleOf(
   if (own && !refused) return own
   return apiFormatOf(provider ?? { preset: '', baseURL })
 }
-
-/** The host and port of an address, or the text itself when it is none. */
-export function urlHost(address: string): string {
-  try {
-    return new URL(address).host || address
-  } catch {
-    return address
-  }
-}

@@ -1,7 +1,8 @@
 /** The models that can be downloaded, and where from. */
+
+import { urlHost } from '../../../shared/addresses'
 import type { SpeechCatalogEntry } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
-import { urlHost } from '../../models'
 
 export interface CatalogRow extends Omit<SpeechCatalogEntry, 'url'> {
   /** The second way to the model: its files one by one from a hub, each with its exact size. */

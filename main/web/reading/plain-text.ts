@@ -1,4 +1,4 @@
-import { decodeTextBytes } from '../../workspace'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 
 /** The text of a download; null when it is none. Old Chinese sites often don't say how they write theirs. */
 export function decodeBody(bytes: Uint8Array, contentType: string): string | null {

@@ -1,5 +1,5 @@
 import { isInsideFolders } from '../../shell'
-import { isThere } from '../is-there'
+import { isThere } from '../disk/is-there'
 import { type ChangedFiles, canBeChecked } from './check-changed-files'
 import { detectTestCommand } from './test-command'
 

@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises'
-import { decodeTextBytes } from '../text-encoding'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 
 /** Empty when it is missing, or too long to be checked. */
 export async function readShort(path: string): Promise<string> {

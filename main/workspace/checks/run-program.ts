@@ -1,5 +1,5 @@
 import { runToEnd } from '../../shell'
-import { decodeTextBytes } from '../text-encoding'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 
 /** Runs a program that checks files. `out` is of both streams, or tells why it could not start. Never throws. */
 export async function runProgram(

@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from 'node:util'
-import { decodeTextBytes } from '../text-encoding'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 
 /** Longer lines are not waited for. */
 const longestWait = 64 * 1024

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
-import { isThere } from '../is-there'
+import { isThere } from '../disk/is-there'
 import { resolveToolPath } from '../tool-path'
 import { changed, denied, type FileTool, looked } from './file-tool'
 

@@ -1,14 +1,14 @@
 import type { Dirent } from 'node:fs'
 import { opendir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
-import { statOf } from '../stat-of'
+import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { onOneLine } from './on-one-line'
-import { sizeText } from './size-text'
 import { skippedFolders } from './skipped-folders'
 
 const mostEntries = 500

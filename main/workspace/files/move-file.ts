@@ -1,11 +1,11 @@
 import { rename, rm } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { approveAction } from '../approve-action'
-import { isThere } from '../is-there'
+import { isThere } from '../disk/is-there'
+import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { copyItem } from '../undo/backups'
-import { withFoldersFor } from '../with-folders'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
 /** Moves or renames a file or folder. */

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import { decodeTextBytes } from '../text-encoding'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { readGuarded } from './guarded-file'
 
 /** What a project tells assistants that work in it. The first file that says something counts. */

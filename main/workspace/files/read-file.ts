@@ -1,13 +1,13 @@
 import { extname } from 'node:path'
+import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
-import { statOf } from '../stat-of'
-import { decodeTextBytes, looksBinary } from '../text-encoding'
+import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
+import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { sizeText } from './size-text'
 
 /** Turned into text first. */
 const documentExtensions = new Set(['pdf', 'docx', 'pptx', 'xlsx'])

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { inThread } from '../../shell'
-import { isThere } from '../is-there'
+import { isThere } from '../disk/is-there'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath, textOf } from '../tool-path'
 import { type FileTool, looked } from './file-tool'

@@ -1,11 +1,11 @@
+import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
-import { statOf } from '../stat-of'
+import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
-import { sizeText } from './size-text'
 import { workOut } from './work-out'
 
 /** Makes a file or replaces all that is in it. */

@@ -3,7 +3,7 @@ import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { Worktree } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { lastOutputLine } from '../commands/command-output'
-import { isThere } from '../is-there'
+import { isThere } from '../disk/is-there'
 import { failureText } from '../tool-failure'
 import { runGit } from './run-git'
 

@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry, RewindPlanItem } from '../../../shared/workspace'
-import { contentHash } from '../content-hash'
-import { isThere } from '../is-there'
+import { contentHash } from '../disk/content-hash'
+import { isThere } from '../disk/is-there'
 import { entryRefusal, normalizeChangeJournal } from './rewind-journal'
 import type { UndoContext } from './undo-change'
 

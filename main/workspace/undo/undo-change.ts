@@ -2,10 +2,10 @@ import { readdir, rmdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
+import { isThere } from '../disk/is-there'
+import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { createGuarded, overwriteGuarded } from '../files/write-whole'
-import { isThere } from '../is-there'
-import { withFoldersFor } from '../with-folders'
 import { backupFile, copyItem } from './backups'
 
 export interface UndoContext {

@@ -1,4 +1,4 @@
-import { digestOfFile, shortDigest } from '../shell/disk/digests'
+import { digestOfFile, shortDigest } from '../../shell/disk/digests'
 
 /** Tells later whether a file is still as a tool left it. */
 export function contentHashOf(bytes: Uint8Array): string {
