@@ -1,5 +1,5 @@
 /** Servers as people and other applications write them down. */
-import { randomId } from './random-id'
+import { lowerCaseId } from './random-id'
 import type { McpAddress, McpProgram, McpServerConfig } from './settings'
 import { asText, fieldsOf, isRecord } from './values'
 
@@ -9,7 +9,7 @@ export type McpTransport =
   | Pick<McpAddress, 'transport' | 'url' | 'headers' | 'sse'>
 
 export function newMcpServerId(): string {
-  return `mcp${Date.now().toString(36)}${randomId(5).toLowerCase()}`
+  return `mcp${Date.now().toString(36)}${lowerCaseId(5)}`
 }
 
 /** The servers in a configuration of any usual shape, down to a single entry. `from`: the application it belongs to. */

@@ -21,6 +21,11 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+/** A value as people and models read it: a text as it is, nothing as nothing, all else as JSON. */
+export function valueText(value: unknown): string {
+  return typeof value === 'string' ? value : value == null ? '' : JSON.stringify(value, null, 2)
+}
+
 /** What is no record has no fields. */
 export function fieldsOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join, win32 } from 'node:path'
 import type { Off } from '../api'
+import { messageOf } from '../message-of'
 import { run } from '../system/run'
 import type { KeyStore } from '../system/secrets'
 import type { Opener } from '../system/shell'
@@ -45,7 +46,7 @@ const themeKey = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Pe
 const lookAgain = 30_000
 
 const opener: Opener = {
-  open: target => powershell(open, { target }).then(() => '', reasonOf),
+  open: target => powershell(open, { target }).then(() => '', messageOf),
   async showInFolder(path) {
     // Explorer reads its command line in a way of its own. No path can hold a quotation mark.
     const place = `/select,"${win32.normalize(path).replaceAll('"', '')}"`
@@ -59,8 +60,6 @@ const opener: Opener = {
       () => null,
     ),
 }
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Our key lies in a file that Windows has sealed for this user. */
 function keyStore(root: string): KeyStore {

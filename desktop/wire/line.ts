@@ -1,4 +1,5 @@
 import type { FileBytes } from '../api'
+import { messageOf } from '../message-of'
 import { type Place, putBack, takeOut } from './beside'
 import type { Codec, Message } from './codec'
 
@@ -93,7 +94,7 @@ export class Line {
     try {
       this.write({ type: 'answer', id, value: await this.options.answer(channel, args) })
     } catch (error) {
-      this.write({ type: 'failure', id, text: error instanceof Error ? error.message : String(error) })
+      this.write({ type: 'failure', id, text: messageOf(error) })
     }
   }
 
@@ -116,7 +117,7 @@ export class Line {
       const parts = places.map(async ({ path, name }) => ({ path, bytes: await this.options.beside.take(name) }))
       return putBack(message, await Promise.all(parts))
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error)
+      const text = messageOf(error)
       if (message.type === 'answer') return { type: 'failure', id: message.id, text }
       if (message.type === 'request') this.write({ type: 'failure', id: message.id, text })
       return null

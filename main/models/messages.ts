@@ -34,13 +34,22 @@ export function textOf(content: ProviderMessage['content']): string {
   return (content ?? []).flatMap(part => (part.type === 'text' ? [part.text] : [])).join('\n')
 }
 
-/** Tells the model something in the user's place. Two messages of the user in a row are refused by some services. */
+/** Tells the model something in the user's place. */
 export function appendUserNote(messages: readonly ProviderMessage[], note: string): ProviderMessage[] {
+  return appendUserText(messages, note, { _tavrin: true })
+}
+
+/** Two messages of the user in a row are refused by some services. `marks` are for a message that has to be a new one. */
+export function appendUserText(
+  messages: readonly ProviderMessage[],
+  text: string,
+  marks: { _tavrin?: true } = {},
+): ProviderMessage[] {
   const last = messages.at(-1)
   if (last?.role !== 'user' || typeof last.content !== 'string') {
-    return [...messages, { role: 'user', content: note, _tavrin: true }]
+    return [...messages, { role: 'user', content: text, ...marks }]
   }
-  return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${note}` }]
+  return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${text}` }]
 }
 
 /** Tells Qwen 3 in its own way not to think: in the user's last words. */

@@ -1,11 +1,6 @@
 /** Things that are set for the same minute do not all start in the same second. Each keeps its own offset. */
 import { cronIntervalMinutes } from '../../shared/cron/cron'
 import { fnvNumber } from '../../shared/hash'
-import { randomId } from '../../shared/random-id'
-
-export function randomScheduleId(length: number): string {
-  return randomId(length).toLowerCase()
-}
 
 /** A fraction from 0 up to 1, the same for the same id. */
 function idHash(id: string): number {

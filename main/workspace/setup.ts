@@ -1,7 +1,6 @@
-import { statSync } from 'node:fs'
 import { isAbsolute } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
-import { answerRequests, type Program } from '../shell'
+import { answerRequests, isFolder, type Program } from '../shell'
 import { backupsIn } from './call-context'
 import { readProjectInstructions } from './files/project-instructions'
 import { pruneBackups } from './undo/prune-backups'
@@ -26,7 +25,7 @@ export function setup({ platform, settings, dataDir }: Program): void {
     rewindFiles: (_, journal) => rewindFiles(journal, context()),
     rewindUndo: (_, undoId) => restoreRewindSnapshot(undoId, context()),
     async projectAgents(_, folder) {
-      if (!isAbsolute(folder) || !statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return null
+      if (!isAbsolute(folder) || !isFolder(folder)) return null
       const found = await readProjectInstructions(folder, context().folders)
       return found && { file: found.file, chars: found.text.length }
     },

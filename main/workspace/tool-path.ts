@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { translate } from '../../shared/texts/translate'
+import { valueText } from '../../shared/values'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
 import { ToolInputError } from './tool-failure'
 
@@ -12,7 +13,7 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
   if (!first) throw new ToolInputError(translate('这次对话没有打开任何本地文件夹'))
   const path = resolve(
     first,
-    textOf(argument)
+    valueText(argument)
       .trim()
       .replace(/^['"]|['"]$/g, ''),
   )
@@ -30,14 +31,8 @@ export function insideFreeFolders(path: string, free: readonly string[]): boolea
   return free.some(folder => isInsideFolders(path, [folder]) && !samePath(realPathOf(path), realPathOf(folder)))
 }
 
-/** An argument as text. Models also send numbers, and a JSON file's content as an object. */
-export function textOf(argument: unknown): string {
-  if (typeof argument === 'string') return argument
-  return argument == null ? '' : JSON.stringify(argument, null, 2)
-}
-
 /** An argument that may be empty, but not missing: under a wrong name it would count as "remove the text". */
 export function requiredText(args: Record<string, unknown>, name: string): string {
   if (args[name] == null) throw new ToolInputError(translate('缺少参数 {0}，文件没有改动。要留空，请传空字符串', name))
-  return textOf(args[name])
+  return valueText(args[name])
 }

@@ -1,6 +1,7 @@
 /** The program "tavrin-hands" for X11. desktop/hands.ts tells what it speaks. */
 import { createInterface } from 'node:readline'
 import type { HelperCommands } from '../../hands'
+import { messageOf } from '../../message-of'
 import { scaleOf } from '../screen'
 import { connectX11 } from '../x11'
 import { Input } from './input'
@@ -76,7 +77,7 @@ async function answer(line: string): Promise<void> {
     if (!Object.hasOwn(commands, name)) throw new Error(`unknown command ${name}`)
     say({ id: Number(id), ok: true, ...(await commands[name as keyof Commands](...words)) })
   } catch (error) {
-    say({ id: Number(id), ok: false, error: error instanceof Error ? error.message : String(error) })
+    say({ id: Number(id), ok: false, error: messageOf(error) })
   }
 }
 

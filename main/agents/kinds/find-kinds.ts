@@ -1,9 +1,8 @@
-import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
 import type { Settings } from '../../../shared/settings'
-import { entriesIn } from '../../shell'
+import { entriesIn, ParsedFiles } from '../../shell'
 import { builtinAgentKinds, generalKind } from './builtin-kinds'
 import { parseAgentDefinition } from './definition-file'
 
@@ -42,7 +41,7 @@ export function listAgentDefinitionFiles({ roots, own, claude }: AgentKindSource
   const kindsIn = (folder: string, source: AgentKind['source']) =>
     scanAgentDefinitionFiles(folder)
       .sort()
-      .map(file => ({ ...(readAgentDefinitionFile(file, source) ?? namelessKind(file)), source }))
+      .map(file => ({ ...(definitions.read(file) ?? namelessKind(file)), source }))
   return [
     ...roots.flatMap(root => kindsIn(join(root, sharedAgentsDir), 'project')),
     ...kindsIn(own, 'tavrin'),
@@ -84,22 +83,8 @@ export function isDefinitionName(fileName: string): boolean {
   return /\.md$/i.test(fileName) && fileName.toLowerCase() !== 'readme.md'
 }
 
-const agentDefinitionCache = new Map<string, { mtime: number; size: number; def: AgentKind | null }>()
-
-function readAgentDefinitionFile(file: string, source: AgentKind['source']): AgentKind | null {
-  try {
-    const facts = statSync(file)
-    const { mtimeMs: mtime, size } = facts
-    if (!facts.isFile() || size > largestDefinition) return null
-    const known = agentDefinitionCache.get(file)
-    if (known?.mtime === mtime && known.size === size) return known.def
-    const def = parseAgentDefinition(readFileSync(file, 'utf8'), file, source)
-    agentDefinitionCache.set(file, { mtime, size, def })
-    return def
-  } catch {
-    return null // the settings page lists it as unusable
-  }
-}
+/** Whoever lists one says where it comes from: a folder may be a project and the home folder at once. */
+const definitions = new ParsedFiles(largestDefinition, (text, file) => parseAgentDefinition(text, file, 'tavrin'))
 
 function namelessKind(file: string): Omit<AgentKind, 'source'> {
   return { name: basename(file, '.md'), description: '', file, prompt: '', error: 'no name' }

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, join, resolve, sep } from 'node:path'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
 import { agentRequests } from '../../../shared/channels/agents'
+import { firstFree } from '../../../shared/first-free'
 import { parseFrontMatter } from '../../../shared/front-matter'
 import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf, listOf } from '../../../shared/values'
@@ -123,9 +124,8 @@ function readDraft(draft: Record<string, unknown>): EditedKind {
 }
 
 function freeFile(folder: string, stem: string): string {
-  let name = `${stem}.md`
-  for (let n = 2; !isDefinitionName(name) || existsSync(join(folder, name)); n++) name = `${stem}-${n}.md`
-  return join(folder, name)
+  const isTaken = (file: string) => !isDefinitionName(basename(file)) || existsSync(file)
+  return firstFree(ending => join(folder, `${stem}${ending}.md`), isTaken)
 }
 
 function isIn(folder: string, path: unknown): path is string {

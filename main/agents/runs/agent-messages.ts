@@ -1,5 +1,6 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import type { Turn } from '../../chat'
+import { appendUserText } from '../../models'
 import { fillMissingToolResults } from '../../shell'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { agentMemoryPrompt } from '../kinds/memory-folder'
@@ -54,11 +55,10 @@ export function withSystemOf(first: readonly ProviderMessage[], later: readonly 
 
 /** A history that may have been cut off anywhere, and something new to go on with. */
 export function continuedWith(history: ProviderMessage[], text: string): ProviderMessage[] {
-  const messages = fillMissingToolResults(history, () => cutOff)
-  const last = messages.at(-1)
-  // Some services refuse two messages of the user in a row.
-  if (last?.role !== 'user' || typeof last.content !== 'string') return [...messages, { role: 'user', content: text }]
-  return [...messages.slice(0, -1), { ...last, content: `${last.content}\n\n${text}` }]
+  return appendUserText(
+    fillMissingToolResults(history, () => cutOff),
+    text,
+  )
 }
 
 const cutOff = 'This call was cut off: it may or may not have taken effect. Check before you repeat it.'

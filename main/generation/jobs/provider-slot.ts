@@ -1,8 +1,7 @@
 import { anyOf } from '../../../shared/any-of'
 import type { ProviderEntry } from '../../../shared/providers'
-import { errorMessage, technicalReason } from '../../models'
+import { errorMessage, taskIdOf, technicalReason } from '../../models'
 import { log } from '../../shell'
-import { taskIdOf } from '../service/errors'
 import { statusOf } from '../service/polling'
 import type { Making } from '../services'
 

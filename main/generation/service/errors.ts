@@ -3,7 +3,7 @@ import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
-import { classifyChatError, HttpError } from '../../models'
+import { classifyChatError, HttpError, taskIdOf } from '../../models'
 import { log, withoutKeys } from '../../shell'
 
 /** A generation has failed. With a message of its own, that is meant for the user. */
@@ -32,10 +32,6 @@ export function failureIn(answer: unknown, message: string, status = 400): Media
 export function attachTaskId(error: unknown, id: string): unknown {
   const isStop = error instanceof Error && error.name === 'AbortError'
   return id && error instanceof Error && !isStop && !taskIdOf(error) ? Object.assign(error, { taskId: id }) : error
-}
-
-export function taskIdOf(error: unknown): string | undefined {
-  return error instanceof Error && 'taskId' in error ? String(error.taskId) : undefined
 }
 
 /** In the user's language; with a hint when reference videos or sounds are the likely cause. */

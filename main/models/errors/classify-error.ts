@@ -204,6 +204,6 @@ function relayError({ body, serverText, name }: Failure): Sorted | null {
 }
 
 /** Services that make media name the task that failed, so that its refund can be looked up. */
-function taskIdOf(error: unknown): string | undefined {
+export function taskIdOf(error: unknown): string | undefined {
   return error instanceof Error && 'taskId' in error && error.taskId ? String(error.taskId) : undefined
 }

@@ -1,10 +1,11 @@
 import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
+import { lowerCaseId } from '../../../shared/random-id'
 import type { ConversationCron, ConversationLoop } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { log } from '../../shell'
 import { ScheduleFile } from '../schedule-file'
-import { jitterCronTime, randomScheduleId } from '../spread'
+import { jitterCronTime } from '../spread'
 
 /** In one conversation, of all kinds. */
 export const cronLimit = 50
@@ -59,7 +60,7 @@ export class CronStore {
       return `Error: this conversation already has ${cronLimit} scheduled tasks (the most). Delete some first.`
     }
     const now = this.hooks.now()
-    const id = randomScheduleId(8)
+    const id = lowerCaseId(8)
     const expression = wish.cron?.trim()
     const recurring = Boolean(expression) && wish.recurring !== false
     const nextAt = expression ? firstTime({ id, cron: expression, recurring }, now) : fixedTime(wish.at, now)

@@ -1,9 +1,9 @@
 /** Tasks as they come from outside: from their file, from the editor, from the model. */
 import { parseCron } from '../../../shared/cron/cron'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
+import { lowerCaseId } from '../../../shared/random-id'
 import type { ScheduledTask, TaskRunEntry } from '../../../shared/schedule'
 import { asText, isRecord, listOf } from '../../../shared/values'
-import { randomScheduleId } from '../spread'
 
 const oneOf =
   (...values: string[]) =>
@@ -69,7 +69,7 @@ export function changedTask(
   }
   if (!old && schedule.kind === 'once' && schedule.at <= now) return 'Error: that time has already passed.'
 
-  const task = old ?? { id: randomScheduleId(10), createdAt: now, enabled: true, history: [], nextAt: null }
+  const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   const switched = typeof changes.enabled === 'boolean'
   return {
     ...task,

@@ -1,4 +1,5 @@
 import { rm, writeFile } from 'node:fs/promises'
+import { Slots } from '../../../shared/pacing/slots'
 import { log } from '../log'
 import { putInPlace, writeFileAtomic } from './files'
 
@@ -20,14 +21,12 @@ export class BackgroundWriter {
   /** By path. One that failed stays, until a later one takes its place. */
   private readonly unwritten = new Map<string, Write>()
   private writing: string | null = null
-  private queue: Promise<unknown> = Promise.resolve()
+  private readonly queue = new Slots(1)
 
   /** Resolves when this content or a later one is on the disk, or nobody wants it any more. */
   write(path: string, write: Write): Promise<void> {
     this.unwritten.set(path, write)
-    const done = this.queue.then(() => this.writeLatest(path))
-    this.queue = done.catch(() => {}) // its caller hears of it
-    return done
+    return this.queue.use(() => this.writeLatest(path))
   }
 
   /** What the file is about to hold. */

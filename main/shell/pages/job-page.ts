@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { HiddenOptions, HiddenPage, Page } from '../../../desktop'
 import type { HelperTable, Message } from '../../../shared/helper-pages/table'
+import { Slots } from '../../../shared/pacing/slots'
 import { log } from '../log'
 import type { Program } from '../program'
 import { helperPageOptions, tellHelperPage } from './helper-pages'
@@ -41,7 +42,7 @@ const readyWithin = 30_000
  */
 export class JobPage<Job extends { type: string }, Result> {
   private life: PageLife<Job, Result> | null = null
-  private queue: Promise<unknown> = Promise.resolve()
+  private readonly queue = new Slots(1)
   private idle: NodeJS.Timeout | undefined
 
   /** To be given to `answerHelperPage`, with those of the table's other rows. */
@@ -60,7 +61,7 @@ export class JobPage<Job extends { type: string }, Result> {
 
   /** Runs when all earlier operations have ended, however they did. One that is stopped before that opens no page. */
   use<T>(operation: (open: OpenJobPage<Job, Result>) => Promise<T>, signal?: AbortSignal): Promise<T> {
-    const turn = this.queue.then(async () => {
+    return this.queue.use(async () => {
       signal?.throwIfAborted()
       clearTimeout(this.idle)
       try {
@@ -70,8 +71,6 @@ export class JobPage<Job extends { type: string }, Result> {
         this.idle = setTimeout(() => this.close(), this.options.idleMs).unref()
       }
     })
-    this.queue = turn.catch(() => {}) // its caller has the failure
-    return turn
   }
 
   /** Whether a message comes from the page that is open now. */

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { firstFree } from '../../../shared/first-free'
 import type { SkillSettings } from '../../../shared/settings'
 import type { Skill, SkillSource } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
@@ -67,9 +68,7 @@ export class SkillLibrary {
   /** A folder for a new own skill of this name. It doesn't exist yet. */
   uniqueSkillDir(name: string): string {
     const first = join(this.places.own, skillSlug(name))
-    let dir = first
-    for (let number = 2; existsSync(dir); number++) dir = `${first}-${number}`
-    return dir
+    return firstFree(ending => first + ending, existsSync)
   }
 
   /** Of two skills with the same name, the earlier one is used. */

@@ -1,5 +1,5 @@
 import type { WorkflowToolMeta } from '../../../shared/agents'
-import { randomId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { Refusal } from '../../../shared/tool-failure'
@@ -123,5 +123,5 @@ function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
 }
 
 function newWorkflowRunId(): string {
-  return `w${Date.now().toString(36).slice(-5)}${randomId(4).toLowerCase()}`
+  return `w${Date.now().toString(36).slice(-5)}${lowerCaseId(4)}`
 }

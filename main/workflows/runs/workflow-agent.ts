@@ -1,7 +1,7 @@
 import type { WorkflowAgentCall, WorkflowAgentView, WorkflowAsk } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
 import type { PlanStep } from '../../../shared/tool'
-import { asText, ellipsize, isRecord } from '../../../shared/values'
+import { asText, ellipsize, isRecord, valueText } from '../../../shared/values'
 import { checkSchemaSatisfiable } from '../results/json-schema'
 import { ScriptFault } from '../script/source-text'
 import { type AgentTask, type JournalEntry, journalKey } from './journal'
@@ -33,11 +33,6 @@ export function readAgentRequest({ prompt, opts }: Record<string, unknown>): Age
     ...(isRecord(schema) && { schema }),
     ...Object.fromEntries(choices),
   }
-}
-
-/** A result as people and models read it. */
-export function valueText(value: unknown): string {
-  return typeof value === 'string' ? value : value == null ? '' : JSON.stringify(value, null, 2)
 }
 
 export const resultInViews = 6000

@@ -3,7 +3,7 @@ import type { WorkflowAction, WorkflowRunDetail, WorkflowRunView, WorkflowStatus
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { Slots } from '../../../shared/pacing/slots'
-import { asText, ellipsize, isRecord, messageOf } from '../../../shared/values'
+import { asText, ellipsize, isRecord, messageOf, valueText } from '../../../shared/values'
 import { log } from '../../shell'
 import type { FromScript } from '../sandbox/messages'
 import type { ScriptThread } from '../sandbox/script-thread'
@@ -13,7 +13,7 @@ import { type JournalEntry, Replay } from './journal'
 import type { RunFolder } from './run-folder'
 import { tokensOf, viewOf } from './run-view'
 import { Stagger } from './stagger'
-import { type AgentOutcome, readAgentRequest, valueText, WorkflowAgent } from './workflow-agent'
+import { type AgentOutcome, readAgentRequest, WorkflowAgent } from './workflow-agent'
 
 export interface RunOrder {
   convId: string

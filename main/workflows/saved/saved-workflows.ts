@@ -1,10 +1,10 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
 import type { SavedWorkflow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders, isLink, namesIn, statsOf } from '../../shell'
+import { isInsideFolders, isLink, namesIn, ParsedFiles, statsOf } from '../../shell'
 import { ScriptFault } from '../script/source-text'
-import { parseWorkflowMeta, renameWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
+import { parseWorkflowMeta, renameWorkflowScript } from '../script/workflow-script'
 
 /** Where scripts are looked for, besides the open folders. */
 interface WorkflowFolders {
@@ -36,7 +36,7 @@ const shownDescriptions: Record<string, () => string> = {
 
 /** The scripts that can be run by name. */
 export class SavedWorkflows {
-  private readonly metas = new Map<string, { stamp: string; meta: WorkflowMeta | null }>()
+  private readonly metas = new ParsedFiles(largestScript, script => parseWorkflowMeta(script).meta)
 
   constructor(readonly folders: WorkflowFolders) {}
 
@@ -77,8 +77,8 @@ export class SavedWorkflows {
 
   private workflowsIn(folder: string, source: SavedWorkflow['source']): SavedWorkflow[] {
     return scriptsIn(folder).flatMap(file => {
-      const meta = this.readSavedWorkflowMeta(file)
-      if (!meta) return []
+      const meta = this.metas.read(file)
+      if (!meta) return [] // not every script in such a folder is a workflow
       const { name, description, phases, whenToUse } = meta
       const shown = source === 'bundled' && shownDescriptions[name]?.()
       return {
@@ -88,21 +88,6 @@ export class SavedWorkflows {
         ...(whenToUse && { whenToUse }),
       }
     })
-  }
-
-  private readSavedWorkflowMeta(file: string): WorkflowMeta | null {
-    try {
-      const { mtimeMs, size } = statSync(file)
-      const stamp = `${mtimeMs} ${size}`
-      const known = this.metas.get(file)
-      if (known?.stamp === stamp) return known.meta
-      const entry = { stamp, meta: null as WorkflowMeta | null }
-      this.metas.set(file, entry)
-      if (isScriptFile(file)) entry.meta = parseWorkflowMeta(readFileSync(file, 'utf8')).meta
-      return entry.meta
-    } catch {
-      return null // not every script in such a folder is a workflow
-    }
   }
 }
 

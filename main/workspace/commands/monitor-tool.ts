@@ -1,11 +1,10 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { listOf } from '../../../shared/values'
+import { listOf, valueText } from '../../../shared/values'
 import type { CommandMeta, ShellContext } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
 import { failureText } from '../tool-failure'
-import { textOf } from '../tool-path'
 import { startMonitor } from './monitor'
 import { isSafeCommand } from './safe-command'
 import type { TaskRegistry } from './shell-task'
@@ -31,10 +30,10 @@ export async function runMonitorTool(
 ): Promise<ToolResult> {
   const { roots, commands, registry, task } = context
   const cwd = roots[0] ?? ''
-  const command = textOf(args?.command).trim()
+  const command = valueText(args?.command).trim()
   const socket = readSocket(args?.ws)
   const source = command || socket?.url || ''
-  const description = textOf(args?.description).trim().slice(0, 80) || source.slice(0, command ? 60 : undefined)
+  const description = valueText(args?.description).trim().slice(0, 80) || source.slice(0, command ? 60 : undefined)
   const card: CommandMeta = { kind: 'cmd', command: source, cwd, description }
   const refuse = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
 

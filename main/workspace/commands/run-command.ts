@@ -1,12 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { numberBetween } from '../../../shared/values'
+import { numberBetween, valueText } from '../../../shared/values'
 import type { CommandMeta, ShellRequest } from '../../../shared/workspace'
 import { type Approver, approveAction, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText, ToolInputError } from '../tool-failure'
-import { resolveToolPath, textOf } from '../tool-path'
+import { resolveToolPath } from '../tool-path'
 import { isSafeCommand } from './safe-command'
 
 const { text, integer, flag } = toolArgument
@@ -25,7 +25,7 @@ export async function runCommand(args: Record<string, unknown>, context: Command
     return await checkAndRun(args, context)
   } catch (caught) {
     const error = failureText(caught)
-    const meta: CommandMeta = { kind: 'cmd', command: textOf(args.command), cwd: '', error }
+    const meta: CommandMeta = { kind: 'cmd', command: valueText(args.command), cwd: '', error }
     return { ok: false, text: `Error: ${error}`, meta }
   }
 }
@@ -33,7 +33,7 @@ export async function runCommand(args: Record<string, unknown>, context: Command
 async function checkAndRun(args: Record<string, unknown>, context: CommandContext): Promise<ToolResult> {
   const { commands, roots, shell } = context
   if (!commands) throw new ToolInputError(translate('运行命令没有开启（设置 → 本地文件 → 允许运行命令）'))
-  const command = textOf(args.command).trim()
+  const command = valueText(args.command).trim()
   if (!command) throw new ToolInputError(translate('缺少命令'))
   const cwd = resolveToolPath(args.cwd, roots)
   if (!(await statOf(cwd))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', cwd))

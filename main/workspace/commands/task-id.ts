@@ -1,7 +1,7 @@
-import { randomId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/random-id'
 
 /** A short id that the model can copy: a letter for the kind of task, the time, and four random places. */
 export function newTaskId(letter: string): string {
-  const random = randomId(4).toLowerCase()
+  const random = lowerCaseId(4)
   return letter + Date.now().toString(36).slice(-4) + random
 }

@@ -1,8 +1,9 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import { valueText } from '../../../shared/values'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
-import { requiredText, resolveToolPath, textOf } from '../tool-path'
+import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
@@ -17,7 +18,7 @@ export const editFile: FileTool = async (args, context) => {
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
-  const [old, next] = [textOf(args.old_string), requiredText(args, 'new_string')]
+  const [old, next] = [valueText(args.old_string), requiredText(args, 'new_string')]
   if (!old) throw new ToolInputError(translate('old_string 不能为空'))
   const bytes = await readGuarded(path, context.roots, largestText)
   const all = args.replace_all === true

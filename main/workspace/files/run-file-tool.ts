@@ -1,9 +1,9 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { failedCall } from '../../../shared/tool-failure'
+import { valueText } from '../../../shared/values'
 import type { FileChangeMeta, FileOperation } from '../../../shared/workspace'
 import { failureText } from '../tool-failure'
-import { textOf } from '../tool-path'
 import { createDirectory } from './create-directory'
 import { deleteFile } from './delete-file'
 import { editFile } from './edit-file'
@@ -42,7 +42,7 @@ export async function runFileTool(
     return await run(args, context)
   } catch (caught) {
     const error = failureText(caught)
-    const meta: FileChangeMeta = { kind: 'fs', op, path: textOf(args.path ?? args.from), error }
+    const meta: FileChangeMeta = { kind: 'fs', op, path: valueText(args.path ?? args.from), error }
     return { ok: false, text: `Error: ${error}`, meta }
   }
 }

@@ -1,17 +1,18 @@
 import { translate } from '../../../shared/texts/translate'
+import { valueText } from '../../../shared/values'
 import { inThread } from '../../shell'
 import { isThere } from '../disk/is-there'
 import { ToolInputError } from '../tool-failure'
-import { resolveToolPath, textOf } from '../tool-path'
+import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { mostHits, type SearchRequest, type SearchResult } from './search-folders'
 import searchThread from './search-thread?thread'
 
 /** Finds files by name, and lines by their text. */
 export const searchFiles: FileTool = async (args, { roots, signal }) => {
-  const query = textOf(args.query).trim()
+  const query = valueText(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
-  const folders = textOf(args.path).trim() ? [resolveToolPath(args.path, roots)] : [...roots]
+  const folders = valueText(args.path).trim() ? [resolveToolPath(args.path, roots)] : [...roots]
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const request: SearchRequest = { query, mode, folders, roots }

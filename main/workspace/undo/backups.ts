@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { copyFile, cp, mkdir, opendir, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
-import { randomId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/random-id'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
@@ -11,7 +11,7 @@ import { randomId } from '../../../shared/random-id'
 export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
   const day = join(backupDir, fileDate(Date.now()))
   await mkdir(day, { recursive: true, mode: 0o700 })
-  const random = randomId(5).toLowerCase()
+  const random = lowerCaseId(5)
   const copy = join(day, fittingName(`${Date.now()}-${random}-`, basename(path)))
   await copyItem(path, copy)
   return copy

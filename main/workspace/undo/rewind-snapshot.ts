@@ -1,7 +1,7 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
-import { randomId } from '../../../shared/random-id'
+import { lowerCaseId } from '../../../shared/random-id'
 import { shape } from '../../../shared/shape'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, log, readJsonFile } from '../../shell'
@@ -28,7 +28,7 @@ export interface RewindSnapshot {
 
 /** Keeps what stands at the paths now, so that a rewind can be taken back. */
 export async function snapshotBeforeRewind(paths: readonly string[], backupDir: string): Promise<RewindSnapshot> {
-  const id = Date.now().toString(36) + randomId(4).toLowerCase()
+  const id = Date.now().toString(36) + lowerCaseId(4)
   const folder = join(backupDir, fileDate(Date.now()), `rewind-${id}`)
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const items: RewindManifest['items'] = []

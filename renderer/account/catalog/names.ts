@@ -1,3 +1,4 @@
+import { firstFree } from '../../../shared/first-free'
 import type { ModelDraft } from '../../../shared/relay-catalog'
 
 /** Names of models, and the ids that upstreams and models get in the catalogue. An id never changes. */
@@ -33,7 +34,10 @@ export function newUpstreamId(upstreams: { id: string }[], name: string, address
       .replace(/[^a-z\d_-]/g, '')
       .replace(/^[^a-z]+/, '')
       .slice(0, 28) || 'upstream'
-  return firstFree(new Set(upstreams.map(({ id }) => id)), count => stem + count)
+  return firstFree(
+    count => stem + count,
+    id => upstreams.some(upstream => upstream.id === id),
+  )
 }
 
 /** The model's name where that will do. A second model of the same name is told apart by its upstream. */
@@ -42,17 +46,11 @@ export function uniqueCatalogModelId(used: ReadonlySet<string>, name: string, up
   const fits = tidy === name && [...name].length <= longestModelId
   const base = cut(fits ? name : tidy.replace(/^-+|-+$/g, ''), longestModelId) || 'model'
   if (!used.has(base)) return base
-  return firstFree(used, count => {
+  const idWith = (count: string) => {
     const suffix = `@${upstreamId}${count}`
     return cut(base, longestModelId - suffix.length) + suffix
-  })
+  }
+  return firstFree(idWith, id => used.has(id))
 }
 
 const cut = (text: string, length: number) => [...text].slice(0, length).join('')
-
-/** Tries the endings "", "-2", "-3" and so on. */
-function firstFree(used: ReadonlySet<string>, idWith: (ending: string) => string): string {
-  let id = idWith('')
-  for (let count = 2; used.has(id); count++) id = idWith(`-${count}`)
-  return id
-}

@@ -6,6 +6,7 @@ import {
   type KilnorInstallOptions,
   kilnorQuantizations,
 } from '../../../../shared/kilnor'
+import { Slots } from '../../../../shared/pacing/slots'
 import { shape } from '../../../../shared/shape'
 import { translate } from '../../../../shared/texts/translate'
 import { errorMessage } from '../../../models'
@@ -27,7 +28,7 @@ export class InstallJobs {
   /** The one that runs, or the last one. */
   job: KilnorInstallJob | undefined
   private current: { stop: AbortController; endProcess?(): Promise<void> } | undefined
-  private lastEnded = Promise.resolve()
+  private readonly queue = new Slots(1)
   /** Lies there from a job's start until it has succeeded. */
   private readonly pendingFile: string
 
@@ -68,7 +69,7 @@ export class InstallJobs {
     log('kilnor: installing', { ...options, update })
     const run = this.newRun()
     // A job that was forgotten may still wait for a command in the same folder.
-    this.lastEnded = this.lastEnded.then(() => this.carryOut(pending, run))
+    void this.queue.use(() => this.carryOut(pending, run))
   }
 
   private newRun(): InstallRun {

@@ -1,0 +1,32 @@
+import { statsOf, textOfFile } from './look'
+
+/** What files that people edit say, for those that are looked at in every turn: each is read again only after a change. */
+export class ParsedFiles<Parsed> {
+  private readonly known = new Map<string, { stamp: string; parsed: Parsed | null }>()
+
+  constructor(
+    private readonly mostBytes: number,
+    private readonly parse: (text: string, path: string) => Parsed | null,
+  ) {}
+
+  /** Null for what is no file, is too large, can't be read, or makes `parse` throw. */
+  read(path: string): Parsed | null {
+    const stats = statsOf(path)
+    if (!stats?.isFile() || stats.size > this.mostBytes) return null
+    const stamp = `${stats.mtimeMs} ${stats.size}`
+    const known = this.known.get(path)
+    if (known?.stamp === stamp) return known.parsed
+    const text = textOfFile(path)
+    const parsed = text === null ? null : this.tryParse(text, path)
+    if (text !== null) this.known.set(path, { stamp, parsed }) // rights change without a new stamp
+    return parsed
+  }
+
+  private tryParse(text: string, path: string): Parsed | null {
+    try {
+      return this.parse(text, path)
+    } catch {
+      return null
+    }
+  }
+}
