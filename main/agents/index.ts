@@ -1,4 +1,3 @@
-export type { AgentRegistry } from './registry/agent-registry'
 export type { AgentJob, AgentJobEnd } from './runs/run-agent'
 export { type Agents, setup } from './setup'
 export { dateLine } from './words/prompts'

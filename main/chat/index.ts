@@ -15,5 +15,5 @@ export {
 export type { TaskConsents } from './requests/approvals'
 export type { RequestWatcher } from './requests/chat-requests'
 export { setup } from './setup'
-export type { GuidanceTopic, ToolCard, ToolFamily, ToolOffer, ToolRun } from './tool-family'
-export type { NestedTurn, OwnCard, ReadingSizes, SharedResource, Turn } from './turn'
+export type { ToolCard, ToolFamily, ToolOffer, ToolRun } from './tool-family'
+export type { ReadingSizes, Turn } from './turn'

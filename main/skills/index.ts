@@ -1,3 +1,2 @@
 export { setup } from './setup'
 export { skillTools } from './tools'
-export type { TurnSkills } from './turn-skills'

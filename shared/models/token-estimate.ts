@@ -69,7 +69,7 @@ export function estimatePictureTokens(model: string, width?: number, height?: nu
 }
 
 /** Clips of unknown length count as ten seconds. */
-export function estimateVideoTokens(seconds = 10): number {
+function estimateVideoTokens(seconds = 10): number {
   return Math.round(seconds * 263)
 }
 

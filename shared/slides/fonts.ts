@@ -25,7 +25,7 @@ export const monoFont: Omit<FontTriple, 'ea'> = {
 }
 
 /** Chinese faces by the names people call them, with what stands in for them on other systems. First match wins. */
-export const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string }[] = [
+const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: string }[] = [
   {
     name: /^(微软雅黑|雅黑|microsoft ?yahei)/i,
     ea: 'Microsoft YaHei',
@@ -67,7 +67,7 @@ export const chineseFontTable: { name: RegExp; ea: string; latin?: string; css: 
   },
 ]
 
-export const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
+const serifFacePattern = /times|georgia|cambria|garamond|palatino|book antiqua|minion|serif/i
 
 export function hasChinese(text: string): boolean {
   return /[\u3400-\u9fff]/.test(text)

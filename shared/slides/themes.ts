@@ -100,7 +100,7 @@ export function pickDeckTheme(deck: { theme?: string; accent?: string; style?: D
 }
 
 /** Colours that the style doesn't set follow those it sets, so that words stay readable on any page. */
-export function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
+function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
   const ownBg = upper(style.background)
   const bg = ownBg ?? theme.bg
   const dark = luminance(bg) < 0.3

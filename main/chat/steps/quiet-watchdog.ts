@@ -2,7 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ModelCall } from '../../models'
 
 /** How long a model may be silent before the status line says what is going on, and before it gives advice. */
-export const quietTimes = {
+const quietTimes = {
   label: numberFrom(process.env.TAVRIN_QUIET_LABEL_MS, 4000),
   hint: numberFrom(process.env.TAVRIN_QUIET_HINT_MS, 45_000),
 }

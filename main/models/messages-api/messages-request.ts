@@ -143,7 +143,7 @@ function resultBlock({ tool_call_id, content, _images = [], _toolset, _error }: 
   }
 }
 
-export function toAnthropicContent(content: ProviderMessage['content']): Block[] {
+function toAnthropicContent(content: ProviderMessage['content']): Block[] {
   if (typeof content === 'string') return textBlock(content)
   return content?.flatMap(partBlock) ?? []
 }

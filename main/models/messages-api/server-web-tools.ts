@@ -74,7 +74,7 @@ const reasons: Record<string, () => string> = {
   unavailable: () => translate('服务暂时不可用'),
 }
 
-export function describeServerToolError(code: string | undefined): string {
+function describeServerToolError(code: string | undefined): string {
   if (!code) return translate('出错了')
   return lookUp(reasons, code)?.() ?? translate('出错了（{0}）', code)
 }

@@ -31,7 +31,7 @@ import {
 import { normalizeBoxStyle, normalizeCrop, normalizeStroke, parseColor } from './paint'
 import type { Place } from './place'
 
-export const elementTypeAliases: Record<ElementType, string> = {
+const elementTypeAliases: Record<ElementType, string> = {
   box: 'box rect rectangle shape panel card frame band',
   ellipse: 'ellipse circle oval',
   text: 'text label heading title subtitle caption paragraph textbox',

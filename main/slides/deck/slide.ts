@@ -6,7 +6,7 @@ import { layoutReaders } from './layout-fields'
 import { type MediaCheck, Place } from './place'
 
 /** Other names that models have for the layouts. */
-export const layoutAliases: Partial<Record<SlideLayout, string>> = {
+const layoutAliases: Partial<Record<SlideLayout, string>> = {
   title: 'cover title-slide opening',
   agenda: 'outline toc contents',
   section: 'divider',

@@ -98,7 +98,7 @@ function questionAbout({ title, url, text: whole }: WebPage, text: string, asked
 }
 
 /** The start of a text that costs about so many tokens. */
-export function cutToTokens(text: string, most: number): string {
+function cutToTokens(text: string, most: number): string {
   const whole = estimateTokens(text)
   if (whole <= most) return text
   let length = Math.floor((text.length * most) / whole)

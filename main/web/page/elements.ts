@@ -66,7 +66,7 @@ export const areAlike = (one: Element, other: Element) => patternOf(one) === pat
  * Text that fades in while one scrolls is transparent in its place in the flow, and belongs to the page. Transparent
  * things that float above it are menus and hints.
  */
-export function isShown(element: Element): boolean {
+function isShown(element: Element): boolean {
   const { display, opacity, position } = getComputedStyle(element)
   if (display === 'contents') return true // no box of its own, which would count as not visible
   if (opacity === '0' && /absolute|fixed/.test(position)) return false

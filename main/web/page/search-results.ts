@@ -13,7 +13,7 @@ interface ResultMarkup {
   otherText?(item: HTMLElement, title: string): string
 }
 
-export const resultMarkup = {
+const resultMarkup = {
   bing: {
     item: '#b_results li.b_algo',
     link: 'h2 a',
