@@ -49,7 +49,7 @@ export class BackgroundWriter {
   flush(): void {
     for (const [path, { content, onWritten }] of this.unwritten) {
       try {
-        writeFileAtomic(path, Buffer.concat(content))
+        writeFileAtomic(path, content)
         this.cancel(path)
         onWritten()
       } catch (error) {

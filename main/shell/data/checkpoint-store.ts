@@ -6,6 +6,7 @@ import { log } from '../log'
 import type { QuitReason } from '../program'
 import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { readJsonFile, writeFileAtomic } from './files'
+import { jsonPieces } from './json-pieces'
 import { LatestWriter } from './latest-writer'
 
 /** All that a turn needs to go on from where it was, after the program has ended in the middle of it. */
@@ -119,12 +120,12 @@ export class CheckpointStore {
   }
 
   private write(checkpoint: TurnCheckpoint): void {
-    let text = JSON.stringify(checkpoint)
-    if (text.length > this.trimSize) {
-      text = JSON.stringify({ ...checkpoint, messages: dropPicturesForRestart(checkpoint.messages) })
+    let text = jsonPieces(checkpoint)
+    if (lengthOf(text) > this.trimSize) {
+      text = jsonPieces({ ...checkpoint, messages: dropPicturesForRestart(checkpoint.messages) })
     }
-    if (text.length > 2 * this.trimSize) {
-      log('checkpoint: too big to keep', checkpoint.requestId, text.length)
+    if (lengthOf(text) > 2 * this.trimSize) {
+      log('checkpoint: too big to keep', checkpoint.requestId, lengthOf(text))
       return
     }
     try {
@@ -138,6 +139,8 @@ export class CheckpointStore {
     return join(this.dir, `${requestId.replace(/[^\w.-]/g, '_')}.json`)
   }
 }
+
+const lengthOf = (pieces: string[]) => pieces.reduce((sum, { length }) => sum + length, 0)
 
 function listed(path: string): ListedCheckpoint[] {
   try {

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { jsonIn } from '../../../shared/values'
 import { textOfFile } from '../disk/look'
 
@@ -7,11 +7,13 @@ export function readJsonFile(path: string): unknown {
   return jsonIn(textOfFile(path) ?? '') ?? null
 }
 
+type Content = string | Uint8Array
+
 /** Replaces a file as a whole: whoever reads it, or starts after a crash, finds the old content or the new one. */
-export function writeFileAtomic(path: string, content: string | Uint8Array): void {
+export function writeFileAtomic(path: string, content: Content | Content[]): void {
   const temporary = `${path}.${process.pid}.${Date.now()}.tmp`
   try {
-    writeFileSync(temporary, content, { mode: 0o600, flush: true })
+    writeThrough(temporary, [content].flat())
   } catch (error) {
     rmSync(temporary, { force: true }) // a full disk leaves a part of it
     throw error
@@ -27,5 +29,15 @@ export function putInPlace(temporary: string, path: string): void {
     // Windows refuses while another program looks into the file. Until it is written, the new content is kept beside it.
     writeFileSync(path, readFileSync(temporary), { mode: 0o600 })
     rmSync(temporary, { force: true })
+  }
+}
+
+function writeThrough(path: string, pieces: Content[]): void {
+  const file = openSync(path, 'w', 0o600)
+  try {
+    for (const piece of pieces) writeFileSync(file, piece)
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
   }
 }

@@ -6,6 +6,7 @@ import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { listOf } from '../../../shared/values'
 import { exportConversations } from '../data/conversation-export'
+import { giveWay } from '../give-way'
 import type { Program } from '../program'
 import { answerRequests } from './requests'
 import type { SaveTrouble } from './save-trouble'
@@ -19,10 +20,11 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
   conversations.onDelete(id => trouble.forget(id))
   answerRequests(platform.channels, conversationRequests, {
     listConvs: () => conversations.listConversations(),
-    getConv(_from, id) {
+    async getConv(_from, id) {
       const conversation = conversations.getConversation(id)
       const damaged = conversation ? null : conversations.damagedFile(id)
       if (damaged) void tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))
+      await giveWay() // reading a long one takes its time, and so does sending it
       return conversation
     },
     saveConv(_from, conversation) {

@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
-import { log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
+import { jsonPieces, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import type { JournalEntry } from './journal'
 
 export interface WorkflowRunFile {
@@ -100,7 +100,7 @@ export class RunFolder {
 
   keepRun(file: WorkflowRunFile): void {
     this.keep('run', () => {
-      writeFileAtomic(this.runPath, JSON.stringify(file))
+      writeFileAtomic(this.runPath, jsonPieces(file))
       if (file.view.endedAt) rmSync(this.changesPath, { force: true })
     })
   }
