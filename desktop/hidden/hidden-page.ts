@@ -24,6 +24,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   constructor(
     services: PageServices,
     private readonly hidden: HiddenOptions,
+    private readonly screenScale: () => number,
   ) {
     super(services, hidden)
     this.size = hidden.size
@@ -71,6 +72,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     this.size = { width: Math.round(size.width / zoom), height: Math.round(size.height / zoom) }
     this.zoomFactor = zoom
     this.setSize(zoom)
+    this.live.fit(size, this.screenScale())
   }
 
   photograph({ area, scale, jpeg }: { area: Rect; scale: number; jpeg?: number }): Promise<Uint8Array> {

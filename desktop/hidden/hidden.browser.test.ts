@@ -145,7 +145,7 @@ test('a page that is shown while it changes its document is drawn all the same',
     await sleep(delay) // to meet the moment between the two
     page.showIn(window.page)
     await Promise.all([loading, window.page.run('document.querySelector("canvas").width = 1')])
-    await expect.poll(() => page.run('field.value += 1').then(drawn)).toBe(800)
+    await expect.poll(() => page.run('field.value += 1').then(drawn)).toBe(400)
   }
   page.destroy()
 })
@@ -158,7 +158,7 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   page.showIn(window.page)
   await window.page.run(`port.live(document.getElementById('box'), ${JSON.stringify(page.id)})`)
   const drawn = 'document.querySelector("canvas")?.width'
-  await vi.waitFor(async () => expect(await window.page.run(drawn)).toBe(800), 20_000)
+  await vi.waitFor(async () => expect(await window.page.run(drawn)).toBe(400), 20_000)
   const [x, y] = (await page.run(
     '(() => { const { x, y } = field.getBoundingClientRect(); return [x + 10, y + 5] })()',
   )) as [number, number]

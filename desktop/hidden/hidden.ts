@@ -42,7 +42,7 @@ export class BrowserHiddenPages implements HiddenPages {
   async open(options: HiddenOptions): Promise<BrowserHiddenPage> {
     clearTimeout(this.idle)
     const { browser, profiles, services } = await this.start()
-    const page = new BrowserHiddenPage(services, options)
+    const page = new BrowserHiddenPage(services, options, this.services.scale)
     this.known.add(page)
     void page.ended.then(() => this.forget(page))
     try {

@@ -1,4 +1,4 @@
-import type { AppWindow, Off } from '../api'
+import type { AppWindow, Off, Size } from '../api'
 import type { Session } from '../browser/devtools'
 import { sendKey, sendMouse } from '../browser/input'
 import type { BrowserPage } from '../page'
@@ -19,6 +19,8 @@ const pressLasts = 5000
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
   private end: Off = () => {}
+  private restart = () => {}
+  private limits: { maxWidth?: number; maxHeight?: number } = {}
   private prepared = false
   private cursor = ''
   private cursorAsked = 0
@@ -38,10 +40,12 @@ export class LivePicture {
     let shown = true
     const start = () => {
       if (!shown) return
-      session.send('Page.startScreencast', { format: 'jpeg', quality: 70 }).catch(({ message }: Error) => {
-        // Refused between two documents. Any other failure means that the page has gone.
-        if (message.includes('Not attached to an active page')) setTimeout(start, 50)
-      })
+      session
+        .send('Page.startScreencast', { format: 'jpeg', quality: 70, ...this.limits })
+        .catch(({ message }: Error) => {
+          // Refused between two documents. Any other failure means that the page has gone.
+          if (message.includes('Not attached to an active page')) setTimeout(start, 50)
+        })
     }
     const stop = () => session.tell('Page.stopScreencast')
     const offs = [
@@ -52,16 +56,26 @@ export class LivePicture {
       viewer.line.on('@live-input', input => {
         if (input.page !== this.page.id) return
         if (input.kind !== 'shown') return void this.take(input, viewer, session).catch(() => {}) // the page has gone
-        stop() // a page that stands still would send no further picture
-        start()
+        this.restart() // a page that stands still would send no further picture
       }),
     ]
+    this.restart = () => {
+      if (!shown) return
+      stop()
+      start()
+    }
     start()
     this.end = () => {
       shown = false
       for (const off of offs) off()
       stop()
     }
+  }
+
+  /** A page that is zoomed out has more pixels than the place where it is shown, and each one delays the picture. */
+  fit({ width, height }: Size, scale: number): void {
+    this.limits = { maxWidth: Math.ceil(width * scale), maxHeight: Math.ceil(height * scale) }
+    this.restart()
   }
 
   /** The window in which the user has just pressed something in the page. Each press is answered once. */
