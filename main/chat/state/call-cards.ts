@@ -8,6 +8,7 @@ import type { OwnCard, Turn } from '../turn'
 interface CardOwner extends Pick<Turn, 'request' | 'convId' | 'signal' | 'emit'> {
   readonly engine: Pick<Engine, 'approvals'>
   readonly step: number
+  noteFiles(card: object): void
 }
 
 /** The card of a call that the page has been told of. */
@@ -17,7 +18,10 @@ export function toolCard(turn: CardOwner, id: string): ToolCard {
   const tell = (event: TurnEvent) => turn.emit(event)
   return {
     id,
-    approve: request => approvals.approve(asker, id, request),
+    approve(request) {
+      if ('image' in request) turn.noteFiles([request.image]) // no card keeps a question that was cut off
+      return approvals.approve(asker, id, request)
+    },
     choose: request => approvals.ask(asker, id, request),
     show: meta => tell({ type: 'tool_meta', id, meta }),
     update: meta => tell({ type: 'tool_update', id, meta }),
