@@ -4,9 +4,10 @@ import { settingsDefaults } from '../shared/settings'
 import { accessibilityFindings } from './program/accessibility'
 import { handsOn } from './program/hands'
 import { type RunningProgram, startProgram } from './program/program'
-import { openSettingsTab, say } from './program/user'
+import { openSettingsTab, say, startChat } from './program/user'
 import { XApps } from './program/x-apps'
 import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
 
 const act = (action: string, args: object = {}) => `#call computer ${JSON.stringify({ action, ...args })}`
 
@@ -121,4 +122,21 @@ test('the settings show what the model would see, and an app taken off the list 
   await expect.poll(hidden).toMatch(/: (Bank, Tavrin|Tavrin, Bank)$/)
   await page.locator('.allowed-app .icon-btn').click()
   await expect.poll(hidden).toContain('Notes')
+})
+
+test('a workflow’s agent asks on the card of its run, gets no more than was chosen there, and gives the screen back', async () => {
+  const { page } = program
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await startChat(page)
+  const steps = [act('request_access', { apps: ['notes'] }), act('screenshot'), act('type', { text: 'Unasked' })]
+  const job = JSON.stringify(`On my computer: ${steps.join(' #then ')}`)
+  await ask(call('workflow', { script: `export const meta = { name: 'write' }\nreturn await agent(${job})` }))
+  await page.getByRole('button', { name: /^Run/ }).click()
+  await page.locator('.wf-ask').getByRole('radio', { name: 'Click only' }).click()
+  await apps.run('xdotool', 'search', '--class', 'Notes', 'windowactivate', '--sync')
+  await page.locator('.wf-ask .btn-primary').click()
+  await expect.poll(() => JSON.stringify(service.requests.slice(-3))).toContain('Notes is click-only')
+  await expect.poll(ourWindowIsUp).toBe(true)
+  expect(notes.typed()).not.toContain('Unasked')
 })
