@@ -57,6 +57,17 @@ test('a run that never ends has the next ones skipped for twelve hours, however 
   expect([s.history()?.[0], s.tasks.list()[0]?.running]).toEqual(['done', false])
 })
 
+test('a run ends with its conversation, and with no other', () => {
+  const s = withTask()
+  s.tasks.runNow(s.id)
+  s.tasks.ran({ taskId: s.id, at: s.time, convId: 'its own', status: 'running' })
+  for (const convId of ['another', 'its own']) {
+    s.tasks.dropRunOf(convId)
+    s.tasks.runNow(s.id)
+  }
+  expect(s.history()).toEqual(['running', '上一次还没跑完', 'stopped'])
+})
+
 test('a time that passed during a pause is not made up', () => {
   const s = withTask()
   s.tasks.save({ id: s.id, enabled: false })

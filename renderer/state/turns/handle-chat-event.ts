@@ -8,7 +8,7 @@ import { updateSettings } from '../settings'
 import { applyChatEvent, innermostEvent } from './apply-chat-event'
 import { endTurn, isTerminalEvent } from './end-turn'
 import { effortRequests, liveRequests, reattachBuffers, requestModels } from './live-requests'
-import { notifyApproval } from './notify-turn'
+import { notifyWaiting } from './notify-turn'
 import { dropSteerItem } from './steering'
 
 let gathered: ChatEvent[] = []
@@ -46,7 +46,7 @@ function takeIn(event: ChatEvent): void {
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
-  if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
+  notifyWaiting(target, inner)
   if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
   if (ends) endTurn(event, target)
 }
@@ -97,8 +97,7 @@ const lateEvents = new Map<string, (() => void)[]>()
 function applyLateEvent(event: TurnEvent, target: ReplyTarget): void {
   const apply = () => {
     updateVariant(target, variant => applyChatEvent(variant, event), isPrecious(event) ? 'now' : 'later')
-    const inner = innermostEvent(event)
-    if (inner.type === 'tool_wait') notifyApproval(target, inner.approval)
+    notifyWaiting(target, innermostEvent(event))
   }
   const waiting = lateEvents.get(target.convId)
   if (waiting) {

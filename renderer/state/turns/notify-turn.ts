@@ -1,12 +1,20 @@
-import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
+import type { ChatEvent, ReplyTarget, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
-import type { ApprovalRequest } from '../../../shared/tool'
+import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import { variantAt } from '../conversations/conversation-cache'
 import { notifyUser } from '../notify'
 import { getStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
 
-export function notifyApproval({ convId }: Pick<ReplyTarget, 'convId'>, { title }: ApprovalRequest): void {
+/** A call that can't go on without the user: it needs their word, or their hand in the browser. */
+export function notifyWaiting(target: ReplyTarget, event: TurnEvent | ResumedEvent): void {
+  if (event.type === 'tool_wait') notifyApproval(target, event.approval)
+  if (event.type !== 'tool_meta' || event.meta.kind !== 'browser') return
+  const { held, ask } = event.meta as BrowserToolMeta
+  if (held && ask) notifyApproval(target, { title: ask })
+}
+
+export function notifyApproval({ convId }: Pick<ReplyTarget, 'convId'>, { title }: { title: string }): void {
   const conversation = getStoreState().cache[convId]?.title || 'Tavrin'
   notifyUser({
     title: translate('需要你确认 · {0}', conversation),

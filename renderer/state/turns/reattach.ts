@@ -1,6 +1,6 @@
 import type { LiveReply } from '../../../shared/channels/chat'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
-import type { MessageVariant } from '../../../shared/conversation'
+import type { MessageVariant, ToolPart } from '../../../shared/conversation'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { flattenParts, isUndone, withToolMeta } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
@@ -12,6 +12,7 @@ import { applyChatEvent } from './apply-chat-event'
 import { isTerminalEvent } from './end-turn'
 import { handleChatEvent } from './handle-chat-event'
 import { liveRequests, reattachBuffers } from './live-requests'
+import { notifyApproval } from './notify-turn'
 
 type Followed = LiveReply & { target: ReplyTarget }
 
@@ -44,11 +45,24 @@ function isWanted(reply: LiveReply): reply is Followed {
 /** Writes the answer anew from what the main process kept, then goes on with what arrived in the meantime. */
 function reattach({ requestId, target, events, seq }: Followed): void {
   liveRequests.set(requestId, target)
-  updateVariant(target, variant => replayed(variant, events), 'now')
+  rewrite(target, variant => replayed(variant, events))
   const held = reattachBuffers.get(requestId) ?? []
   reattachBuffers.delete(requestId)
   for (const event of events.filter(isTerminalEvent)) handleChatEvent({ requestId, seq, ...event })
   for (const event of held) if (event.seq > seq) handleChatEvent(event)
+}
+
+/** Nobody has been told of a question that came while there was no page. */
+function rewrite(target: ReplyTarget, change: (variant: MessageVariant) => MessageVariant): void {
+  const known = questionsAt(target).map(({ id }) => id)
+  updateVariant(target, change, 'now')
+  const missed = questionsAt(target).find(({ id }) => !known.includes(id))
+  if (missed?.approval) notifyApproval(target, missed.approval)
+}
+
+function questionsAt(target: ReplyTarget): ToolPart[] {
+  const calls = flattenParts(variantAt(target)?.parts ?? []).filter(part => part.type === 'tool')
+  return calls.filter(({ status }) => status === 'waiting')
 }
 
 function replayed(variant: MessageVariant, events: TurnEvent[]): MessageVariant {
@@ -82,7 +96,7 @@ function catchUp({ requestId, target, events, seq }: Followed): void {
   setStoreState(({ streaming }) => (streaming[convId] === requestId ? { streaming: without(streaming, convId) } : {}))
   const end = events.findIndex(isTerminalEvent)
   const late = end < 0 ? [] : events.slice(end + 1)
-  if (late.length > 0) updateVariant(target, variant => withLateWork(variant, events, late), 'later')
+  if (late.length > 0) rewrite(target, variant => withLateWork(variant, events, late))
   for (const event of held) if (event.seq > seq) handleChatEvent(event)
 }
 

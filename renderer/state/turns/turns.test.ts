@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { WorkflowRunView } from '../../../shared/agents'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat'
 import type { AnswerMessage } from '../../../shared/conversation'
-import type { ConversationCron } from '../../../shared/schedule'
+import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
+import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import {
   ask,
   done,
@@ -109,6 +110,7 @@ test('what agents in the background did during a reload is on their cards, and t
     { sub: { parts: [{ text: 'On it.' }, { status: 'waiting' }] } },
     { sub: { status: 'done' } },
   ])
+  expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Delete it' }])
   expect(requests()).toMatchObject([{ ask: expect.stringContaining('news from your background tasks') }])
 })
 
@@ -180,6 +182,38 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
+})
+
+test('a request to act in the browser is told on the desktop; that the user has taken it over is not', async () => {
+  const { request } = await ask(await loadPage(), 'sign in')
+  for (const facts of [{ held: true }, { held: true, ask: 'Sign in' }, { held: false, ask: 'Sign in' }]) {
+    const meta: BrowserToolMeta = { kind: 'browser', action: 'ask_user', ...facts }
+    tell(request, { type: 'tool_meta', id: 'call', meta })
+  }
+  expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Sign in' }])
+})
+
+test('news of a scheduled run’s agents is taken up as its task allows, until the user has said something there', async () => {
+  const page = await loadPage()
+  const { answers, tell: tellPage } = practice.main
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', mode: 'ask' } as ScheduledTask
+  tellPage('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  const convId = requests()[0]?.convId ?? ''
+  answers.scheduleList = () => [{ ...task, history: [{ at: 1, convId, status: 'done' }] }]
+  answers.agentsNotes = () => [{ kind: 'result', agent: 'a', label: 'Agent', text: 'Tidy.' }]
+  const wake = () => tellPage('onAgentsWake', convId)
+  for (const next of [wake, () => page.sendMessage('Thanks', [], convId), wake]) {
+    for (const request of requests().slice(-1)) tell(request, done)
+    await next()
+    await pass()
+  }
+  expect(requests().map(({ wsMode, taskId }) => wsMode && `${wsMode} ${taskId}`)).toEqual([
+    'ask task',
+    'ask task',
+    undefined,
+    undefined,
+  ])
 })
 
 test('each question of a workflow is told on the desktop, once', async () => {
