@@ -49,7 +49,8 @@ export function setUp({ tests = false, bench = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
-  installNpmPackages()
+  // Who has the developer's packages keeps them.
+  installNpmPackages(tests || existsSync(join(root, 'node_modules/vitest')))
   if (process.platform !== 'linux') return
   installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
 }
@@ -59,20 +60,22 @@ export function fail(message) {
   process.exit(1)
 }
 
-function installNpmPackages() {
+function installNpmPackages(withDev) {
   const present = existsSync(join(root, 'node_modules'))
-  if (present && !npmPackagesMissing()) return
+  if (present && !npmPackagesMissing(withDev)) return
   console.log('Installing npm packages …')
   // Packages may run no scripts of their own: none of ours needs one.
   const args = [present ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
+  args.push(withDev ? '--include=dev' : '--omit=dev')
   const npm = spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
   if (npm.status !== 0) fail('npm could not install the packages (see above).')
 }
 
-function npmPackagesMissing() {
+function npmPackagesMissing(withDev) {
   const wanted = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages
   return Object.entries(wanted).some(([folder, entry]) => {
     if (!folder || entry.optional) return false // optional ones exist for other systems
+    if (!withDev && (entry.dev || entry.devOptional)) return false
     try {
       return JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8')).version !== entry.version
     } catch {
