@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { jsonIn, listOf } from '../../shared/values'
 import { currentConversation, useStore } from '../state'
 
 const storageKey = 'zivel.projects.open'
@@ -22,10 +23,5 @@ export function useOpenProjects() {
 }
 
 function readOpenProjects(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? '')
-    return Array.isArray(stored) ? stored.filter(id => typeof id === 'string') : []
-  } catch {
-    return []
-  }
+  return listOf(jsonIn(localStorage.getItem(storageKey) ?? '')).filter(id => typeof id === 'string')
 }

@@ -22,6 +22,7 @@ export {
   refreshMemoryView,
 } from './conversations/tool-marks'
 export { attachmentKindOf, processFile } from './documents/process-file'
+export * from './edit-providers'
 export * from './effort'
 export * from './find-models'
 export * from './freeze-thread-column'

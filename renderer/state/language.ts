@@ -1,6 +1,7 @@
 /** The page keeps one language from its start on. Another one means loading the page again. */
 import type { LanguageSetting } from '../../shared/settings'
 import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../shared/texts/translate'
+import { fieldsOf, jsonIn } from '../../shared/values'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { ipcClient } from './ipc'
 import { getStoreState } from './renderer-store'
@@ -40,9 +41,5 @@ export async function switchUiLanguage(language: LanguageSetting): Promise<void>
 export function takeOpenBefore(): OpenBefore {
   const stored = sessionStorage.getItem(resumeStorageKey)
   sessionStorage.removeItem(resumeStorageKey)
-  try {
-    return (JSON.parse(stored ?? '') as OpenBefore | null) ?? {}
-  } catch {
-    return {}
-  }
+  return fieldsOf(jsonIn(stored ?? ''))
 }

@@ -1,5 +1,5 @@
-import { isMediaModel, isVideoModelEntry } from '../../shared/models/model-kinds'
-import type { ModelChoice, ModelEntry } from '../../shared/providers'
+import { isChatModel } from '../../shared/models/model-kinds'
+import type { ModelChoice } from '../../shared/providers'
 
 /** Think long, which small jobs aren't worth. */
 const reasoningNames = /reason|think|qwq|r1\b|\bo[134]\b|o[134]-/i
@@ -8,16 +8,11 @@ const specialNames = /vl|vision|embed|rerank|tts|audio|image/i
 
 /** The model for small jobs beside a conversation, such as its title: its own, or a quicker one of the same service. */
 export function pickLightModel({ provider, model }: ModelChoice): ModelChoice | null {
-  const media = makesMedia(model)
-  if (!media && !reasoningNames.test(model.id)) return { provider, model }
+  const chats = isChatModel(model)
+  if (chats && !reasoningNames.test(model.id)) return { provider, model }
   const light = provider.models.find(
-    ({ enabled, id, ...rest }) =>
-      enabled && !reasoningNames.test(id) && !specialNames.test(id) && !makesMedia({ enabled, id, ...rest }),
+    other => other.enabled && !reasoningNames.test(other.id) && !specialNames.test(other.id) && isChatModel(other),
   )
   if (light) return { provider, model: light }
-  return media ? null : { provider, model }
-}
-
-function makesMedia(model: ModelEntry): boolean {
-  return isMediaModel(model.id) || isVideoModelEntry(model)
+  return chats ? { provider, model } : null
 }

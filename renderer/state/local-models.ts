@@ -2,10 +2,10 @@ import { isOllamaEndpoint } from '../../shared/models/endpoints'
 import type { LocalModelStatus } from '../../shared/models/local-models'
 import { enabledModels } from '../../shared/models/model-choice'
 import type { ModelChoice, ProviderEntry } from '../../shared/providers'
+import { patchModel } from './edit-providers'
 import { ipcClient } from './ipc'
 import type { RendererState } from './renderer-state'
 import { getStoreState, setStoreState } from './renderer-store'
-import { updateSettings } from './settings'
 
 /** Models that run in Ollama: what is known of them, and loading them before they are asked. */
 
@@ -80,17 +80,10 @@ function learnCaps({ provider, model }: ModelChoice, { ctx, vision }: LocalModel
   const newContext = ctx !== undefined && ctx !== 0 && ctx !== entry.caps?.context
   const newVision = vision !== undefined && vision !== entry.vision
   if (!newContext && !newVision) return
-  const learned = {
-    ...entry,
+  patchModel(provider.id, model.id, {
     ...(newContext && { caps: { ...entry.caps, context: ctx } }),
     ...(newVision && { vision }),
-  }
-  updateSettings(settings => ({
-    ...settings,
-    providers: settings.providers.map(one =>
-      one.id === provider.id ? { ...one, models: one.models.map(old => (old.id === model.id ? learned : old)) } : one,
-    ),
-  }))
+  })
 }
 
 const keyOf = ({ provider, model }: ModelChoice) => `${provider.baseURL}|${model.id}`

@@ -37,6 +37,11 @@ export function isMediaModel(id: string): boolean {
   return isPictureModel(id) || isVideoModel(id) || audioNames.test(id)
 }
 
+/** Answers in words: neither its name nor what the user set says that it makes media. */
+export function isChatModel(model: ModelEntry): boolean {
+  return !isMediaModel(model.id) && !isVideoModelEntry(model)
+}
+
 /** Like `isVideoModel`, with what the user set: a generation interface makes a model of any name a video model. */
 export function isVideoModelEntry({ id, caps, api = 'auto' }: ModelEntry): boolean {
   if (caps?.image && !caps.video) return false

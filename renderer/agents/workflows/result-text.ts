@@ -1,15 +1,12 @@
 /** A script returns what it likes: data, Markdown, or drawings made of characters. */
 
+import { jsonIn } from '../../../shared/values'
+
 export function looksLikeJson(text: string): boolean {
   const trimmed = text.trim()
   if (!/^[[{]/.test(trimmed)) return false
   if (/^.\s*\n {2}["[{\d-]/.test(trimmed)) return true // also when its end was cut off
-  try {
-    JSON.parse(trimmed)
-    return true
-  } catch {
-    return false
-  }
+  return jsonIn(trimmed) !== undefined
 }
 
 function isArtLine(line: string): boolean {

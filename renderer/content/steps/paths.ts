@@ -14,10 +14,6 @@ export function truncateStart(text: string, length: number): string {
   return text.length > length ? `…${text.slice(1 - length)}` : text
 }
 
-export function truncateEnd(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length - 1)}…` : text
-}
-
 /** A path as steps show it: from the name of its open folder on. */
 export function displayPath(path: string, folders: string[]): string {
   const first = folders[0]

@@ -1,23 +1,16 @@
+import { fieldsOf, isRecord, jsonIn } from '../../../shared/values'
+
 /** The arguments of a call; none when there are none yet, or no valid ones. */
 export function parseToolArgs(args: string): Record<string, unknown> {
-  return parseRecord(args) ?? {}
+  return fieldsOf(jsonIn(args))
 }
 
 /** For arguments that are still being written: the path or command shows as soon as its first letters are there. */
 export function parseToolArgsLoose(args: string): Record<string, unknown> {
-  const complete = parseRecord(args || '{}')
-  if (complete) return complete
+  const complete = jsonIn(args || '{}')
+  if (isRecord(complete)) return complete
   const member = /"(path|from|command)"\s*:\s*"((?:\\[\s\S]|[^"\\])*)/.exec(args)
   return member?.[1] ? { [member[1]]: member[2]?.replaceAll('\\\\', '\\') ?? '' } : {}
-}
-
-function parseRecord(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return value !== null && typeof value === 'object' && !Array.isArray(value) ? { ...value } : undefined
-  } catch {
-    return undefined
-  }
 }
 
 /** An argument that ought to be a text; models do not always keep to that. */

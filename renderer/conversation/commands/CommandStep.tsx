@@ -1,8 +1,8 @@
 import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { ellipsize } from '../../../shared/values'
 import type { CommandMeta } from '../../../shared/workspace'
-import { truncateEnd } from '../../content/steps/paths'
 import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
@@ -31,8 +31,8 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
       className={classNames(outcome?.kind === 'fail' && 'failed', inBackground && 'background')}
       icon={name === 'monitor' ? <WatchIcon /> : <CommandIcon />}
       verb={commandVerb(part, meta)}
-      detail={description || <code>{truncateEnd(command, 300)}</code>}
-      tip={description || command.length > 60 ? truncateEnd(command, 300) : undefined}
+      detail={description || <code>{ellipsize(command, 300)}</code>}
+      tip={description || command.length > 60 ? ellipsize(command, 300) : undefined}
       status={outcome ? <Outcome {...outcome} /> : undefined}
       reveal={running}
     >

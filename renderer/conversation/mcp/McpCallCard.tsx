@@ -2,8 +2,8 @@ import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { McpToolMeta } from '../../../shared/tool-cards'
+import { ellipsize } from '../../../shared/values'
 import { PictureButton } from '../../content/media/PictureButton'
-import { truncateEnd } from '../../content/steps/paths'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { McpIcon } from '../../kit/icons'
@@ -61,13 +61,13 @@ export function ServerCall({ server, gist }: { server: string; gist: string }) {
   return (
     <>
       {server && <span className="mcp-server">{server}</span>}
-      {truncateEnd(gist, 90)}
+      {ellipsize(gist, 90)}
     </>
   )
 }
 
 function McpProgress({ text }: { text: string }) {
-  return <span className="mcp-progress">{truncateEnd(text, 28)}</span>
+  return <span className="mcp-progress">{ellipsize(text, 28)}</span>
 }
 
 function McpArgList({ args }: { args: Record<string, unknown> }) {

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
-import { truncateEnd } from '../../content/steps/paths'
+import { ellipsize } from '../../../shared/values'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { useBrowserTab } from '../../content/use-browser-tab'
 import { Button } from '../../kit/Button'
@@ -28,8 +28,8 @@ export const BrowserStepCard = memo(function BrowserStepCard({ part }: { part: T
       foot={
         meta?.shot && (
           <>
-            <span className="ell">{truncateEnd(meta.title ?? '', 60)}</span>
-            <span className="ell screen-address">{truncateEnd(meta.url ?? '', 80)}</span>
+            <span className="ell">{ellipsize(meta.title ?? '', 60)}</span>
+            <span className="ell screen-address">{ellipsize(meta.url ?? '', 80)}</span>
             <button type="button" className="link-button screen-link" onClick={openBrowserPanel}>
               {translate('查看浏览器')}
             </button>

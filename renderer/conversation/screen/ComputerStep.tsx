@@ -2,8 +2,8 @@ import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { ComputerMeta } from '../../../shared/tool-cards'
+import { ellipsize } from '../../../shared/values'
 import { joinFacts } from '../../content/join-facts'
-import { truncateEnd } from '../../content/steps/paths'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { Button } from '../../kit/Button'
 import { PauseIcon } from '../../kit/icons'
@@ -16,7 +16,7 @@ export const ComputerStep = memo(function ComputerStep({ part }: { part: ToolPar
   const meta = toolMeta<ComputerMeta>(part, 'computer')
   const { Icon, verb, detail } = computerAction(part, parseToolArgs(part.args), meta)
   const paused = part.status === 'running' && meta?.paused === true
-  const place = joinFacts(meta?.app, meta?.target && truncateEnd(meta.target, 60))
+  const place = joinFacts(meta?.app, meta?.target && ellipsize(meta.target, 60))
   return (
     <ScreenStep
       part={part}

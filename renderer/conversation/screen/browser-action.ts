@@ -1,7 +1,7 @@
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
-import { truncateEnd } from '../../content/steps/paths'
+import { ellipsize } from '../../../shared/values'
 import { textArg } from '../../content/steps/tool-args'
 import {
   BackIcon,
@@ -34,7 +34,7 @@ interface BrowserAction {
   detail(facts: Facts): string
 }
 
-const quoted = (text: string, length = 40) => translate('「{0}」', truncateEnd(text, length))
+const quoted = (text: string, length = 40) => translate('「{0}」', ellipsize(text, length))
 const host = (facts: Facts) => facts.host
 const typed = (length: number) => (facts: Facts) => facts.text && quoted(facts.text, length)
 

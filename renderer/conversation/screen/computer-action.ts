@@ -2,9 +2,9 @@ import type { ToolPart } from '../../../shared/conversation'
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ComputerMeta } from '../../../shared/tool-cards'
+import { ellipsize } from '../../../shared/values'
 import { computerTierLabel } from '../../content/app-tiers'
 import { joinFacts } from '../../content/join-facts'
-import { truncateEnd } from '../../content/steps/paths'
 import { type StepWords, stepVerb } from '../../content/steps/step-verb'
 import { textArg } from '../../content/steps/tool-args'
 import {
@@ -36,10 +36,10 @@ interface ComputerAction extends Omit<StepWords, 'doing'> {
   detail?(facts: Facts): string
 }
 
-const app = ({ meta }: Facts) => truncateEnd(meta?.app ?? '', 24)
+const app = ({ meta }: Facts) => ellipsize(meta?.app ?? '', 24)
 const inApp = (facts: Facts) => app(facts) && translate('在「{0}」里', app(facts))
 const where = (facts: Facts) =>
-  facts.meta?.target ? translate('「{0}」', truncateEnd(facts.meta.target, 36)) : inApp(facts)
+  facts.meta?.target ? translate('「{0}」', ellipsize(facts.meta.target, 36)) : inApp(facts)
 const text = (facts: Facts) => facts.text
 
 const directions: Record<string, string> = { up: '向上', left: '向左', right: '向右' }
@@ -51,14 +51,14 @@ const actions: Record<string, ComputerAction> = {
     done: '使用应用',
     doing: '请求使用应用',
     wanted: '请求使用应用',
-    detail: ({ meta, args }) => truncateEnd(grantedApps(meta) || askedApps(args), 80),
+    detail: ({ meta, args }) => ellipsize(grantedApps(meta) || askedApps(args), 80),
   },
   list_apps: { icon: AppsIcon, done: '查看可用的应用' },
   open_application: {
     icon: AppsIcon,
     done: '打开',
     doing: '正在打开',
-    detail: ({ args, text }) => truncateEnd(textArg(args, 'app') || text, 40),
+    detail: ({ args, text }) => ellipsize(textArg(args, 'app') || text, 40),
   },
   screenshot: { icon: ShowIcon, done: '查看屏幕', doing: '正在查看屏幕' },
   zoom: { icon: ZoomInIcon, done: '放大查看' },
@@ -83,7 +83,7 @@ const actions: Record<string, ComputerAction> = {
   type: {
     icon: TypeIcon,
     done: '输入',
-    detail: ({ text }) => text && translate('「{0}」', truncateEnd(text.replace(/\s+/g, ' '), 40)),
+    detail: ({ text }) => text && translate('「{0}」', ellipsize(text.replace(/\s+/g, ' '), 40)),
   },
   key: { icon: KeyboardIcon, done: '按键', detail: text },
   hold_key: { icon: KeyboardIcon, done: '按住', detail: text },

@@ -3,7 +3,7 @@ import type { ApiFormat, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Field } from '../../kit/Field'
 import { SegmentedControl } from '../../kit/SegmentedControl'
-import { patchProvider } from './edit-providers'
+import { patchProvider } from '../../state'
 
 interface FormatTexts {
   label: string

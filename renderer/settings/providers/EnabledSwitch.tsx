@@ -1,7 +1,7 @@
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Switch } from '../../kit/Switch'
-import { patchProvider } from './edit-providers'
+import { patchProvider } from '../../state'
 
 /** In the head of a service's editor. */
 export function EnabledSwitch({ provider: { id, enabled } }: { provider: ProviderEntry }) {

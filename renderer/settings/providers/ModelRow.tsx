@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { Collapse } from '../../kit/Collapse'
@@ -6,11 +7,10 @@ import { IconButton } from '../../kit/IconButton'
 import { ApiIcon, CloseIcon, ImageIcon } from '../../kit/icons'
 import { Switch } from '../../kit/Switch'
 import { useLingerValue } from '../../kit/use-linger'
+import { patchModel, patchProvider } from '../../state'
 import { ModelApiEditor } from './api/ModelApiEditor'
 import { ContextWindowChip } from './ContextWindowChip'
 import { ContextWindowEditor } from './ContextWindowEditor'
-import { patchModel, patchProvider } from './edit-providers'
-import { isChatModel } from './model-list'
 
 /** What is known of a model can be changed below its row, one thing at a time. */
 export interface OpenPanel {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ProbeResult, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { useAction, useTrial } from '../../content/use-action'
@@ -10,12 +11,12 @@ import {
   isLocalProvider,
   listModels,
   markEffortRejected,
+  patchModel,
+  patchProvider,
   showFailure,
   showToast,
   updateSettings,
 } from '../../state'
-import { patchModel, patchProvider } from './edit-providers'
-import { isChatModel } from './model-list'
 import { ProbeReport } from './ProbeReport'
 import './ProviderChecks.css'
 

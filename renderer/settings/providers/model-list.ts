@@ -1,12 +1,6 @@
 import type { ListedModel } from '../../../shared/channels/chat'
-import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
 import { newModelEntry } from '../../../shared/models/provider-presets'
 import type { ModelEntry } from '../../../shared/providers'
-
-/** Answers in words; neither makes pictures nor videos. */
-export function isChatModel(model: ModelEntry): boolean {
-  return !isMediaModel(model.id) && !isVideoModelEntry(model)
-}
 
 /** Few enough that a new user may want them all. */
 const fewModels = 10

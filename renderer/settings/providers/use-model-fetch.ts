@@ -1,8 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
-import { type FoundModels, findModels, showFailure, showToast } from '../../state'
-import { patchProvider } from './edit-providers'
+import { type FoundModels, findModels, patchProvider, showFailure, showToast } from '../../state'
 import { mergeModelList } from './model-list'
 
 /** Asks a service for its models and adds the new ones. */

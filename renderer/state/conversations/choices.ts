@@ -7,6 +7,7 @@ import { activeVariant, type Conversation } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
+import { jsonIn, listOf } from '../../../shared/values'
 import { dropLearning } from '../memory/learn-timers'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -47,12 +48,7 @@ const draftFoldersKey = 'zivel.folders'
 
 /** The folders that the last new chat outside a project had open. */
 export function storedDraftFolders(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(draftFoldersKey) ?? '')
-    return Array.isArray(stored) ? stored.filter(folder => typeof folder === 'string') : []
-  } catch {
-    return []
-  }
+  return listOf(jsonIn(localStorage.getItem(draftFoldersKey) ?? '')).filter(folder => typeof folder === 'string')
 }
 
 export function storeDraftFolders(folders: string[]): void {

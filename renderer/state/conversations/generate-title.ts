@@ -1,9 +1,10 @@
-import { activeVariant, type Conversation } from '../../../shared/conversation'
+import type { Conversation } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { pickLightModel } from '../light-model'
 import { getStoreState } from '../renderer-store'
+import { shownText } from '../request/history'
 import { updateConversation } from './conversation-cache'
 import { modelCall } from './model-call'
 
@@ -33,15 +34,11 @@ function titlePrompt({ messages }: Conversation): string {
   const sent = messages.find(message => message.role === 'user')
   const reply = messages.find(message => message.role === 'assistant')
   const question = sent?.text || (sent?.attachments ?? []).map(({ name }) => name).join(translate('、'))
-  const answer =
-    reply &&
-    activeVariant(reply)
-      ?.parts.map(part => (part.type === 'text' ? part.text : ''))
-      .join('')
+  const answer = reply ? shownText(reply) : ''
   return translate(
     '请为下面这段对话起一个简短的标题，概括主题。要求：不超过 14 个字；不要引号、句末标点或任何解释；使用与用户相同的语言。只输出标题本身。\n\n用户：{0}\n\n助手：{1}',
     question.slice(0, 600),
-    (answer ?? '').slice(0, 600),
+    answer.slice(0, 600),
   )
 }
 

@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../shared/conversation'
 import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
-import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
@@ -35,7 +35,7 @@ export function learningFallbacks(settings: Settings, chosen: ModelChoice, conve
 }
 
 function canLearn({ provider, model }: ModelChoice): boolean {
-  return !needsApiKey(provider) && !isMediaModel(model.id) && !isVideoModelEntry(model) && !notForText.test(model.id)
+  return !needsApiKey(provider) && isChatModel(model) && !notForText.test(model.id)
 }
 
 const isSame = (one: ModelChoice, other: ModelChoice) =>

@@ -7,6 +7,7 @@ import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../..
 import type { ModelChoice } from '../../../shared/providers'
 import type { ApprovalMode, Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { allowedOf } from '../conversations/choices'
 import { thinkFields } from '../effort'
 import { buildChatMessages } from './chat-messages'
 import { collectMediaCatalogue, collectSlideDecks, pdfAttachments, slideTemplates } from './media-catalogue'
@@ -104,7 +105,7 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     ...(model.vision && { vision: true }),
     power: powerLimitsOf(power, settings, provider, model),
     tools: settings.webSearch.enabled || flags.research,
-    folders: conversation.folders.filter(folder => settings.workspace.folders.includes(folder)),
+    folders: allowedOf(conversation.folders, { settings }),
     memory: settings.memory.enabled && !conversation.noMemory,
     ...(conversation.noMemory && { incognito: true }),
     ...(!isMediaModel(model.id) &&

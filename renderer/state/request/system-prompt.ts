@@ -3,6 +3,7 @@ import { dayKey } from '../../../shared/format'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { Settings } from '../../../shared/settings'
 import { localeTag, translate } from '../../../shared/texts/translate'
+import { allowedOf } from '../conversations/choices'
 import type { TurnFlags } from './turn-flags'
 import { workspacePrompt } from './workspace-prompt'
 
@@ -19,7 +20,7 @@ export interface PromptContext {
 export function systemSections({ settings, conversation, modelId, platform, flags }: PromptContext): string[] {
   const own = conversation.systemPrompt?.trim()
   if (isMediaModel(modelId)) return sections(own)
-  const folders = conversation.folders.filter(folder => settings.workspace.folders.includes(folder))
+  const folders = allowedOf(conversation.folders, { settings })
   return sections(
     identityPrompt(modelId),
     settings.systemPrompt.trim(),

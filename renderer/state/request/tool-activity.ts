@@ -15,7 +15,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
-import { oneLine } from '../../../shared/values'
+import { fieldsOf, jsonIn, oneLine } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 
@@ -280,10 +280,6 @@ function withOutcome(step: string | undefined, { outcome, error }: Pick<Call<unk
 }
 
 function argumentOf(part: ToolPart, name: string): string {
-  try {
-    const value: unknown = JSON.parse(part.args)?.[name]
-    return typeof value === 'string' ? value : ''
-  } catch {
-    return ''
-  }
+  const value = fieldsOf(jsonIn(part.args))[name]
+  return typeof value === 'string' ? value : ''
 }

@@ -1,4 +1,4 @@
-import { isMediaModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import { modelCall } from '../conversations/model-call'
@@ -26,7 +26,7 @@ interface SummaryJob {
 export function canSummarise(choice: ModelChoice | null | undefined): choice is ModelChoice {
   if (!choice) return false
   const { provider, model } = choice
-  return !isMediaModel(model.id) && !isVideoModelEntry(model) && !needsApiKey(provider)
+  return isChatModel(model) && !needsApiKey(provider)
 }
 
 /** Nothing when the model answered with next to nothing. */

@@ -2,6 +2,7 @@ import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
 import { updateVariant } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
+import { patchProvider } from '../edit-providers'
 import { markEffortRejected } from '../effort'
 import { afterMemoryEdit } from '../memory/tidy-memory'
 import { updateSettings } from '../settings'
@@ -75,18 +76,8 @@ function learnFrom(event: ChatEvent): void {
 
 /** The size that the user set goes before what the service says. */
 function storeLearnedContext({ providerId, model }: ModelRef, tokens: number): void {
-  updateSettings(settings => ({
-    ...settings,
-    providers: settings.providers.map(provider =>
-      provider.id === providerId
-        ? {
-            ...provider,
-            models: provider.models.map(entry =>
-              entry.id === model && !entry.context ? { ...entry, learnedContext: tokens } : entry,
-            ),
-          }
-        : provider,
-    ),
+  patchProvider(providerId, ({ models }) => ({
+    models: models.map(entry => (entry.id === model && !entry.context ? { ...entry, learnedContext: tokens } : entry)),
   }))
 }
 

@@ -3,6 +3,7 @@ import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conv
 import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import { mapChanged } from '../map-changed'
 import { backgroundJobs } from '../media/background-jobs'
 import { without } from '../without'
@@ -64,10 +65,6 @@ function stopCard({ name, args, output }: ToolPart): ToolMeta {
 
 /** What to call a sub-agent of which only the call's arguments are known. */
 function subAgentLabel(args: string): string {
-  try {
-    const { description, name }: { description?: unknown; name?: unknown } = JSON.parse(args) ?? {}
-    return String(description || name || '').trim() || translate('子智能体')
-  } catch {
-    return translate('子智能体')
-  }
+  const { description, name } = fieldsOf(jsonIn(args))
+  return String(description || name || '').trim() || translate('子智能体')
 }

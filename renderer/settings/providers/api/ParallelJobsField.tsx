@@ -3,7 +3,7 @@ import type { ProviderEntry } from '../../../../shared/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/Field'
 import { SegmentedControl } from '../../../kit/SegmentedControl'
-import { patchProvider } from '../edit-providers'
+import { patchProvider } from '../../../state'
 
 /** 0: the program finds out by itself. */
 const parallelJobChoices = [0, 1, 2, 3, 4, 8]
