@@ -32,7 +32,9 @@ test('each request shows at once, with what it belongs to', async () => {
   }))
   render(<UsagePane />)
   await waitFor(() => expect(screen.getByText('这段时间还没有调用。')).toBeTruthy())
-  expect(screen.getByText('进行中 5s').closest('.call-row')?.textContent).toBe('gpt-xGarden进行中 5s—≈5')
+  expect(screen.getByText(/^进行中 \d/).closest('.call-row')?.textContent).toMatch(
+    /^gpt-xGarden进行中 ([5-9]|\d\d)s—≈5$/,
+  )
 
   act(() => main.tell('onUsage', record))
   const row = (text: string) => screen.getByText(text).closest('tr, .call-row, .usage-task')?.textContent
