@@ -6,7 +6,6 @@ import type { ToolMeta } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'
 import { asText, ellipsize } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
-import { baseName } from './paths'
 import { parseToolArgs } from './tool-args'
 
 /** What a call is doing, in one short line: for the calls of agents that work out of sight. */
@@ -28,7 +27,7 @@ function readCall(args: Record<string, unknown>, meta: ToolMeta | undefined) {
   return {
     args,
     text,
-    file: (name: string) => baseName(text(name)),
+    file: (name: string) => text(name).split(/[\\/]/).findLast(Boolean) ?? '',
     card: <Meta extends ToolMeta>(kind: Meta['kind']) => (meta?.kind === kind ? (meta as Meta) : undefined),
   }
 }
