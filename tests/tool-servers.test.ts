@@ -68,7 +68,7 @@ test('a skill that is written in the settings teaches the model, and a copy of a
   await field('What to do').fill('Three points, no more.')
   await button('Create').click()
   await button(/^report/).waitFor()
-  await button(/^论文精读/).click()
+  await button(/^Paper reading/).click()
   await button('Copy to My skills to edit').click()
   await program.page
     .locator('.s-section', { hasText: 'A skill is a folder' })
