@@ -53,8 +53,8 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     titleBar: own ? 'page' : 'system',
     overlays: own !== null,
     opacity: false,
-    screenPictures: own !== null,
-    globalKeys: own !== null,
+    screenPictures: display.seesAll,
+    globalKeys: display.seesAll,
   }
   const channels: PageChannels = new PageChannels(() => appWindows.pages())
   const schemes = new ServedSchemes(server)

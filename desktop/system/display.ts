@@ -8,6 +8,8 @@ export interface DisplayServer {
   frames: Frames
   screen: KnownScreen
   keys: GlobalKeys
+  /** All programs of the desktop are on it: it can take their picture, and hear a key in any of them. */
+  seesAll: boolean
 }
 
 /** Without a display, or where only the browser can move windows. */
@@ -15,4 +17,5 @@ export const plainDisplay = (): DisplayServer => ({
   frames: plainFrames,
   screen: new KnownScreen(async () => new Map()),
   keys: missing.keys,
+  seesAll: false,
 })

@@ -8,6 +8,7 @@ export interface Display {
 }
 
 export async function openDisplay(size = '1600x1000x24'): Promise<Display> {
+  delete process.env.WAYLAND_DISPLAY // what we start would take the developer's desktop for its own
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', size, '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
