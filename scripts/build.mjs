@@ -53,7 +53,7 @@ export const mainConfig = () => ({
     emptyOutDir: true,
     target: 'node20',
     minify: false,
-    rolldownOptions: { input: { start: join(root, 'main/start.ts') } },
+    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { bundlerTimings: false } },
   },
 })
 
