@@ -8,8 +8,9 @@ import { settingsDefaults } from '../shared/settings'
 import { framesOf } from './media/ffmpeg'
 import { accessibilityFindings } from './program/accessibility'
 import { processesOf } from './program/processes'
-import { type RunningProgram, startProgram } from './program/program'
+import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
+import { answerEnded, attach, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { researchScripts } from './services/researcher'
 import { call } from './services/script'
@@ -53,13 +54,12 @@ afterAll(async () => {
 
 async function ask(words: string, ...steps: string[]): Promise<void> {
   if (steps.length > 0) scripts[words] = steps.join(' #then ')
-  await program.page.locator('.composer textarea').fill(words)
-  await program.page.keyboard.press('Enter')
+  await say(program.page, words)
 }
 
 async function answered(words: string): Promise<void> {
   await program.page.locator('.thread').getByText(words, { exact: true }).waitFor(patience)
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(program.page)
 }
 
 const conversation = () => program.page.locator('.sidebar .conv-open')
@@ -101,17 +101,14 @@ test('research that ended with the program says so, and the model can take it up
   await ask('Where were we?')
   await answered('Yes.')
   scripts['Write a report'] = '#say It is seen for 28 miles [1].'
-  await ask('Go on, please', call('workflow', { resume: /resume: \\"(\w+)/.exec(sent())?.[1] }), '#wait 1 #say On it.')
+  await ask('Go on, please', call('workflow', { resume: /resume: \\"(\w+)/.exec(sent())?.[1] }), '#say On it.')
   await program.page.locator('.approve-acts button').first().click()
   await expect.poll(sent, patience).toMatch(/status=\\"completed\\">\\nIt is seen for 28 miles/)
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(program.page)
 })
 
 test('a kill between the figures and the deck: the answer goes on with all that it had made', async () => {
-  const chooser = program.page.waitForEvent('filechooser')
-  await program.page.locator('.bar-left .icon-btn').first().click()
-  await (await chooser).setFiles(join(import.meta.dirname, 'documents/paper-two-columns.pdf'))
-  await program.page.locator('.composer .chip.ready').waitFor()
+  await attach(program.page, join(import.meta.dirname, 'documents/paper-two-columns.pdf'))
   const slides = ['i1', 'i5'].map(image => ({ layout: 'figure', title: 'Seen for 28 miles', image }))
   await ask(
     'Slides of it, please',
@@ -121,15 +118,7 @@ test('a kill between the figures and the deck: the answer goes on with all that 
     call('make_slides', { slides }),
     '#say The deck.',
   )
-  await expect
-    .poll(
-      () =>
-        filesIn('conversations')
-          .map(path => readFileSync(path))
-          .join(),
-      patience,
-    )
-    .toContain('"type":"gen"')
+  await expect.poll(() => storedText(root, 'conversations'), patience).toContain('"type":"gen"')
   await endAndStart('SIGKILL')
   await answered('The deck.')
   expect(await program.page.locator('.thread').innerText()).toContain('Tavrin reopened')
@@ -147,7 +136,7 @@ test('a stop ends an animation; the next one outlives a reload and gets its subt
   await ask('A long animation', call('render_animation', { ...animation, duration: 60, fps: 60 }))
   await halfWay()
   await program.page.locator('.composer .stop').click()
-  await program.page.locator('.composer .stop').waitFor({ state: 'detached' })
+  await answerEnded(program.page)
 
   await ask(
     'A short video',

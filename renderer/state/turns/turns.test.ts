@@ -33,6 +33,14 @@ test('two conversations are answered at once, each in its place', async () => {
   ])
 })
 
+test('a deck that is finished is written at once: a crash must not lose what the model knows as made', async () => {
+  const { request, convId } = await ask(await loadPage(), 'slides')
+  tell(request, { type: 'tool_start', id: 'c1', name: 'make_slides', args: '{}' })
+  expect(stored(convId)?.[1]).toBe('streaming: ')
+  tell(request, { type: 'tool_end', id: 'c1', ok: true, meta: { kind: 'slides' } })
+  expect(stored(convId)?.[1]).toBe('streaming: tool')
+})
+
 test('an answer is written all along while it streams, not only once it pauses', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'count')
