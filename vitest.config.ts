@@ -1,8 +1,9 @@
 import { defineConfig } from 'vitest/config'
 import { bundled } from './scripts/bundled.mjs'
 
-/** `expect.poll` waits as long as a busy machine may need. */
-const expect = { poll: { timeout: 15_000 } }
+/** These limits only end what hangs: a busy machine takes ten times as long as a quiet one. */
+const expect = { poll: { timeout: 30_000 } }
+const limits = (testTimeout: number) => ({ testTimeout, hookTimeout: testTimeout })
 const setupFiles = ['tests/set-up.ts']
 
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
@@ -18,7 +19,7 @@ export default defineConfig({
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.{ts,mjs}'],
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
-          testTimeout: 20_000, // of a busy machine
+          ...limits(60_000),
         },
       },
       {
@@ -28,7 +29,7 @@ export default defineConfig({
           setupFiles: [...setupFiles, 'tests/page-timers.ts'],
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
-          testTimeout: 20_000,
+          ...limits(60_000),
         },
       },
       {
@@ -40,8 +41,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts', '**/*.browser.test.ts'],
           exclude: ['node_modules', 'dist'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...limits(120_000),
           // After the quick ones, and few at a time: each starts browsers, and what they show depends on time.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

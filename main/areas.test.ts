@@ -58,7 +58,7 @@ async function afterTurn(content: string) {
     pdfs: [{ id: 'f1', ref: 'zivel-file://att/paper.pdf', name: 'paper.pdf' }],
   } satisfies ChatRequest)
   const heard = () => page.heardOn('chat:event').flat()
-  await expect.poll(heard, { timeout: 30_000 }).toContainEqual(expect.objectContaining({ type: 'done' }))
+  await expect.poll(heard).toContainEqual(expect.objectContaining({ type: 'done' }))
   return { program, platform, page, service }
 }
 

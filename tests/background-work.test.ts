@@ -56,7 +56,7 @@ const lastWords = () => service.requests.map(({ body }) => String(body.messages.
 const hears = (words: RegExp) =>
   expect.poll(lastWords, { timeout: 40_000 }).toContainEqual(expect.stringMatching(words))
 
-test('deep research is cut off by a kill, and its relaunch only writes the report', { timeout: 120_000 }, async () => {
+test('deep research is cut off by a kill, and its relaunch only writes the report', async () => {
   await say(program.page, '/deep-research How far is the lamp seen?')
   await program.page.locator('.approve-acts button').first().click()
   await hears(/^Write a report.*#1 \[History\] The lamp is seen for 28 miles/s)
@@ -73,7 +73,7 @@ test('deep research is cut off by a kill, and its relaunch only writes the repor
   expect(service.requests.filter(({ body }) => JSON.stringify(body).includes('an agent in a workflow'))).toHaveLength(1)
 })
 
-test('an agent is cut off by a kill, and a message lets it go on from where it was', { timeout: 120_000 }, async () => {
+test('an agent is cut off by a kill, and a message lets it go on from where it was', async () => {
   await program.page.keyboard.press('Control+n')
   const prompt = `${call('fetch_url', { url: `${web.address}/table.csv` })} #then #hang`
   const goOn = call('send_message', { to: 'Scout', message: '#say Oslo is the largest.' })

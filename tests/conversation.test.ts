@@ -34,7 +34,7 @@ afterAll(async () => {
 const restBelow = () =>
   program.page.locator('.thread').evaluate(box => box.scrollHeight - box.clientHeight - box.scrollTop)
 
-const finished = () => expect.poll(() => program.page.locator('.msg-foot.live').count(), { timeout: 20_000 }).toBe(0)
+const finished = () => expect.poll(() => program.page.locator('.msg-foot.live').count()).toBe(0)
 
 const lines = (count: number) => Array.from({ length: count }, (_, i) => `line ${i}`).join('\n\n')
 

@@ -70,7 +70,7 @@ test('pictures appear on their card; one that failed is made again, and opens by
   await page.locator('.gen-slot img').first().press('Enter')
   await page.getByRole('dialog').waitFor()
   await page.keyboard.press('Escape')
-}, 60_000)
+})
 
 test('a crash at any stage of a video: its card goes on or says why not, and nothing is submitted twice', async () => {
   const prompts = ['Waiting !queued', 'Making !held', 'Fetching !stall', 'Handing in !mute']
@@ -89,7 +89,7 @@ test('a crash at any stage of a video: its card goes on or says why not, and not
   expect(prompts.map(prompt => jobOf(prompt).length)).toEqual([1, 1, 1, 1])
   await expect.poll(() => readdirSync(join(root, 'orva-data'))).not.toContain('jobs.json')
   expect(readdirSync(join(root, 'orva-data/attachments')).filter(name => name.endsWith('.mp4'))).toHaveLength(3)
-}, 120_000)
+})
 
 test('a video that the answer waits for outlives both a stop and a crash', async () => {
   const { page } = program
@@ -113,7 +113,7 @@ test('a video that the answer waits for outlives both a stop and a crash', async
   await program.page.locator('.sidebar .conv-open').nth(1).click()
   await program.page.locator('.gen-card', { hasText: 'Stopped' }).locator('video').waitFor()
   expect([jobOf('Stopped !held').length, jobOf('Crashed !held').length]).toEqual([1, 1])
-}, 120_000)
+})
 
 test('a video model that is asked directly and refuses is told of once, by the error card', async () => {
   const { page } = program
@@ -125,4 +125,4 @@ test('a video model that is asked directly and refuses is told of once, by the e
   await page.locator('.composer textarea').press('Enter')
   await page.locator('.error-card', { hasText: '内容安全审核' }).waitFor()
   expect(await page.locator('.gen-card').count()).toBe(0)
-}, 60_000)
+})

@@ -37,7 +37,7 @@ test('an answer goes on while the page reloads, and nothing of it comes twice', 
   await expect.poll(() => answer(page)).toContain('n5')
   await page.reload()
   await openNewestChat(page)
-  await expect.poll(() => answer(page), { timeout: 20_000 }).toMatch(/n29\s/)
+  await expect.poll(() => answer(page)).toMatch(/n29\s/)
   expect((await answer(page)).match(/n3 /g)).toHaveLength(2) // in the question, and in its answer
 })
 
@@ -49,9 +49,7 @@ test('after a crash of the program, the answer is there as far as it had come, a
   await program.stop('SIGKILL')
   program = await startProgram({ root })
   await openNewestChat(program.page)
-  await expect
-    .poll(() => answer(program.page), { timeout: 20_000 })
-    .toMatch(/first half, then[\s\S]+first half, then.*the other half/)
+  await expect.poll(() => answer(program.page)).toMatch(/first half, then[\s\S]+first half, then.*the other half/)
 })
 
 test('an answer goes on while the browser crashes; a browser that ends in order ends the program', async () => {

@@ -68,7 +68,7 @@ test('they go on slides; the deck is changed in a later answer, also after the h
 
   const changed = await work('Shorter.', call('make_slides', { from: 'd1', edits: [{ slide: 2, remove: true }] }))
   expect(changed.at(-1)).toMatch(/^Done: d2 — 6 slides .* changed from d1\./)
-}, 120_000)
+})
 
 test('a PowerPoint file that is sent becomes the template of the deck', async () => {
   await pasteDocument('talk.pptx')

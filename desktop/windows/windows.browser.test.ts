@@ -43,7 +43,7 @@ const drag = async (from: [number, number], to: [number, number]) => {
   await act('mousemove', ...to)
   await act('mouseup', 1)
 }
-const eventually = (check: () => unknown) => expect.poll(check, { timeout: 10_000 })
+const eventually = (check: () => unknown) => expect.poll(check)
 
 test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
   expect(await seen()).toBe('')

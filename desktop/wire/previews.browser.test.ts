@@ -83,6 +83,6 @@ test('by itself, a preview reaches no other program and brings no foreign page',
       b.click()
     </script>`,
   )
-  await expect.poll(() => window.page.run('said'), { timeout: 10_000 }).toEqual(['frame-src', 'own form'])
+  await expect.poll(() => window.page.run('said')).toEqual(['frame-src', 'own form'])
   expect({ reached, opened }).toEqual({ reached: [], opened: [] })
 })

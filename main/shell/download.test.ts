@@ -51,7 +51,7 @@ test('a download that stalls goes on from its last byte', async () => {
   expect(file().equals(content)).toBe(true)
   expect(asked[1]).toMatchObject({ range: 'bytes=100000-', 'if-range': '"one"' })
   expect(breaks).toEqual([['半分钟没有收到数据', 100_000]])
-}, 30_000)
+})
 
 test.each<[string, Uint8Array, Answer[], (string | undefined)[]]>([
   ['is continued', half, [partFrom(100_000)], ['bytes=100000-']],

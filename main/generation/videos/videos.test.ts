@@ -113,17 +113,13 @@ test.each<[string, ModelEntry['api'], string, unknown[]]>([
   ['stalls half-way', 'ark', '!stall', [undefined, `bytes=${Math.floor(practiceClip.length / 2)}-`]],
   ['comes from a server that ignores ranges', 'openai', '!stall !noranges', [undefined, expect.any(String)]],
   ['is an error page, but the service has a copy', 'openai', '!page', [undefined]],
-])(
-  'a download that %s still brings the video',
-  async (_, api, prompt, downloads) => {
-    vi.stubEnv('TAVRIN_VIDEO_STALL_MS', '1000')
-    const making = await startGenerating({ models: [{ api }] })
-    const { slots } = await making.call('generate_video', { prompt })
-    expect(readFileSync(making.pathOf(slots[0]?.src)).equals(practiceClip)).toBe(true)
-    expect(making.jobs).toMatchObject([{ downloads }])
-  },
-  30_000,
-)
+])('a download that %s still brings the video', async (_, api, prompt, downloads) => {
+  vi.stubEnv('TAVRIN_VIDEO_STALL_MS', '1000')
+  const making = await startGenerating({ models: [{ api }] })
+  const { slots } = await making.call('generate_video', { prompt })
+  expect(readFileSync(making.pathOf(slots[0]?.src)).equals(practiceClip)).toBe(true)
+  expect(making.jobs).toMatchObject([{ downloads }])
+})
 
 test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['the content filter', 'openai', '!filter', '内容安全审核'],

@@ -18,26 +18,22 @@ const hooks = asModule(
 const forNode20 = asModule(`import { register } from 'node:module'; register(${JSON.stringify(hooks)})`)
 
 // Its other scenarios are about what we don't do: signing in on the web, asking the user, resuming a stream.
-test.each(['initialize', 'tools_call'])(
-  "the protocol's conformance suite passes %s",
-  { timeout: 60_000 },
-  async scenario => {
-    // The suite starts a client as a command, with the address of its server. Ours only hands that on to this test.
-    const relay = createServer(async (request, response) => {
-      const url = request.url?.slice(2) ?? ''
-      const { manager, started, call } = startServers({ id: 'a', name: 'a', enabled: true, transport: 'http', url })
-      const { status, tools } = await started()
-      for (const { name } of tools) await call(name, { a: 2, b: 3 })
-      await manager.stopAll()
-      response.end(status)
-    }).listen(0, '127.0.0.1')
-    onTestFinished(() => void relay.close())
-    await once(relay, 'listening')
-    const address = `http://127.0.0.1:${(relay.address() as AddressInfo).port}/?`
-    const command = `node -e "fetch('${address}'+process.argv[1]).then(r=>r.text()).then(s=>process.exit(s==='ready'?0:1))"`
+test.each(['initialize', 'tools_call'])("the protocol's conformance suite passes %s", async scenario => {
+  // The suite starts a client as a command, with the address of its server. Ours only hands that on to this test.
+  const relay = createServer(async (request, response) => {
+    const url = request.url?.slice(2) ?? ''
+    const { manager, started, call } = startServers({ id: 'a', name: 'a', enabled: true, transport: 'http', url })
+    const { status, tools } = await started()
+    for (const { name } of tools) await call(name, { a: 2, b: 3 })
+    await manager.stopAll()
+    response.end(status)
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void relay.close())
+  await once(relay, 'listening')
+  const address = `http://127.0.0.1:${(relay.address() as AddressInfo).port}/?`
+  const command = `node -e "fetch('${address}'+process.argv[1]).then(r=>r.text()).then(s=>process.exit(s==='ready'?0:1))"`
 
-    const args = ['--import', forNode20, suite, 'client', '--scenario', scenario, '--command', command]
-    const { stdout, stderr } = await promisify(execFile)(process.execPath, args)
-    expect(stdout + stderr).toMatch(/Passed: ([1-9]\d*)\/\1, 0 failed, 0 warnings/)
-  },
-)
+  const args = ['--import', forNode20, suite, 'client', '--scenario', scenario, '--command', command]
+  const { stdout, stderr } = await promisify(execFile)(process.execPath, args)
+  expect(stdout + stderr).toMatch(/Passed: ([1-9]\d*)\/\1, 0 failed, 0 warnings/)
+})

@@ -21,7 +21,7 @@ describe.skipIf(process.platform === 'win32')('what a guarded program has starte
     const child = spawnGuarded('/bin/bash', ['-c', script])
     const [said] = await once(child.stdout ?? child, 'data')
     await end(child)
-    await expect.poll(() => isAlive(Number(String(said))), { timeout: 10_000 }).toBe(false)
+    await expect.poll(() => isAlive(Number(String(said)))).toBe(false)
   })
 })
 

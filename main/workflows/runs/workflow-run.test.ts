@@ -167,7 +167,7 @@ test('a script that spins, chatters or breeds can be stopped, and its conversati
   expect([await flows.runs(), flows.registry.notesOf(convId).peek()]).toEqual([[], []])
 })
 
-test('a run has a thousand agents and no more', { timeout: 60_000 }, async () => {
+test('a run has a thousand agents and no more', async () => {
   const flows = await startWorkflows()
   const run = await flows.run(
     workflow(`const all = await Promise.all(Array.from({ length: 1001 }, (_, i) => agent('#say ' + i).catch(String)))

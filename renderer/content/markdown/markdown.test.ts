@@ -109,4 +109,4 @@ test('no mixture of tags and Markdown brings an element or an attribute of its o
     }
   }
   expect(forged.slice(0, 3)).toEqual([])
-}, 60_000)
+})

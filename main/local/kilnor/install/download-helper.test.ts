@@ -57,7 +57,7 @@ async function prepare({ onTestFinished }: TestContext) {
 
 const from = (first: number) => Array.from({ length: 13 - first }, (_, i) => first + i)
 
-describe.concurrent('the download helper', { timeout: 60_000 }, () => {
+describe.concurrent('the download helper', () => {
   test('brings a model in parts, checks it, and does not fetch it twice', async context => {
     const { expect } = context
     const { practice, hub, file, run } = await prepare(context)

@@ -55,7 +55,7 @@ test('an install, a change of size and an update', async () => {
   await ask('forget')
   expect(await state()).toMatchObject({ phase: 'none', job: undefined })
   expect(readdirSync(root)).toHaveLength(2)
-}, 60_000)
+})
 
 const noRelease = '连不上 GitHub，拿不到 Kilnor 的最新版本'
 test.for<[string, Partial<Wishes>, Record<string, string>, Partial<KilnorInstallJob>]>([

@@ -147,7 +147,6 @@ test.each<[string, () => Uint8Array, string, number?]>([
     writeFileSync(join(folder, name), template())
     if (name !== 'foreign') expect((await load(name)).wide).toBe(true)
   },
-  60_000,
 )
 
 test('a small file whose XML has no end is given up, and not waited for twice', async () => {
