@@ -90,6 +90,7 @@ function TextFields({ form, readOnly, change }: FieldsProps) {
         <TextInput
           value={form.name}
           readOnly={readOnly}
+          autoFocus={!form.name}
           placeholder={translate('比如 code-reviewer 或 文献调研')}
           onChange={name => change({ name })}
         />
