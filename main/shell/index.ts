@@ -1,5 +1,5 @@
 export { AgentRunStore } from './data/agent-run-store'
-export { AttachmentStore, attachmentsIn } from './data/attachment-store'
+export { AttachmentStore, attachmentsIn, attachmentsOnCard } from './data/attachment-store'
 export { fillMissingToolResults } from './data/checkpoint-messages'
 export type { TurnCheckpoint } from './data/checkpoint-store'
 export { ConversationStore, conversationIdPattern } from './data/conversation-store'

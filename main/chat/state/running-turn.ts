@@ -8,7 +8,7 @@ import type { ApiFormat } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../../shared/tool'
 import { apiStyleOf, appendSystemText, appendUserNote, lastUserText } from '../../models'
-import { attachmentsIn } from '../../shell'
+import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import { MediaList } from '../media/media-index'
 import type { ToolFamily, ToolOffer } from '../tool-family'
@@ -173,7 +173,7 @@ export class RunningTurn implements Turn {
   noteFiles(card: object): void {
     const { convId } = this.request
     const sent = this.media.items.flatMap(({ from, ref }) => (from === 'user' ? attachmentsIn(ref) : []))
-    const made = attachmentsIn(JSON.stringify(card)).filter(name => !sent.includes(name))
+    const made = attachmentsOnCard(card).filter(name => !sent.includes(name))
     if (convId) this.engine.program.madeFiles.note(convId, made)
   }
 

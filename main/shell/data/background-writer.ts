@@ -3,9 +3,10 @@ import { Slots } from '../../../shared/pacing/slots'
 import { log } from '../log'
 import { putInPlace, writeFileAtomic } from './files'
 
-interface Write {
+interface Write<Summary> {
   /** In pieces: joining them would hold up the program too. */
   content: Uint8Array[]
+  summary: Summary
   /** Called in the moment in which the file is replaced. */
   onWritten(): void
 }
@@ -17,14 +18,14 @@ export const partEnding = '.part'
  * Replaces long files as a whole, like `writeFileAtomic`, while the program goes on. One is written at a time, so an
  * older content never follows a newer one; of several that wait for the same file only the last is written.
  */
-export class BackgroundWriter {
+export class BackgroundWriter<Summary> {
   /** By path. One that failed stays, until a later one takes its place. */
-  private readonly unwritten = new Map<string, Write>()
+  private readonly unwritten = new Map<string, Write<Summary>>()
   private writing: string | null = null
   private readonly queue = new Slots(1)
 
   /** Resolves when this content or a later one is on the disk, or nobody wants it any more. */
-  write(path: string, write: Write): Promise<void> {
+  write(path: string, write: Write<Summary>): Promise<void> {
     this.unwritten.set(path, write)
     return this.queue.use(() => this.writeLatest(path))
   }
@@ -35,8 +36,9 @@ export class BackgroundWriter {
     return write && Buffer.concat(write.content)
   }
 
-  paths(): string[] {
-    return [...this.unwritten.keys()]
+  /** Of all that is not on the disk yet. */
+  summaries(): Summary[] {
+    return [...this.unwritten.values()].map(({ summary }) => summary)
   }
 
   /** The file was deleted, or written by other means. */

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ConversationBranch } from '../../../shared/channels/conversations'
 import type { Conversation, Message } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { isFile } from '../disk/look'
 import { type AttachmentStore, attachmentsIn, renameAttachments } from './attachment-store'
 import { filesSentWith } from './conversation-files'
 
@@ -45,14 +46,24 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
 
 async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
   const text = JSON.stringify(messages)
-  const copies = new Map<string, string>()
-  for (const name of [...attachmentsIn(text), ...messages.flatMap(filesSentWith)]) {
-    // One that is gone, or cannot be copied, stays named as it is.
-    if (!copies.has(name)) copies.set(name, await store.copyAttachment(name).catch(() => name))
-  }
-  const copyOf = (name: string) => copies.get(name) ?? name
+  const copies = await copiesOf(new Set([...attachmentsIn(text), ...messages.flatMap(filesSentWith)]), store)
+  const copyOf = (name: string) => copies.get(name) ?? name // one that is gone stays named as it is
   return JSON.parse(text, (key, value) => {
     if (typeof value !== 'string') return value
     return key === 'file' || key === 'mask' ? copyOf(value) : renameAttachments(value, copyOf)
   })
+}
+
+/** All or none: a file that the two shared would go with the first of them that is deleted. */
+async function copiesOf(names: Set<string>, store: AttachmentStore): Promise<Map<string, string>> {
+  const copies = new Map<string, string>()
+  try {
+    for (const name of names) {
+      if (isFile(store.attachmentPath(name) ?? '')) copies.set(name, await store.copyAttachment(name))
+    }
+    return copies
+  } catch (error) {
+    for (const copy of copies.values()) store.deleteAttachment(copy)
+    throw error
+  }
 }

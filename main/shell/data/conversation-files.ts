@@ -1,5 +1,5 @@
 import type { Conversation, Message, MessagePart, MessageVariant } from '../../../shared/conversation'
-import { attachmentsIn } from './attachment-store'
+import { attachmentsIn, attachmentsOnCard } from './attachment-store'
 
 /** The stored names of all attachments that a conversation shows. Some may be gone, some named twice. */
 export function attachmentsOf(conversation: Conversation): string[] {
@@ -19,13 +19,13 @@ export function filesSentWith(message: Message): string[] {
 function attachmentsOfAnswer({ parts }: MessageVariant): string[] {
   return parts.flatMap(part => [
     ...attachmentsIn(shownText(part)),
+    ...(part.type === 'tool' && part.meta ? attachmentsOnCard(part.meta) : []),
     ...(part.type === 'tool' && part.sub ? attachmentsOfAnswer(part.sub) : []),
   ])
 }
 
 function shownText(part: MessagePart): string {
   if (part.type === 'text') return part.text
-  if (part.type === 'tool') return JSON.stringify(part.meta ?? '')
   if (part.type === 'gen') return part.jobs.flatMap(job => [job.src, ...(job.facts?.frames ?? [])]).join(' ')
   return ''
 }

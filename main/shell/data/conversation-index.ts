@@ -35,9 +35,11 @@ export class ConversationIndex {
     if (changed || known.size > 0 || !stored) this.write()
   }
 
-  /** Newest first. */
-  list(): ConversationIndexEntry[] {
-    return [...this.entries.values()].sort((a, b) => b.updatedAt - a.updatedAt)
+  /** Newest first. `coming` take the places of their older selves. */
+  list(coming: ConversationIndexEntry[] = []): ConversationIndexEntry[] {
+    const entries = new Map(this.entries)
+    for (const entry of coming) entries.set(entry.id, entry)
+    return [...entries.values()].sort((a, b) => b.updatedAt - a.updatedAt)
   }
 
   put(entry: ConversationIndexEntry): void {

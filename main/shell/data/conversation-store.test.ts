@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   attachmentUrl,
   type Conversation,
@@ -19,6 +19,7 @@ import {
   newSentMessage,
 } from '../../../shared/conversation'
 import { AttachmentStore } from './attachment-store'
+import { exportConversations } from './conversation-export'
 import { ConversationStore } from './conversation-store'
 import { openStores } from './stores'
 
@@ -73,6 +74,16 @@ test('a save that was cut short just before its end is finished, any other is dr
   expect(readdirSync(join(dir, 'conversations')).sort()).toEqual(['halved.json', 'whole.json'])
 })
 
+test.each(['.12.34.tmp', '.part'])('a file that was cut short while %s was copied over it is made whole', ending => {
+  const file = join(dir, 'conversations/chat.json')
+  const text = JSON.stringify(conversation('chat', { title: 'later' }))
+  openStores(dir).conversations.saveConversation(conversation('chat'))
+  writeFileSync(file + ending, text)
+  utimesSync(file + ending, 1, 1)
+  writeFileSync(file, text.slice(0, 20))
+  expect(openStores(dir).conversations.getConversation('chat')?.title).toBe('later')
+})
+
 const saveLong = (store: ConversationStore, id: string, title: string) => {
   const bytes = Buffer.from(JSON.stringify(conversation(id, { title })))
   const entry = conversationSummaryOf(conversation(id, { title }))
@@ -98,6 +109,7 @@ test.each<[string, (store: ConversationStore) => unknown, string[]]>([
     if (hasBegun) await Promise.resolve()
     const following = follow(store)
     const read = store.getConversation('chat')
+    expect(titles(store)).toEqual(left)
     await Promise.all([saving, following])
     store.flushIndex()
     expect([titles(store), read?.title, open().store.getConversation('chat')]).toEqual([left, left[0], read])
@@ -109,6 +121,7 @@ test('a long save that fails says so and is made at the end; one that was killed
   const { store } = open()
   rmSync(join(dir, 'conversations'), { recursive: true })
   await expect(saveLong(store, 'chat', 'kept')).rejects.toThrow('ENOENT')
+  expect(await exportConversations(store, join(dir, 'rescued'))).toBe(1)
   mkdirSync(join(dir, 'conversations'))
   store.flush()
   writeFileSync(join(dir, 'conversations/chat.json.part'), JSON.stringify(conversation('chat', { title: 'older' })))
@@ -130,6 +143,8 @@ test('a deleted conversation takes its files along and does not come back with a
   const [sent, mask, shown, generated, kept] = await Promise.all(
     ['a.PNG', 'b.png', 'c.png', 'd.tar.mp4', 'e'].map(name => attachments.saveAttachment(name, new Uint8Array(4))),
   )
+  // A command has looked into an export, which names the files of other conversations.
+  const printed = { kind: 'cmd', output: `"src": "${attachmentUrl(kept ?? '')}"` }
   const answer = newAnswerMessage('m', 'p')
   answer.variants[0]?.parts.push(
     { type: 'text', text: `![](${attachmentUrl(shown ?? '')}). Done.` },
@@ -143,6 +158,7 @@ test('a deleted conversation takes its files along and does not come back with a
       startedAt: 0,
       meta: { kind: 'gen', src: attachmentUrl(generated ?? '') },
     },
+    { type: 'tool', id: '3', name: 'run_command', args: '', status: 'done', startedAt: 0, meta: printed },
   )
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file: sent, mask } as const
   const chat = conversation('chat', { messages: [newSentMessage({ text: '', attachments: [attachment] }), answer] })
@@ -178,4 +194,22 @@ test('a branch ends before the message to edit and has copies of all files', asy
   expect(readFileSync(join(dir, 'attachments', copy))).toEqual(Buffer.from([1, 2, 3]))
   expect(readdirSync(join(dir, 'attachments'))).toHaveLength(1)
   expect(await store.branchConversation(branch?.conv.id ?? '', 'unknown')).toBeNull()
+})
+
+test('a branch does without a file that is gone, but shares none for which the disk has no room', async () => {
+  const { store, attachments } = open()
+  const files = await Promise.all(['a.png', 'b.mp4'].map(name => attachments.saveAttachment(name, new Uint8Array(4))))
+  const sent = ['gone.png', 'no name', ...files].map(
+    file => ({ id: file, kind: 'image', name: 'a', mime: '', size: 4, file }) as const,
+  )
+  const message = newSentMessage({ text: '', attachments: sent })
+  store.saveConversation(conversation('chat', { messages: [message] }))
+  const copy = attachments.copyAttachment.bind(attachments)
+  const full = vi
+    .spyOn(attachments, 'copyAttachment')
+    .mockImplementation(name => (name === files[1] ? Promise.reject(new Error('ENOSPC')) : copy(name)))
+  await expect(store.branchConversation('chat', message.id)).rejects.toThrow('ENOSPC')
+  expect([titles(store), readdirSync(join(dir, 'attachments')).sort()]).toEqual([['chat'], files.toSorted()])
+  full.mockRestore()
+  expect((await store.branchConversation('chat', message.id))?.atts[0]?.file).toBe('gone.png')
 })

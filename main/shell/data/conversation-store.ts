@@ -24,7 +24,7 @@ export const conversationIdPattern = /^[\w-]{4,64}$/
 export class ConversationStore {
   private readonly dir: string
   private readonly index: ConversationIndex
-  private readonly background = new BackgroundWriter()
+  private readonly background = new BackgroundWriter<ConversationIndexEntry>()
   private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
   private readonly deleted = new Set<string>()
@@ -39,9 +39,9 @@ export class ConversationStore {
     this.index = new ConversationIndex(dataDir, this.dir, id => this.getConversation(id))
   }
 
-  /** Newest first. */
+  /** Newest first, with those that are still being written. */
   listConversations(): ConversationIndexEntry[] {
-    return this.index.list()
+    return this.index.list(this.background.summaries())
   }
 
   /** Null when there is none, or its file is damaged. */
@@ -69,7 +69,11 @@ export class ConversationStore {
   /** Saves one that would hold up the program, given as its file's content. Whoever asks meanwhile gets it already. */
   async saveLongConversation(entry: ConversationIndexEntry, content: Uint8Array[]): Promise<void> {
     if (!this.maySave(entry.id)) return
-    await this.background.write(this.fileOf(entry.id), { content, onWritten: () => this.noteSaved(entry) })
+    await this.background.write(this.fileOf(entry.id), {
+      content,
+      summary: entry,
+      onWritten: () => this.noteSaved(entry),
+    })
   }
 
   /** For whoever keeps something that was made from a conversation's file. */
@@ -91,8 +95,9 @@ export class ConversationStore {
 
   /** Damaged files too, which no list shows. */
   deleteAll(): void {
-    const ids = new Set([...readdirSync(this.dir), ...this.background.paths()].map(file => basename(file, '.json')))
-    for (const id of ids) this.deleteConversation(id)
+    const stored = readdirSync(this.dir).map(file => basename(file, '.json'))
+    for (const id of new Set([...stored, ...this.background.summaries().map(entry => entry.id)]))
+      this.deleteConversation(id)
     this.index.flush()
   }
 
@@ -138,7 +143,7 @@ export class ConversationStore {
 
   /** Reads every conversation, unless nothing has changed since it last did. */
   async summary(): Promise<ConversationStats> {
-    const list = this.listConversations()
+    const list = this.index.list()
     const key = `${list.length}:${list[0]?.updatedAt ?? 0}`
     if (this.stats?.key !== key) this.stats = { key, value: await conversationStats(list, id => this.fileOf(id)) }
     return this.stats.value

@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { log } from '../log'
 import { partEnding } from './background-writer'
 import { readJsonFile } from './files'
@@ -13,7 +13,7 @@ export function finishWrites(dir: string): void {
     const target = /^(.+\.json)\.\d+\.\d+\.tmp$/.exec(name)?.[1]
     try {
       if (target) finishWrite(join(dir, name), join(dir, target))
-      else if (name.endsWith(`.json${partEnding}`)) rmSync(join(dir, name)) // a later save may have overtaken it
+      else if (name.endsWith(`.json${partEnding}`)) finishWrite(join(dir, name), join(dir, basename(name, partEnding)))
     } catch (error) {
       log('unfinished write:', error)
     }
@@ -21,13 +21,21 @@ export function finishWrites(dir: string): void {
 }
 
 function finishWrite(unfinished: string, file: string): void {
-  if (isNewer(unfinished, file) && readJsonFile(unfinished) !== null) {
+  // Without the file itself there is nothing to go on with: it may have been deleted on purpose.
+  const isWanted = existsSync(file) && (isNewer(unfinished, file) || isCutCopy(file, unfinished))
+  if (isWanted && readJsonFile(unfinished) !== null) {
     utimesSync(unfinished, new Date(), new Date()) // written only now, for all who compare times
     renameSync(unfinished, file)
   } else rmSync(unfinished)
 }
 
-/** Without the file itself there is nothing to go on with: it may have been deleted on purpose. */
+/** The time of one that was written in the background tells nothing: a later save may have overtaken it. */
 function isNewer(unfinished: string, file: string): boolean {
-  return existsSync(file) && statSync(unfinished).mtimeMs >= statSync(file).mtimeMs
+  return !unfinished.endsWith(partEnding) && statSync(unfinished).mtimeMs >= statSync(file).mtimeMs
+}
+
+/** Where renaming is refused, the content is copied over the file, and that may have been cut short. */
+function isCutCopy(file: string, whole: string): boolean {
+  const start = readFileSync(file)
+  return start.equals(readFileSync(whole).subarray(0, start.length))
 }
