@@ -57,7 +57,7 @@ async function firstPython(): Promise<Interpreter | null> {
   for (const python of known) {
     const ask = [...python.args, '-c', 'import sys; print(sys.version_info[0])']
     const { code, out } = await runProgram(python.program, ask, { timeoutMs: 10_000 })
-    if (code === 0 && out.trim().endsWith('3')) return python
+    if (code === 0 && /^3\r?$/m.test(out)) return python // warnings may follow
   }
   return null
 }

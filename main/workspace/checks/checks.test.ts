@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
 import { detectTestCommand, isProjectCheckCommand } from './test-command'
@@ -56,6 +56,9 @@ test('what was broken before the task is nobody’s fault now', async () => {
 })
 
 test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are read by Python', async () => {
+  // Many installations complain at every start.
+  vi.stubEnv('PYTHONWARNINGS', 'nonsense')
+  onTestFinished(() => void vi.unstubAllEnvs())
   const warned = 'import re\nre.compile("\\d")\n'
   const files = { 'a.py': `${warned}def f(:\n`, 'fine.py': warned, 'was-broken.py': 'def' }
   expect(await problemsIn(files, { 'was-broken.py': 'def' })).toEqual([
