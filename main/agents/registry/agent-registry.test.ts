@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentNote, AgentsState } from '../../../shared/agents'
+import type { AgentNote, AgentRun, AgentsState } from '../../../shared/agents'
 import type { ShellTask } from '../../../shared/workspace'
 import { formatAgentNotes } from '../words/agent-notes'
 import { AgentRegistry } from './agent-registry'
@@ -121,4 +121,14 @@ It failed.
   expect(two).toMatch(
     /^\[Tavrin: news from your sub-agents and background tasks .*<teammate-idle name="Ann" id="a1">.*status="completed">/s,
   )
+})
+
+test('after a rewind, news that an agent had not read yet wakes nobody', () => {
+  const { registry } = start()
+  const run = { id: 'a1', convId: 'c', status: 'running', inbox: [], ac: new AbortController() } as unknown as AgentRun
+  registry.add(run)
+  registry.deliver({ convId: 'c', replyTo: 'a1' }, note)
+  registry.abandon('c')
+  for (const { passOn } of run.inbox) passOn?.() // as it does when it has ended
+  expect(registry.notesOf('c').peek()).toEqual([])
 })

@@ -185,6 +185,7 @@ export class AgentRegistry implements TaskRegistry {
   abandon(convId: string): void {
     this.stopAll(convId, 'model') // then no note of their end wakes it
     this.conversations.get(convId)?.notes.clear()
+    for (const run of this.agentsOf(convId)) run.inbox = [] // an agent that ends passes on what it has not read
     this.abandoned.emit(convId)
   }
 
