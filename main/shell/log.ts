@@ -32,7 +32,8 @@ export function log(...parts: unknown[]): void {
 
 /** The user's keys, in place of those given before from there. A service may repeat one in an error text. */
 export function keepOutOfLog(keys: string[], from: keyof typeof secrets = 'settings'): void {
-  secrets[from] = keys.filter(key => key.length >= 8)
+  const bare = keys.map(key => key.replace(/^(?:Bearer|Basic|Token) +/i, '')) // a header's key is repeated without that
+  secrets[from] = bare.filter(key => key.length >= 8)
 }
 
 /** Also for what a service says when it refuses: that is shown, stored with the conversation and read by models. */

@@ -76,7 +76,7 @@ test('a short reason names the status and what the server said', () => {
 })
 
 test('a key or a sign-in that the service repeats is not passed on', () => {
-  keepOutOfLog(['sk-of-the-user'])
+  keepOutOfLog(['Bearer sk-of-the-user'])
   keepOutOfLog(['token-of-the-account'], 'account')
   const error = said(418, 'Refused sk-of-the-user and Bearer token-of-the-account')
   expect(classifyChatError(error)).toMatchObject({
