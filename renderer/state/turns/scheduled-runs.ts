@@ -1,6 +1,7 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
 import type { Conversation } from '../../../shared/conversation'
 import type { ScheduleRunReport } from '../../../shared/schedule'
+import type { ApprovalMode } from '../../../shared/settings'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import type { RequestOptions } from '../request/chat-request'
@@ -21,12 +22,24 @@ export async function reportScheduledRun(convId: string, end: keyof typeof runSt
  * less. From the user's first own word on it is a conversation like any other.
  */
 export async function goOnWithRun({ id: convId, messages }: Conversation): Promise<RequestOptions> {
-  const ownWords = messages.some(one => one.role === 'user' && !one.notice && one.scheduled?.kind !== 'task')
+  const ownWords = messages.some(
+    one => one.role === 'user' && !one.notice && (!one.scheduled || one.scheduled.kind === 'loop'),
+  )
   const { task, run } = ownWords ? {} : await runOf(convId)
   if (!task || !run) return {}
+  const onTimer = messages.some(one => one.role === 'user' && one.scheduled && one.scheduled.kind !== 'task')
+  if (onTimer) return stricterTerms(task.mode)
   const isBack = run.status === 'stopped' && getStoreState().streaming[convId] // unless it was stopped again meanwhile
   if (isBack) reportRun({ taskId: task.id, at: run.at, convId, status: 'running' })
   return { wsMode: task.mode ?? undefined, taskId: task.id }
+}
+
+const strictestFirst: ApprovalMode[] = ['ask', 'auto', 'full']
+
+/** Words that the run's model has put on a timer don't inherit the task's rights, and don't escape its limits either. */
+function stricterTerms(mode: ApprovalMode | null | undefined): RequestOptions {
+  const usual = getStoreState().settings?.workspace.mode ?? 'ask'
+  return mode && strictestFirst.indexOf(mode) < strictestFirst.indexOf(usual) ? { wsMode: mode } : {}
 }
 
 async function runOf(convId: string) {

@@ -224,6 +224,29 @@ test('news of a scheduled run’s agents is taken up as its task allows, until t
   ])
 })
 
+test.each([
+  ['ask', 'full', 'ask'],
+  ['full', 'ask', undefined],
+] as const)(
+  'a prompt that a run in mode %s has put on a timer gains no rights beside mode %s',
+  async (mode, usual, wanted) => {
+    const page = await loadPage()
+    page.updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, mode: usual } }))
+    const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', mode } as ScheduledTask
+    practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+    await pass()
+    const convId = requests()[0]?.convId ?? ''
+    practice.main.answers.scheduleList = () => [{ ...task, history: [{ at: 1, convId, status: 'done' }] }]
+    for (const request of requests()) tell(request, done)
+    practice.main.tell('onCronFire', { id: 'timer', convId, prompt: 'Go on', kind: 'reminder' } as ConversationCron)
+    await pass()
+    expect(requests().map(({ wsMode, taskId }) => [wsMode, taskId])).toEqual([
+      [mode, 'task'],
+      [wanted, undefined],
+    ])
+  },
+)
+
 test('each question of a workflow is told on the desktop, once', async () => {
   await loadPage()
   for (const titles of [[], ['Write?'], ['Write?'], ['Write?', 'Run?'], ['Run?']]) {
