@@ -28,6 +28,8 @@ const nothing: Learned = { changes: 0 }
 /** Learning never competes with an answer for the model. */
 const whileAnsweringMs = 20_000
 const whileLearningMs = 5000
+/** More of each message than the model is shown. Megabytes more would only hold up the main process. */
+const startSent = 4000
 
 export function learnNow(convId: string): Promise<Learned> {
   return learnFromConversation(convId, true)
@@ -66,7 +68,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   const job: LearnJob = {
     ...{ convId, convTitle: conversation.title, explicit },
     messages: messages
-      .map(message => ({ role: message.role, text: textOf(message) }))
+      .map(message => ({ role: message.role, text: textOf(message).slice(0, startSent) }))
       .filter(({ text }) => text.trim()),
     model: modelCall(model),
     fallbacks: learningFallbacks(settings, model, conversation).map(modelCall),
