@@ -367,7 +367,7 @@ export class FileBytes {
 
 /** Answers what pages ask of `app`, `zivel-file`, `zivel-preview` and `zivel-icon`. */
 export interface Schemes {
-  handle(scheme: string, fn: (request: { url: URL; headers: Headers }) => Answer | Promise<Answer>): void
+  handle(scheme: string, fn: (request: { url: URL }) => Answer | Promise<Answer>): void
   /** Lends stored files to one model-written page: their addresses in its text work until `end`. */
   lendFiles(): { rewrite(html: string): string; end(): void }
 }

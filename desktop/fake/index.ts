@@ -147,10 +147,10 @@ class FakeSchemes implements Schemes {
   }
 
   /** As if a page loaded the address. */
-  async load(address: string, headers: Record<string, string> = {}): Promise<Answer> {
+  async load(address: string): Promise<Answer> {
     const url = new URL(address)
     const handler = this.handlers.get(url.protocol.slice(0, -1))
-    return handler ? handler({ url, headers: new Headers(headers) }) : { status: 404 }
+    return handler ? handler({ url }) : { status: 404 }
   }
 
   lendFiles() {

@@ -26,7 +26,6 @@ export class ServedSchemes implements Schemes {
   private readonly handlers = new Map<string, Handler>()
 
   constructor(private readonly server: LocalServer) {
-    new Headers() // Node reads 30 ms of code at their first use: now, while the browser starts, and not for the first page
     const serve = (site: Site) => (request: IncomingMessage, response: ServerResponse, url: URL) => {
       // Such paths of the program's own site hold what belongs to the user, so they are found under the key only.
       if (site === 'app' && decodeURIComponent(url.pathname).includes('/__')) return end(response, 404, 'Not found')
@@ -61,7 +60,7 @@ export class ServedSchemes implements Schemes {
     const url = new URL(address)
     const handler = this.handlers.get(url.protocol.slice(0, -1))
     if (!handler) return end(response, 404, 'Not found')
-    const { status, headers = {}, body }: Answer = await handler({ url, headers: requestHeaders(request) })
+    const { status, headers = {}, body }: Answer = await handler({ url })
     response.statusCode = status
     for (const [name, value] of Object.entries(headers)) {
       // Policies add up; the page's own never replaces ours.
@@ -73,10 +72,4 @@ export class ServedSchemes implements Schemes {
     if (whole) response.setHeader('Accept-Ranges', 'bytes')
     await sendFile(response, body, whole ? request.headers.range : undefined)
   }
-}
-
-function requestHeaders(request: IncomingMessage): Headers {
-  const headers = new Headers()
-  for (const [name, value] of Object.entries(request.headers)) if (value) headers.set(name, String(value))
-  return headers
 }
