@@ -14,10 +14,10 @@ const program = join(import.meta.dirname, '../dist/main/start.js')
 
 /** The stages of a start, each ended by a line of the log. Goals are shares of what the bare window needs in all. */
 const stages = [
-  { name: 'until the browser is launched', line: 'start: browser launched', goal: 0.15 },
-  { name: 'reading the program, beside the browser', line: 'start: program ready', goal: 0.3 },
-  { name: "from there to the page's scripts", line: 'window: page loaded', goal: 0.8 },
-  { name: 'drawing the first screen', line: 'show window', goal: 0.25 },
+  { name: 'until the browser is launched', line: 'start: browser launched', goal: 0.13 },
+  { name: 'reading the program, beside the browser', line: 'start: program ready', goal: 0.5 },
+  { name: "from there to the page's scripts", line: 'window: page loaded', goal: 0.67 },
+  { name: 'drawing the first screen', line: 'show window', goal: 0.2 },
 ]
 
 /** From the start of the process to a painted window in which one can type, beside a bare window of the same browser. */

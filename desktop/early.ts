@@ -24,6 +24,8 @@ const lean = [
   '--disable-component-extensions-with-background-pages',
   '--disable-default-apps',
   '--disable-field-trial-config',
+  // A process less to start. Elsewhere that process has a sandbox, which is worth the time.
+  ...(process.platform === 'linux' ? ['--enable-features=NetworkServiceInProcess2'] : []),
 ]
 
 export async function startBrowser(options: StartOptions): Promise<StartedBrowser> {

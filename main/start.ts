@@ -1,5 +1,9 @@
 import { join } from 'node:path'
-import { version } from '../package.json'
+import manifest from '../package.json'
 import { runProgram } from './shell/run-program'
 
-await runProgram({ version, appDir: join(import.meta.dirname, '..'), loadAreas: () => import('./areas') })
+await runProgram({
+  version: manifest.version,
+  appDir: join(import.meta.dirname, '..'),
+  loadAreas: () => import('./areas'),
+})

@@ -9,7 +9,12 @@ import { external, files, folders, programs } from './shipped.mjs'
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 
-const common = { root, configFile: false, logLevel: 'warn' }
+const common = {
+  root,
+  configFile: false,
+  logLevel: 'warn',
+  json: { namedExports: false, stringify: true }, // the English texts are read sooner as JSON than as a script
+}
 
 /** The PDF reader fetches its character maps, fonts and decoders as it needs them. */
 const pdfFiles = {
@@ -27,7 +32,6 @@ export const pagesConfig = () => ({
   root: join(root, 'renderer'),
   base: './',
   plugins: [pdfFiles],
-  json: { namedExports: false, stringify: true }, // the English texts are read sooner as JSON than as a script
   build: {
     outDir: join(dist, 'renderer'),
     emptyOutDir: true,

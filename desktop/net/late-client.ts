@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Net } from '../api'
 import type { Routes } from './routes'
 
@@ -5,7 +6,7 @@ import type { Routes } from './routes'
 export function createLateNet(routes: Routes): Net {
   let client: Promise<Net> | undefined
   const loaded = () => {
-    client ??= import('./client').then(({ createNet }) => createNet(routes))
+    client ??= load(routes)
     return client
   }
   return {
@@ -13,4 +14,13 @@ export function createLateNet(routes: Routes): Net {
     fetch: async (url, o) => (await loaded()).fetch(url, o),
     webSocket: async (url, protocols) => (await loaded()).webSocket(url, protocols),
   }
+}
+
+/** In several turns: each step takes some 30 ms, and pages wait for their answers meanwhile. */
+async function load(routes: Routes): Promise<Net> {
+  await nextTurn()
+  new Headers() // Node reads its own web classes at their first use
+  const { createNet } = await import('./client')
+  await nextTurn()
+  return createNet(routes)
 }

@@ -30,6 +30,7 @@ import { followUpdates } from './updates'
 
 /** Loads what the window shows first and joins in what goes on. Resolves when the page can be drawn. */
 export async function bootRenderer(): Promise<void> {
+  startInLanguage('auto').catch(() => {}) // most likely these are the texts, and they needn't wait for the settings
   const [settings, convs, info] = await Promise.all([
     ipcClient.getSettings().then(inItsLanguage),
     ipcClient.listConvs(),
