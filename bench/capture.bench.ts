@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module'
+import { setTimeout as wait } from 'node:timers/promises'
 import { createX11Screen } from '../desktop/linux/screen'
-import { connectX11 } from '../desktop/linux/x11'
+import { call, connectX11, type X11 } from '../desktop/linux/x11'
 import { pictures } from '../desktop/system/pictures'
 import { settingsDefaults } from '../shared/settings'
 import { handsOn } from '../tests/program/hands'
@@ -16,14 +17,14 @@ export async function main(): Promise<void> {
   const display = process.env.DISPLAY
   process.env.DISPLAY = program.display
   try {
+    const x11 = await connectX11()
+    if (!x11) return
     const { prepared, cold } = await race(7, {
-      prepared: () => freeze(program, true),
-      cold: () => freeze(program, false),
+      prepared: () => freeze(program, x11, true),
+      cold: () => freeze(program, x11, false),
     })
     row('screenshot: key to overlay, prepared', ms(prepared), '', '150 ms')
     row('screenshot: key to overlay, not prepared', ms(cold), '', '400 ms')
-    const x11 = await connectX11()
-    if (!x11) return
     const screen = await createX11Screen(x11, pictures)
     const grab = async () => void (await [...(await screen.capture()).values()][0]?.jpeg(95))
     const { ours, theirs } = await race(7, { ours: grab, theirs: async () => void (await screenshot()) })
@@ -36,18 +37,21 @@ export async function main(): Promise<void> {
   }
 }
 
-/** The overlay takes the keyboard as it appears. */
-async function freeze(program: RunningProgram, prepare: boolean): Promise<number> {
+async function freeze(program: RunningProgram, x11: X11, prepare: boolean): Promise<number> {
   const { page } = program
-  const hands = handsOn(program)
-  const focused = () => hands('getwindowfocus -f')
   if (prepare) await page.evaluate(() => window.zivel.invoke('capture:prepare'))
   await page.waitForTimeout(1500)
-  const before = await focused()
   const pressed = performance.now()
   await page.keyboard.press('Control+Shift+S')
-  while ((await focused()) === before) await page.waitForTimeout(2)
+  while (!(await screenIsCovered(x11))) await wait(2)
   const time = performance.now() - pressed
-  await hands('key Escape')
+  await handsOn(program)('key Escape')
   return time
+}
+
+/** By the window that has the keyboard. The keyboard alone tells nothing: a new window may get it while still unseen. */
+async function screenIsCovered({ client, root, size }: X11): Promise<boolean> {
+  const { focus } = await call<{ focus: number }>(done => client.GetInputFocus(done))
+  const place = await call<{ xPos: number; width: number }>(done => client.GetGeometry(focus, done)).catch(() => null)
+  return focus !== root && place?.xPos === 0 && place.width === size.width
 }

@@ -8,15 +8,16 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { findBrowser } from '../desktop/browser/launch'
 import type { Conversation } from '../shared/conversation'
 import { openDisplay } from '../tests/program/display'
+import { processesOf } from '../tests/program/processes'
 import { median, ms, row } from './measure'
 
 const program = join(import.meta.dirname, '../dist/main/start.js')
 
 /** The stages of a start, each ended by a line of the log. Goals are shares of what the bare window needs in all. */
 const stages = [
-  { name: 'until the browser is launched', line: 'start: browser launched', goal: 0.13 },
+  { name: 'until the browser is launched', line: 'start: browser launched', goal: 0.15 },
   { name: 'reading the program, beside the browser', line: 'start: program ready', goal: 0.5 },
-  { name: "from there to the page's scripts", line: 'window: page loaded', goal: 0.67 },
+  { name: "from there to the page's scripts", line: 'window: page loaded', goal: 0.65 },
   { name: 'drawing the first screen', line: 'show window', goal: 0.2 },
 ]
 
@@ -58,8 +59,9 @@ export async function main(): Promise<void> {
       row(`  ${name}`, ms(median(taken)), `${part.toFixed(2)} of a bare browser window`, String(goal))
     }
     row('  more with 10,000 conversations', ms(more), '', '150 ms')
-    const memory = await memoryAtRest(join(root, 'full'), display.name)
+    const { memory, helpers } = await atRest(join(root, 'full'), display.name)
     row('  memory of the main process at rest', `${Math.round(memory)} MB`, '', '120 MB')
+    row('  processes at rest, beside it and its browser', helpers.join(', ') || 'none', '', 'none')
   } finally {
     display.close()
     rmSync(root, { recursive: true, force: true, maxRetries: 9, retryDelay: 200 })
@@ -73,12 +75,14 @@ async function tavrin(root: string, display: string): Promise<number[]> {
   return ends
 }
 
-async function memoryAtRest(root: string, display: string): Promise<number> {
+async function atRest(root: string, display: string): Promise<{ memory: number; helpers: string[] }> {
   const { child } = await start(root, display)
   await wait(15_000)
   const status = readFileSync(`/proc/${child.pid}/status`, 'utf8')
+  const isBrowser = (command: string) => /chrom|edge/.test(command) && !command.includes('--headless')
+  const helpers = processesOf(root).filter(command => !command.startsWith(`${child.pid} `) && !isBrowser(command))
   await end(child)
-  return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000
+  return { memory: Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000, helpers }
 }
 
 async function start(root: string, display: string) {

@@ -73,7 +73,9 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     const file = join(data, 'logs/main.log')
     return output + (existsSync(file) ? readFileSync(file, 'utf8') : '')
   }
-  process.once('exit', () => child.kill('SIGKILL')) // a test that ran out of time has not stopped it
+  const kill = () => child.kill('SIGKILL')
+  process.once('exit', kill) // a test that ran out of time has not stopped it
+  child.once('exit', () => process.off('exit', kill))
   const ended = new Promise<void>(resolve => child.on('exit', () => resolve()))
 
   const stop = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM') => {
