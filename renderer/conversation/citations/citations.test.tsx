@@ -71,7 +71,7 @@ test('a research says how many of its quotes are in the pages, and marks the oth
     expect(document.querySelector('.cite-check')?.textContent).toMatch(/^引用核对：2 .* 1 .*另有 1 处/),
   )
   const marked = () => [...document.querySelectorAll('.miss')].map(badge => badge.getAttribute('href'))
-  expect(marked()).toEqual(['https://missing'])
+  await waitFor(() => expect(marked()).toEqual(['https://missing']))
   view.innerHTML = badges
   await waitFor(() => expect(marked()).toEqual(['https://missing']))
 })
