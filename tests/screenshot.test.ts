@@ -30,6 +30,7 @@ async function freeze(): Promise<Page> {
   await expect
     .poll(() => hands(`mousemove ${5 + (x++ % 2)} 5`).then(() => overlay.locator('.capture-magnifier').count()))
     .toBe(1)
+  await expect.poll(() => overlay.evaluate(() => document.hasFocus())).toBe(true)
   return overlay
 }
 
@@ -46,8 +47,11 @@ test('a piece of the screen, to its last pixel, goes into the message or onto th
   const stored = readdirSync(attachments).map(name => sharp(join(attachments, name)).metadata())
   expect(await Promise.all(stored)).toContainEqual(expect.objectContaining({ width: 299, height: 200 }))
 
-  await (await freeze()).getByText('Drag to select').waitFor()
-  await hands('click 1 key ctrl+c')
+  const again = await freeze()
+  await again.getByText('Drag to select').waitFor()
+  await hands('click 1')
+  await again.getByText('1600 × 1000').waitFor()
+  await hands('key ctrl+c')
   await page.getByText('Screenshot copied').waitFor()
   await page.locator('textarea').first().click()
   await hands('key ctrl+v')

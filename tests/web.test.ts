@@ -34,7 +34,7 @@ test('an answer searches the web, reads a page and a PDF, and cites what stands 
   })
   const [late, report] = [`${web.address}/late`, `${web.address}/report.pdf`]
   const steps = [
-    `${call('web_search', { query: 'lighthouses no-bing' })} ${call('fetch_url', { url: late })}`,
+    `${call('web_search', { query: 'lighthouses no-bing no-baidu' })} ${call('fetch_url', { url: late })}`,
     `${call('fetch_url', { url: report })} ${call('fetch_url', { url: report, raw: true })}`,
     `#say Seen from afar [1](${late} "can be seen for 28 miles").`,
   ]
