@@ -35,7 +35,7 @@ test('a script hands out its tasks, and its result comes back to the card, the d
     '‹/workflow-result>',
     'no script at ../inner.js in the open folders',
   ])
-  expect([git(folder, 'status', '--porcelain'), git(folder, 'branch').match(/wf-/g)]).toEqual(['', ['wf-']])
+  expect([git(folder, 'status', '--porcelain'), git(folder, 'branch').match(/tavrin/g)]).toEqual(['', ['tavrin']])
   expect(run).toMatchObject({ status: 'done', logs: ['Begun'], running: 0 })
   expect(run.phases.map(({ title, done, failed }) => [title, done, failed])).toEqual([
     ['', 1, 0],

@@ -51,9 +51,10 @@ export async function settleWorktree({ top, dir, branch, base }: Worktree): Prom
     .filter(path => path !== '')
   const commits = /^\d+\s*$/.test(count.out) ? Number(count.out) : null
   if (status.ok && count.ok && files.length === 0 && commits === 0) {
-    await runGit(['worktree', 'remove', '--force', dir], top, 60_000)
-    await runGit(['branch', '-D', branch], top)
-    log(`worktree: nothing changed, removed ${dir}`)
+    const removed = await runGit(['worktree', 'remove', '--force', dir], top, 60_000)
+    const deleted = await runGit(['branch', '-D', branch], top)
+    const failed = [removed, deleted].find(({ ok }) => !ok)
+    log(`worktree: nothing changed, ${failed ? `but ${lastOutputLine(failed.err)}` : `removed ${dir}`}`)
     return { kept: false, files, commits }
   }
   log(`worktree: kept ${dir} (${files.length} file(s) changed, ${commits ?? '?'} commit(s))`)
