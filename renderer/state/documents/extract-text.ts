@@ -11,6 +11,8 @@ import { docxText } from './word'
 export interface DocumentText {
   text: string
   pages?: number
+  /** There is more that was not read. */
+  stopped?: boolean
 }
 
 type Reader = (bytes: Uint8Array, budget: TextBudget) => DocumentText | Promise<DocumentText>
@@ -28,14 +30,10 @@ const readers: Record<string, Reader> = {
  * Reads a document by the ending of its name; every other file is read as plain text. The reading may stop once it has
  * more than `enough` characters, and then tells so. Fails with a text for the user.
  */
-export async function readDocument(
-  name: string,
-  bytes: Uint8Array,
-  enough?: number,
-): Promise<DocumentText & { stopped: boolean }> {
+export async function readDocument(name: string, bytes: Uint8Array, enough?: number): Promise<DocumentText> {
   const budget = new TextBudget(enough)
   const read = (await lookUp(readers, fileExt(name))?.(bytes, budget)) ?? { text: decodeText(bytes) }
-  return { ...read, stopped: budget.isSpent }
+  return { stopped: budget.isSpent, ...read }
 }
 
 /** All of the text, or a failure when that is too much for a page to hold. */

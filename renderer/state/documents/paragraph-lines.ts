@@ -3,7 +3,13 @@ import { walkXml } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
 
-const breaks: Record<string, string> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'a:br': '\n' }
+const signs: Record<string, string> = {
+  'w:tab': '\t',
+  'w:br': '\n',
+  'w:cr': '\n',
+  'a:br': '\n',
+  'w:noBreakHyphen': '-',
+}
 
 /**
  * Text that was taken out or moved away, and the settings of a paragraph, which name its tab stops. The second form of a
@@ -38,7 +44,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
       else if (kind === 'w' && !picture && (name === 'a:blip' || name === 'v:imagedata')) {
         picture = true
         add(translate('[图片]'))
-      } else add(lookUp(breaks, name) ?? '')
+      } else add(lookUp(signs, name) ?? '')
     },
     text: text => reading && add(text),
     close(name) {

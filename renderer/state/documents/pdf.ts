@@ -43,10 +43,10 @@ function allowEveryPage(pagesOfAll: object): void {
   Object.defineProperty(pagesOfAll, 'pagesNumber', { get: () => Number.MAX_SAFE_INTEGER, set() {}, configurable: true })
 }
 
-/** A little more than is kept of any text: what follows would be cut off anyway. */
+/** A little more than is kept of any text: what follows would mostly be cut off anyway. */
 const enoughText = 180_000
 
-export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages: number }> {
+export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages: number; stopped: boolean }> {
   const pdf = await loadPdf(bytes)
   try {
     const texts: string[] = []
@@ -57,7 +57,7 @@ export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages:
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
     const text = texts.map((page, i) => translate('--- 第 {0} 页 ---\n{1}', i + 1, page)).join('\n\n')
-    return { text, pages: pdf.numPages }
+    return { text, pages: pdf.numPages, stopped: texts.length < pdf.numPages }
   } finally {
     await pdf.destroy()
   }

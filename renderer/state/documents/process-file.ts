@@ -3,6 +3,7 @@ import { fileExt, textExtensions } from '../../../shared/file-types'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
+import { firstCharacters } from '../../../shared/values'
 import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { showToast } from '../toasts'
@@ -84,5 +85,5 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
 
 function clipExtractedText(text: string): { text: string; truncated: boolean } {
   const tidy = text.replace(/\r\n/g, '\n').replace(/\n{4,}/g, '\n\n\n')
-  return { text: tidy.slice(0, longestText), truncated: tidy.length > longestText }
+  return { text: firstCharacters(tidy, longestText), truncated: tidy.length > longestText }
 }

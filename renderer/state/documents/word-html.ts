@@ -28,8 +28,10 @@ export function docxToHtml(bytes: Uint8Array): string {
   return body ? new WordPage(styles, lists, wordPictures(zip, related)).blocks(body) : ''
 }
 
-/** Elements that only wrap what the reader sees. */
-const wrappers = new Set(['w:hyperlink', 'w:ins', 'w:smartTag', 'w:sdt', 'w:sdtContent', 'w:fldSimple', 'w:customXml'])
+/** Elements that only wrap what the reader sees: words, paragraphs, and the rows and cells of a form. */
+const wrappers = new Set(
+  'w:hyperlink w:ins w:moveTo w:smartTag w:sdt w:sdtContent w:fldSimple w:customXml w:dir w:bdo'.split(' '),
+)
 
 const alignments: Record<string, string> = { right: 'right', end: 'right', both: 'justify', distribute: 'justify' }
 
@@ -44,12 +46,10 @@ class WordPage {
 
   /** Of the body, a cell or a text box. */
   blocks(parent: XmlElement): string {
-    return elementsOf(parent)
+    return shownIn(parent)
       .map(child => {
         if (child.name === 'w:p') return this.paragraph(child)
-        if (child.name === 'w:tbl') return this.table(child)
-        if (child.name === 'w:sdt') return this.blocks(childOf(child, 'w:sdtContent') ?? child)
-        return child.name === 'mc:AlternateContent' ? this.blocks(chosen(child)) : ''
+        return child.name === 'w:tbl' ? this.table(child) : ''
       })
       .filter(Boolean)
       .join('\n')
@@ -58,7 +58,7 @@ class WordPage {
   private paragraph(paragraph: XmlElement): string {
     const properties = childOf(paragraph, 'w:pPr')
     const style = this.styles.resolve(valueIn(childOf(properties, 'w:pStyle')))
-    const content = runsOf(paragraph)
+    const content = shownIn(paragraph, 'w:r')
       .map(run => this.run(run, style))
       .join('')
     const wanted = valueIn(childOf(properties, 'w:jc')) ?? style.align ?? ''
@@ -136,13 +136,19 @@ class WordPage {
           case 'w:br':
           case 'w:cr':
             return attributeOf(child.attributes, 'w:type') === 'page' ? '' : '<br>'
+          case 'w:noBreakHyphen':
+            return '-'
           case 'w:sym':
             return '•'
+          case 'w:ruby': // the words without the small ones above them
+            return shownIn(childOf(child, 'w:rubyBase'), 'w:r')
+              .map(run => this.runContent(run))
+              .join('')
           case 'w:drawing':
             return this.drawing(child)
           case 'w:pict':
           case 'w:object':
-            return allInside(child, 'v:shape')
+            return drawnIn(child, 'v:shape')
               .map(shape => this.shape(shape))
               .join('')
           case 'mc:AlternateContent':
@@ -163,11 +169,11 @@ class WordPage {
   }
 
   private drawing(drawing: XmlElement): string {
-    const [extent] = allInside(drawing, 'wp:extent')
-    const [about] = allInside(drawing, 'wp:docPr')
+    const [extent] = drawnIn(drawing, 'wp:extent')
+    const [about] = drawnIn(drawing, 'wp:docPr')
     const pixels = (name: string) => Number(extent && attributeOf(extent.attributes, name)) / 9525 || 0
     const text = (about && attributeOf(about.attributes, 'descr')) ?? ''
-    const pictures = allInside(drawing, 'a:blip').map(blip =>
+    const pictures = drawnIn(drawing, 'a:blip').map(blip =>
       this.image(attributeOf(blip.attributes, 'r:embed'), pixels('cx'), pixels('cy'), text),
     )
     return pictures.join('') + this.textBoxes(drawing)
@@ -176,14 +182,14 @@ class WordPage {
   /** The older kind of drawing. */
   private shape(shape: XmlElement): string {
     const style = attributeOf(shape.attributes, 'style') ?? ''
-    const [data] = allInside(shape, 'v:imagedata')
+    const [data] = drawnIn(shape, 'v:imagedata')
     const image =
       data && this.image(attributeOf(data.attributes, 'r:id'), pixelsIn(style, 'width'), pixelsIn(style, 'height'))
     return (image ?? '') + this.textBoxes(shape)
   }
 
   private textBoxes(drawing: XmlElement): string {
-    return allInside(drawing, 'w:txbxContent')
+    return drawnIn(drawing, 'w:txbxContent')
       .map(box => `<div class="doc-textbox">${this.blocks(box)}</div>`)
       .join('')
   }
@@ -201,9 +207,7 @@ class WordPage {
   }
 
   private table(table: XmlElement): string {
-    const rows = elementsOf(table)
-      .filter(({ name }) => name === 'w:tr')
-      .map(cellsOf)
+    const rows = shownIn(table, 'w:tr').map(cellsOf)
     const shown = rows.map((cells, i) =>
       cells
         .filter(({ goesOn }) => !goesOn)
@@ -231,28 +235,32 @@ interface Cell {
 
 function cellsOf(row: XmlElement): Cell[] {
   let column = 0
-  return elementsOf(row)
-    .filter(({ name }) => name === 'w:tc')
-    .map(element => {
-      const properties = childOf(element, 'w:tcPr')
-      const merge = childOf(properties, 'w:vMerge')
-      const span = numberOf(childOf(properties, 'w:gridSpan')) ?? 1
-      const cell = { element, column, span, goesOn: merge !== undefined && valueIn(merge) !== 'restart' }
-      column += span
-      return cell
-    })
+  return shownIn(row, 'w:tc').map(element => {
+    const properties = childOf(element, 'w:tcPr')
+    const merge = childOf(properties, 'w:vMerge')
+    const span = numberOf(childOf(properties, 'w:gridSpan')) ?? 1
+    const cell = { element, column, span, goesOn: merge !== undefined && valueIn(merge) !== 'restart' }
+    column += span
+    return cell
+  })
 }
 
-/** The first form that is offered; the second one is for older readers. */
-function chosen(alternatives: XmlElement): XmlElement {
-  return childOf(alternatives, 'mc:Choice') ?? childOf(alternatives, 'mc:Fallback') ?? alternatives
-}
-
-function runsOf(parent: XmlElement): XmlElement[] {
+/** What an element holds, in wrappers or not. Of several forms it is the first one: the others are for older readers. */
+function shownIn(parent: XmlElement | undefined, name?: string): XmlElement[] {
   return elementsOf(parent).flatMap(child => {
-    if (child.name === 'w:r') return [child]
-    if (child.name === 'mc:AlternateContent') return runsOf(chosen(child))
-    return wrappers.has(child.name) ? runsOf(child) : []
+    if (wrappers.has(child.name)) return shownIn(child, name)
+    if (child.name === 'mc:AlternateContent') {
+      return shownIn(childOf(child, 'mc:Choice') ?? childOf(child, 'mc:Fallback') ?? child, name)
+    }
+    return !name || child.name === name ? [child] : []
+  })
+}
+
+/** Everything with this name in a drawing, but not what stands in its text boxes, which are shown on their own. */
+function drawnIn(drawing: XmlElement, name: string): XmlElement[] {
+  return elementsOf(drawing).flatMap(child => {
+    if (child.name === name) return [child]
+    return child.name === 'w:txbxContent' ? [] : drawnIn(child, name)
   })
 }
 

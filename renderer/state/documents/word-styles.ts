@@ -49,7 +49,7 @@ function readStyle(style: XmlElement): WordStyle {
   const run = childOf(style, 'w:rPr')
   const paragraph = childOf(style, 'w:pPr')
   return defined({
-    name: valueIn(childOf(style, 'w:name')) ?? '',
+    name: valueIn(childOf(style, 'w:name')) ?? attributeOf(style.attributes, 'w:styleId') ?? '',
     basedOn: valueIn(childOf(style, 'w:basedOn')),
     size: numberOf(childOf(run, 'w:sz')),
     color: valueIn(childOf(run, 'w:color')),
