@@ -21,7 +21,7 @@ interface WaitingCall {
   requestId: string
 }
 
-/** Answers the question on a call's card, also on one inside a sub-agent's work. */
+/** Answers the question on a call's card in the open conversation, also on one inside a sub-agent's work. */
 export function answerApproval(asked: AskedCall, decision: ApprovalDecision, extra?: ApprovalExtra): void {
   const call = findWaitingCall(asked)
   if (!call) return
@@ -32,13 +32,14 @@ export function answerApproval(asked: AskedCall, decision: ApprovalDecision, ext
 }
 
 function findWaitingCall(asked: AskedCall): WaitingCall | undefined {
+  const conversation = currentConversation(getStoreState())
   for (const [id, target] of liveRequests) {
+    if (target.convId !== conversation?.id) continue // a call there may have the same id
     const variant = variantAt(target)
     const requestId = variant && askingRequest(variant, asked, id)
     if (requestId) return { target, requestId }
   }
   // Sub-agents in the background ask on after the answer that started them has ended.
-  const conversation = currentConversation(getStoreState())
   for (const message of conversation?.messages.toReversed() ?? []) {
     for (const variant of message.role === 'assistant' ? message.variants : []) {
       const requestId = variant.status === 'streaming' ? undefined : askingRequest(variant, asked)

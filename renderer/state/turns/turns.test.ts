@@ -192,6 +192,17 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
 })
 
+test('an allowed call is that of the open conversation, though another one waits under the same id', async () => {
+  const page = await loadPage()
+  for (const words of ['one', 'two']) {
+    const { request } = await ask(page, words)
+    tell(request, { type: 'tool_start', id: 'run:0', name: 'run_command', args: '{}' })
+    tell(request, { type: 'tool_wait', id: 'run:0', approval: { risk: 'command', title: words } })
+  }
+  page.answerApproval({ callId: 'run:0' }, 'allow')
+  expect(practice.main.callsOf('approveTool')).toEqual([[requests()[1]?.requestId, 'run:0', 'allow', undefined]])
+})
+
 test('a request to act in the browser is told on the desktop; that the user has taken it over is not', async () => {
   const { request } = await ask(await loadPage(), 'sign in')
   for (const facts of [{ held: true }, { held: true, ask: 'Sign in' }, { held: false, ask: 'Sign in' }]) {
