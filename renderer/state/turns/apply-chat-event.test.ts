@@ -33,6 +33,11 @@ const cases: [string, TurnEvent[], object][] = [
     { parts: [{ text: 'kept' }, { id: 'a' }, { type: 'reasoning', text: 'so then', startedAt: 0 }] },
   ],
   [
+    'not what an earlier step said, nor the news that came in between',
+    [text('kept'), { type: 'agent_note', notes: [] }, text('so'), { type: 'retro_reasoning' }],
+    { parts: [{ text: 'kept' }, { type: 'note' }, { type: 'reasoning', text: 'so' }] },
+  ],
+  [
     'text is taken back from the end',
     [text('Done. I swear'), { type: 'retract', text: ' I swear' }],
     { parts: [{ text: 'Done.' }] },

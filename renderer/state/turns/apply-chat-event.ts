@@ -46,7 +46,8 @@ const changes: {
     return append(variant, { type: 'reasoning', text: delta, startedAt: now }, now)
   },
   retro_reasoning: variant => {
-    const from = variant.parts.findLastIndex(part => part.type === 'tool' || part.type === 'steer') + 1
+    // What came before any other part was said in an earlier step.
+    const from = variant.parts.findLastIndex(part => part.type !== 'text' && part.type !== 'reasoning') + 1
     const said = variant.parts.slice(from).filter(part => part.type === 'text' || part.type === 'reasoning')
     if (said.length === 0) return variant
     const startedAt = said.find((part): part is ReasoningPart => part.type === 'reasoning')?.startedAt
