@@ -123,6 +123,17 @@ test('older messages are summarised by themselves once the conversation is long'
   await pass()
   expect(summarised()).toHaveLength(1)
   expect(opened(page).summary).toMatchObject({ text: summaryText, count: 4, upTo: idOf(opened(page), 3) })
+
+  practice.main.answers.chatComplete = () => {
+    page.removeSummary(opened(page).id)
+    return summaryText
+  }
+  await page.sendMessage('long '.repeat(30_000))
+  await pass()
+  answer()
+  await pass()
+  expect(summarised()).toHaveLength(2)
+  expect(opened(page)).not.toHaveProperty('summary') // the user has just removed it
 })
 
 test.each([true, false])('the first and the next chat start with Ultracode only with workflows (%s)', async on => {

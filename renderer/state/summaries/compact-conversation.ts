@@ -28,7 +28,9 @@ export async function compactConversation(convId: string): Promise<void> {
     const helper = activeHelperModel(settings, choice.provider, power.mode)
     const previous = summaryPosition(messages, conversation.summary) < 0 ? undefined : conversation.summary
     const summary = await extendSummary(convId, previous?.text, older, choice, helper)
-    if (summary) storeSummary(convId, { ...summary, count: (previous?.count ?? 0) + older.length }, range.to, older)
+    // One that the user has removed or had written meanwhile stands.
+    if (!summary || getStoreState().cache[convId]?.summary !== conversation.summary) return
+    storeSummary(convId, { ...summary, count: (previous?.count ?? 0) + older.length }, range.to, older)
   } catch (error) {
     console.error('summarising the conversation failed', error)
   } finally {
