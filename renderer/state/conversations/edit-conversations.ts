@@ -1,3 +1,4 @@
+import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { fadeOutLeft } from '../../kit/motion'
 import { cleanIpcError } from '../clean-ipc-error'
@@ -6,13 +7,7 @@ import { askConfirm, fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
-import {
-  flushConversation,
-  flushConversationSaves,
-  forgetConversations,
-  updateConversation,
-  updateMessage,
-} from './conversation-cache'
+import { flushConversationSaves, forgetConversations, updateConversation, updateMessage } from './conversation-cache'
 import { loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
@@ -84,6 +79,7 @@ async function isDone(deletion: Promise<unknown>): Promise<boolean> {
 /** Starts a new conversation that goes on from before a message, whose text goes into the composer. */
 export async function branchConversation(convId: string, msgId: string): Promise<boolean> {
   try {
+    await flushConversationSaves() // the copy is made from the file
     const branch = await ipcClient.branchConv({ convId, before: msgId })
     if (!branch) return false
     const { conv, text, atts } = branch
@@ -106,11 +102,12 @@ export async function moveToProject(ids: string[], projectId: string | null): Pr
     convs: convs.map(entry => (ids.includes(entry.id) ? withProject(entry, projectId) : entry)),
   }))
   for (const id of ids) {
-    updateConversation(id, conversation => ({
+    const change = (conversation: Conversation) => ({
       ...withProject(conversation, projectId),
       folders: [...new Set([...conversation.folders, ...(project?.folders ?? [])])],
-    }))
-    if (projectId !== null) flushConversation(id)
+    })
+    // A save that was on its way meanwhile had the old project.
+    updateConversation(id, change, { save: 'now' })
   }
 }
 

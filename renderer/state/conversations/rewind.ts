@@ -4,6 +4,7 @@ import { oneLine } from '../../../shared/values'
 import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
+import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
@@ -132,12 +133,14 @@ export async function undoRewind(): Promise<void> {
 function bringBack(convId: string, { messages, summary, folds, text }: CutMessages): void {
   updateConversation(
     convId,
-    conversation => ({
-      ...conversation,
-      messages: [...conversation.messages, ...messages],
-      ...(summary && { summary }),
-      ...(folds && { folds }),
-    }),
+    conversation =>
+      // Without their cards, the pictures and videos still being made were given up.
+      refreshBackgroundJobs({
+        ...conversation,
+        messages: [...conversation.messages, ...messages],
+        ...(summary && { summary }),
+        ...(folds && { folds }),
+      }),
     { save: 'now' },
   )
   fillComposer({ convId, text: '', atts: [], replace: true, onlyIf: text })

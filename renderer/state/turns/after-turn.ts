@@ -11,11 +11,12 @@ import { runQueuedCron } from './unasked-turns'
 /** Does what has waited for the end of a turn. */
 export function afterTurn({ event, target, unread }: EndedTurn): void {
   const { convId } = target
+  const giveBack = () => fillComposer({ convId, text: unread, atts: [], replace: false })
   if (event.type === 'done') {
     learnAfterTurn(convId)
     void generateTitle(convId).then(() => compactConversation(convId))
-    if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId)
-  } else if (unread) fillComposer({ convId, text: unread, atts: [], replace: false })
+    if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId).then(sent => sent || giveBack())
+  } else if (unread) giveBack()
   void reportScheduledRun(convId, event.type)
   // A breath in between, for the user who wants to say something first.
   if (!unread) setTimeout(() => void runQueuedCron(convId), 400)
