@@ -7,6 +7,7 @@ const knownPrefixes = new Map<string, string>([
     ['a', 'drawingml', 'main'],
     ['wp', 'drawingml', 'wordprocessingDrawing'],
     ['r', 'officeDocument', 'relationships'],
+    ['m', 'officeDocument', 'math'],
   ].flatMap(([prefix = '', family, name]): [string, string][] => [
     [`http://schemas.openxmlformats.org/${family}/2006/${name}`, prefix],
     [`http://purl.oclc.org/ooxml/${family}/${name}`, prefix],

@@ -59,6 +59,18 @@ test.each([
   expect(await extractText(name, bytes)).toBe(text)
 })
 
+test('formulas are read, too', async () => {
+  const part = (name: string, content: string) => `<m:${name}>${content}</m:${name}>`
+  const of = (text: string) => part('r', part('t', text))
+  const square = part('sSup', part('e', of('x')) + part('sup', of('2')))
+  const half = part('f', part('num', of('1')) + part('den', of('2')))
+  const sum = part('nary', `<m:naryPr><m:chr m:val="∑"/></m:naryPr>${part('sub', of('i'))}${part('e', of('i'))}`)
+  const area = part('nary', `<m:naryPr/>${part('e', part('d', part('e', of('x'))))}`)
+  const formula = `${half + square}<w:r><w:t> and </w:t></w:r>${sum}${area}`
+  const bytes = archive({ 'word/document.xml': `<w:document><w:p>${part('oMath', formula)}</w:p></w:document>` })
+  expect(await extractText('a.docx', bytes)).toBe(String.raw`\frac{1}{2}{x}^{2} and ∑_{i}{i}∫{({x})}`)
+})
+
 test('a workbook in which no sheet is found does not count as read', async () => {
   await expect(extractText('a.xlsx', archive({ 'xl/workbook.bin': '' }))).rejects.toThrow('无法读取这个表格')
 })

@@ -1,5 +1,5 @@
 import { lookUp } from '../../../shared/look-up'
-import { walkXml } from '../../../shared/office/xml'
+import { attributeOf, walkXml } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
 
@@ -9,6 +9,19 @@ const signs: Record<string, string> = {
   'w:cr': '\n',
   'a:br': '\n',
   'w:noBreakHyphen': '-',
+}
+
+/** What stands around the parts of a formula, as in TeX, which models read best. */
+const formulaMarks: Record<string, [string, string]> = {
+  'm:f': ['\\frac', ''],
+  'm:num': ['{', '}'],
+  'm:den': ['{', '}'],
+  'm:sup': ['^{', '}'],
+  'm:sub': ['_{', '}'],
+  'm:rad': ['\\sqrt', ''],
+  'm:deg': ['[', ']'],
+  'm:e': ['{', '}'],
+  'm:d': ['(', ')'],
 }
 
 /**
@@ -28,6 +41,8 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   let skipped = 0
   let reading = false
   let picture = false
+  /** Of a formula: the sign of a sum or the like. One that isn't named is an integral. */
+  let operator = ''
   const add = (text: string) => {
     const line = open.at(-1)
     if (line === undefined || skipped) return
@@ -35,23 +50,26 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
     budget.take(text.length)
   }
   walkXml(xml, {
-    open(name) {
+    open(name, attributes) {
       if (leftOut.has(name)) skipped++
       if (skipped) return
       if (name === `${kind}:p`) open.push(lines.push('') - 1)
-      else if (name === `${kind}:t`) reading = true
+      else if (name === `${kind}:t` || name === 'm:t') reading = true
+      else if (name === 'm:naryPr') operator = '∫'
+      else if (name === 'm:chr') operator = attributeOf(attributes, 'm:val') ?? ''
       else if (name === 'w:drawing' || name === 'w:pict') picture = false
       else if (kind === 'w' && !picture && (name === 'a:blip' || name === 'v:imagedata')) {
         picture = true
         add(translate('[图片]'))
-      } else add(lookUp(signs, name) ?? '')
+      } else add(lookUp(signs, name) ?? lookUp(formulaMarks, name)?.[0] ?? '')
     },
     text: text => reading && add(text),
     close(name) {
       if (leftOut.has(name)) skipped--
       if (skipped) return
       if (name === `${kind}:p`) open.pop()
-      else if (name === `${kind}:t`) reading = false
+      else if (name === `${kind}:t` || name === 'm:t') reading = false
+      else add(name === 'm:naryPr' ? operator : (lookUp(formulaMarks, name)?.[1] ?? ''))
     },
     isDone: () => budget.isSpent,
   })
