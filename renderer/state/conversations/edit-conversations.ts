@@ -9,6 +9,7 @@ import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { flushConversationSaves, forgetConversations, updateConversation, updateMessage } from './conversation-cache'
 import { loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
+import { deleteUnusedAttachments } from './rewind'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
   const trimmed = title.trim()
@@ -120,7 +121,10 @@ function withProject<Entry extends { projectId?: string }>(entry: Entry, project
 export async function importConversations(): Promise<number | null> {
   await flushConversationSaves()
   const count = await ipcClient.importData()
-  if (count !== null) await reloadConversations()
+  if (count !== null) {
+    deleteUnusedAttachments() // as long as the messages that may need them are at hand
+    await reloadConversations()
+  }
   return count
 }
 
