@@ -123,7 +123,7 @@ test('a Word document is shown with its list, merged cells and picture', () => {
   expect(docxToHtml(oddDocument('Words'))).toBe('<h1>Head</h1>\n<p>Words</p>')
 })
 
-test('of a Word document all is shown once: moved words, cells of a form, a picture in a text box', () => {
+test('of a Word document all is shown once: moved words, cells of a form, white words, a picture in a text box', () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
   const cell = (text: string) => `<w:tc><w:p>${words(text)}</w:p></w:tc>`
   const form = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
@@ -132,7 +132,7 @@ test('of a Word document all is shown once: moved words, cells of a form, a pict
     `<w:p><w:moveFrom>${words('Moved')}</w:moveFrom></w:p><w:p><w:moveTo>${words('Moved')}</w:moveTo></w:p>`,
     `<w:tbl>${form(`<w:tr>${cell('Name')}${form(cell('Ada'))}</w:tr>`)}</w:tbl>`,
     `<w:p><w:r><w:drawing><w:txbxContent><w:p>${picture}</w:p></w:txbxContent></w:drawing></w:r></w:p>`,
-    '<w:p><w:r><w:t>555</w:t><w:noBreakHyphen/><w:t>0199</w:t></w:r></w:p>',
+    '<w:p><w:r><w:rPr><w:color w:val="FFFFFF"/></w:rPr><w:t>555</w:t><w:noBreakHyphen/><w:t>0199</w:t></w:r></w:p>',
   ]
   const bytes = archive({
     'word/document.xml': `<w:document><w:body>${body.join('')}</w:body></w:document>`,
@@ -151,6 +151,7 @@ test('of a Word document all is shown once: moved words, cells of a form, a pict
     '555-0199',
   ])
   expect(page.querySelectorAll('img')).toHaveLength(1)
+  expect(page.querySelectorAll('[style*=color]')).toHaveLength(0)
 })
 
 /** A document whose paragraphs are list items: each is its list and level. */

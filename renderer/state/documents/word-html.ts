@@ -118,7 +118,7 @@ class WordPage {
     const marked = highlight !== 'none' && /^[a-z]+$/i.test(highlight ?? '')
     return [
       scale && `font-size:${scale.toFixed(3)}em`,
-      /^(?!000000)[\da-f]{6}$/i.test(color ?? '') && `color:#${color}`,
+      isReadable(color) && `color:#${color}`,
       marked && `background:${highlight === 'darkYellow' ? '#b8a100' : highlight}`, // the one that CSS doesn't know
     ]
       .filter(Boolean)
@@ -269,6 +269,11 @@ const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 /
 function pixelsIn(style: string, side: string): number {
   const [, size, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(px|in|pt)?`).exec(style) ?? []
   return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
+}
+
+/** White words stand on a coloured ground, in the head of most tables. The page here is white. */
+function isReadable(color = ''): boolean {
+  return /^(?!000000|([ef].){3})[\da-f]{6}$/i.test(color)
 }
 
 function escapeXml(text: string): string {
