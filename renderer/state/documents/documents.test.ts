@@ -132,6 +132,7 @@ test('of a Word document all is shown once: moved words, cells of a form, white 
     `<w:p><w:moveFrom>${words('Moved')}</w:moveFrom></w:p><w:p><w:moveTo>${words('Moved')}</w:moveTo></w:p>`,
     `<w:tbl>${form(`<w:tr>${cell('Name')}${form(cell('Ada'))}</w:tr>`)}</w:tbl>`,
     `<w:p><w:r><w:drawing><w:txbxContent><w:p>${picture}</w:p></w:txbxContent></w:drawing></w:r></w:p>`,
+    `<w:p><w:r><w:pict><v:rect><w:txbxContent><w:p>${words('Boxed')}</w:p></w:txbxContent></v:rect></w:pict></w:r></w:p>`,
     '<w:p><w:r><w:rPr><w:color w:val="FFFFFF"/></w:rPr><w:t>555</w:t><w:noBreakHyphen/><w:t>0199</w:t></w:r></w:p>',
   ]
   const bytes = archive({
@@ -148,6 +149,7 @@ test('of a Word document all is shown once: moved words, cells of a form, white 
     'Name',
     'Ada',
     'Ada',
+    'Boxed',
     '555-0199',
   ])
   expect(page.querySelectorAll('img')).toHaveLength(1)

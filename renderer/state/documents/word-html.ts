@@ -148,9 +148,11 @@ class WordPage {
             return this.drawing(child)
           case 'w:pict':
           case 'w:object':
-            return drawnIn(child, 'v:shape')
-              .map(shape => this.shape(shape))
-              .join('')
+            return (
+              drawnIn(child, 'v:shape')
+                .map(shape => this.shape(shape))
+                .join('') + this.textBoxes(child)
+            )
           case 'mc:AlternateContent':
             return (
               this.runContent(childOf(child, 'mc:Choice') ?? child) ||
@@ -179,13 +181,12 @@ class WordPage {
     return pictures.join('') + this.textBoxes(drawing)
   }
 
-  /** The older kind of drawing. */
+  /** The picture in a drawing of the older kind. */
   private shape(shape: XmlElement): string {
     const style = attributeOf(shape.attributes, 'style') ?? ''
     const [data] = drawnIn(shape, 'v:imagedata')
-    const image =
-      data && this.image(attributeOf(data.attributes, 'r:id'), pixelsIn(style, 'width'), pixelsIn(style, 'height'))
-    return (image ?? '') + this.textBoxes(shape)
+    if (!data) return ''
+    return this.image(attributeOf(data.attributes, 'r:id'), pixelsIn(style, 'width'), pixelsIn(style, 'height'))
   }
 
   private textBoxes(drawing: XmlElement): string {
