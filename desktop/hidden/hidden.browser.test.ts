@@ -203,3 +203,21 @@ test('pages say so when their browser dies, and the next page gets a new one', a
   expect(await next.run('1 + 1')).toBe(2)
   next.destroy()
 })
+
+test('a shown page is seen as it is in the end, also when the program had no time for its pictures', async () => {
+  const window = await desktop.open()
+  const page = await open()
+  await page.load(address)
+  await window.page.run(`port.live(document.getElementById('box'), ${JSON.stringify(page.id)})`)
+  const red = () =>
+    window.page.run('document.querySelector("canvas").getContext("2d").getImageData(200, 200, 1, 1).data[0]')
+  page.showIn(window.page)
+  await expect.poll(red).toBe(255)
+  await page.run(`setTimeout(function fade(left = 20) {
+    document.documentElement.style.background = 'rgb(' + left * 10 + ', 0, 0)'
+    if (left) requestAnimationFrame(() => fade(left - 1))
+  }, 50); 0`)
+  for (const end = Date.now() + 800; Date.now() < end; );
+  await expect.poll(red).toBeLessThan(5)
+  page.destroy()
+})

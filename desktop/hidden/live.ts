@@ -15,6 +15,9 @@ const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFro
 const cursorEvery = 100
 /** So long after a press, a page may still open a chooser in answer to it. */
 const pressLasts = 5000
+/** The browser drops what it draws while so many pictures are on their way to a busy program. */
+const mostOnTheWay = 3
+const restsAfter = 300
 
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
@@ -48,10 +51,18 @@ export class LivePicture {
         })
     }
     const stop = () => session.tell('Page.stopScreencast')
+    let inARow = 0
+    let rest: NodeJS.Timeout | undefined
     const offs = [
       session.on('Page.screencastFrame', ({ data, sessionId }) => {
         session.tell('Page.screencastFrameAck', { sessionId })
         viewer.send('@live-frame', this.page.id, Buffer.from(data, 'base64'))
+        inARow++
+        clearTimeout(rest)
+        rest = setTimeout(() => {
+          if (inARow >= mostOnTheWay) this.restart() // the last picture may be among those that were dropped
+          inARow = 0
+        }, restsAfter)
       }),
       viewer.line.on('@live-input', input => {
         if (input.page !== this.page.id) return
@@ -67,6 +78,7 @@ export class LivePicture {
     start()
     this.end = () => {
       shown = false
+      clearTimeout(rest)
       for (const off of offs) off()
       stop()
     }
