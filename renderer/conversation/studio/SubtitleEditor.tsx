@@ -90,10 +90,12 @@ function useCues(given: SubtitleCue[], write: (cues: SubtitleCue[]) => Promise<b
   const save = () => {
     const text = JSON.stringify(cues)
     saving.current = saving.current.then(async () => {
-      if (text === saved.current) return true
-      if (!(await write(cues))) return false
-      saved.current = text
-      return true
+      const before = saved.current
+      if (text === before) return true
+      saved.current = text // first: the chat hands these lines back, and they must not replace what is typed meanwhile
+      if (await write(cues)) return true
+      saved.current = before
+      return false
     })
     return saving.current
   }

@@ -4,7 +4,7 @@ import type { ToolPart } from '../../../shared/conversation'
 import { settingsDefaults } from '../../../shared/settings'
 import type { VideoToolMeta } from '../../../shared/tool-cards'
 import { fakeBridge } from '../../../tests/fake-bridge'
-import { getStoreState, setStoreState } from '../../state'
+import { getStoreState, setStoreState, subscribeStore } from '../../state'
 import { call, keptMeta, line, showCall } from '../card.fixture'
 import { cueTimeLabel, formatMediaSeconds } from './media-times'
 
@@ -97,4 +97,24 @@ test('corrected subtitles count once they are in their file, and only then go in
   expect(sent()).toEqual(['把字幕 s1 烧进视频 v1'])
   expect(keptMeta()).toMatchObject({ cues: [{ text: 'ONE' }, { text: 'two' }] })
   expect(main.callsOf('saveSubs').at(-1)).toEqual(['a.srt', [{ ...cues[0], text: 'ONE' }, cues[1]]])
+})
+
+test('what is typed while the line before it is saved stays', async () => {
+  let written = (_: boolean) => {}
+  const writing = new Promise<boolean>(resolve => {
+    written = resolve
+  })
+  fakeBridge({ saveSubs: () => writing, saveConv: () => null })
+  const cues = ['one', 'two'].map((text, i) => ({ start: i, end: i + 1, text }))
+  const part = call('make_subtitles', {}, { meta: video({ op: 'subs', srt: 'a.srt', cues }) })
+  const { redraw } = showCall(part)
+  const end = subscribeStore(() => redraw({ ...part, meta: keptMeta() }))
+  const [first, second] = screen.getAllByRole<HTMLTextAreaElement>('textbox')
+  fireEvent.change(first as HTMLElement, { target: { value: 'ONE' } })
+  fireEvent.blur(first as HTMLElement)
+  fireEvent.change(second as HTMLElement, { target: { value: 'TWO' } })
+  written(true)
+  await expect.poll(keptMeta).toMatchObject({ cues: [{ text: 'ONE' }, { text: 'two' }] })
+  expect([first?.value, second?.value]).toEqual(['ONE', 'TWO'])
+  end()
 })

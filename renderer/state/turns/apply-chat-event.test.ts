@@ -80,12 +80,14 @@ const cases: [string, TurnEvent[], object][] = [
     { parts: [{ jobs: [{ status: 'done', src: 'a.png' }, { status: 'running' }] }] },
   ],
   [
-    'stopping leaves the question on its card, and what a command had said',
+    'stopping leaves the question on its card, and what a call had said',
     [
       call('a', 'delete_file'),
       ask,
       call('b', 'run_command'),
       { type: 'tool_output', id: 'b', text: 'half' },
+      call('c', 'mcp__git__log'),
+      { type: 'tool_meta', id: 'c', meta: { kind: 'mcp', title: 'History' } },
       { type: 'aborted' },
     ],
     {
@@ -93,6 +95,7 @@ const cases: [string, TurnEvent[], object][] = [
       parts: [
         { status: 'denied', approval: { title: 'Delete it?' } },
         { status: 'error', meta: { kind: 'cmd', output: 'half', error: '已停止' } },
+        { status: 'error', meta: { kind: 'mcp', title: 'History', error: '已停止' } },
       ],
     },
   ],

@@ -55,12 +55,12 @@ function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
   return { ...without(stopped, 'output'), status: 'error', endedAt: now, meta: stopCard(part) }
 }
 
-/** The card of a call that was cut short and never got to fill it. */
-function stopCard({ name, args, output }: ToolPart): ToolMeta {
+/** The card of a call that was cut short, with what it had told by then. */
+function stopCard({ name, args, output, meta }: ToolPart): ToolMeta {
   const error = translate('已停止')
   if (name === 'run_command') return { kind: 'cmd', command: '', cwd: '', ...(output && { output }), error }
   if (name === 'agent') return { kind: 'agent', name: subAgentLabel(args), error }
-  return { kind: 'other', error }
+  return { kind: 'other', ...meta, error }
 }
 
 /** What to call a sub-agent of which only the call's arguments are known. */
