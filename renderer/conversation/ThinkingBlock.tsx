@@ -25,8 +25,7 @@ export const ThinkingBlock = memo(function ThinkingBlock({ part, live, idPrefix,
   const [bornLive] = useState(live)
   const open = choice ?? live
   const drawn = useLinger(open, 420)
-  const now = useClock(live)
-  const elapsed = (part.endedAt ?? now) - part.startedAt
+  const elapsed = useClock(live) - part.startedAt
   return (
     <div
       className={classNames('thinking', open && 'open', live && 'live', bornLive && !live && 'settled', max && 'max')}
@@ -39,7 +38,7 @@ export const ThinkingBlock = memo(function ThinkingBlock({ part, live, idPrefix,
             <span className="num">{translate('{0} 秒', Math.max(0, Math.floor(elapsed / 1000)))}</span>
           </>
         ) : (
-          translate('已思考 {0}', formatDuration(elapsed))
+          thought(part)
         )}
         <RightIcon className="chev" weight="bold" />
       </button>
@@ -47,6 +46,11 @@ export const ThinkingBlock = memo(function ThinkingBlock({ part, live, idPrefix,
     </div>
   )
 })
+
+function thought({ startedAt, endedAt }: ReasoningPart): string {
+  if (endedAt === undefined) return translate('思考') // the program was closed meanwhile: nobody knows when it ended
+  return translate('已思考 {0}', formatDuration(endedAt - startedAt))
+}
 
 function ThinkingText({ text, live, idPrefix }: { text: string; live: boolean; idPrefix: string }) {
   const box = useRef<HTMLDivElement>(null)

@@ -25,7 +25,8 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
   const canPreview = name === 'read_file' && status === 'done' && path !== ''
 
   let detail: ReactNode = <Places path={path} to={to} />
-  if (name === 'search_files') detail = translate('「{0}」', textArg(args, 'query'))
+  const query = textArg(args, 'query')
+  if (name === 'search_files') detail = query && translate('「{0}」', query)
   else if (!path) detail = name === 'list_directory' && baseName(folders[0] ?? '')
   return (
     <ToolStep

@@ -1,7 +1,8 @@
-import { memo, type ReactNode } from 'react'
+import { memo } from 'react'
 import { type ToolPart, toolMeta } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { LoadToolsMeta } from '../../../shared/tool-cards'
+import { stepFailure } from '../../content/steps/step-failure'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs } from '../../content/steps/tool-args'
 import { ToolIcon } from '../../kit/icons'
@@ -18,8 +19,7 @@ export const LoadToolsStep = memo(function LoadToolsStep({ part }: { part: ToolP
   const servers = [...new Set(loaded.map(({ server }) => server))]
   const separator = translate('、')
   const missing = meta?.missing?.length ?? 0
-  let status: ReactNode
-  if (part.status === 'error') status = <span className="fail">{translate('没找到')}</span>
+  const refused = part.meta?.kind === 'other' // or stopped, before anything was looked for
   return (
     <ToolStep
       part={part}
@@ -27,8 +27,10 @@ export const LoadToolsStep = memo(function LoadToolsStep({ part }: { part: ToolP
       icon={<ToolIcon />}
       verb={translate(part.status === 'running' ? '正在准备工具' : '准备工具')}
       detail={<ServerCall server={servers.join(separator)} gist={tools.join(separator)} />}
-      status={status}
+      status={part.status === 'error' && !refused ? <span className="fail">{translate('没找到')}</span> : undefined}
       result={missing > 0 && translate('{0} 个没找到', missing)}
-    />
+    >
+      {refused && stepFailure(part)}
+    </ToolStep>
   )
 })
