@@ -2,7 +2,8 @@ import type { MarkedExtension, Tokens } from 'marked'
 
 /**
  * Markdown tells where emphasis and bare addresses end by spaces and Latin punctuation. Chinese has neither, so
- * `**注意：**这里` would keep its stars and an address would swallow the sentence after it.
+ * `**注意：**这里` would keep its stars and an address would swallow the sentence after it. And between `5~10元` and
+ * `20~30元` everything would be struck out: it takes two strokes on each side.
  */
 export const chineseExtensions: MarkedExtension = {
   extensions: [
@@ -19,6 +20,7 @@ export const chineseExtensions: MarkedExtension = {
     },
   ],
   tokenizer: {
+    del: src => (src.startsWith('~~') ? false : undefined), // false: as usual
     url(src) {
       const end = /^(?:https?:\/\/|www\.)[^\s<]*?(?=[，。；：！？、（）《》「」『』【】“”‘’])/i.exec(src)?.[0]
       if (!end) return false

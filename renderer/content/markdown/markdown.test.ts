@@ -19,6 +19,7 @@ function html(text: string): string {
 test.each([
   ['**注意：**这里', '<strong>注意：</strong>这里'],
   ['见 https://a.b/c。谢谢', '>https://a.b/c</a>。谢谢'],
+  ['5~10元，重20~30克，~~贵~~', '5~10元，重20~30克，<del>贵</del>'],
   ['a<br>b', 'a<br>b'],
   ['it costs $5 or $6', 'it costs $5 or $6'],
   ['$x$ and `$y$`', '<code>$y$</code>'],
