@@ -16,12 +16,18 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
   const id = textIn(args, 'task_id', 'id', 'shell_id')
   const block = args.block === true
   const timeoutMs = clamp(Number(args.timeout) || 30_000, 0, 600_000)
-  const task = registry.shell(convId, id)
-  if (task) return answered(task.label, await readTaskOutput(task, { block, timeoutMs, signal }))
-  const run = registry.find(convId, id)
-  if (!run) return noSuchTask(caller, id)
-  if (block && isLive(run)) await caller.waitOutsideGate(() => untilEnded(run, timeoutMs, signal))
-  return answered(run.label, `The sub-agent "${run.label}" (${run.id}) ${standOf(run)}`)
+  const task = registry.task(convId, id)
+  if (!task) return noSuchTask(caller, id)
+  // The same call again is no mistake when it goes on waiting, or reading.
+  const waits = block && isLive(task)
+  if ('ac' in task) {
+    if (waits) await caller.waitOutsideGate(() => untilEnded(task, timeoutMs, signal))
+    const text = `The sub-agent "${task.label}" (${task.id}) ${standOf(task)}`
+    return { ...answered(task.label, text), changed: waits }
+  }
+  const { read } = task
+  const text = await readTaskOutput(task, { block, timeoutMs, signal })
+  return { ...answered(task.label, text), changed: waits || task.read > read }
 }
 
 export function stopTask(caller: Caller, args: Args): ToolResult {

@@ -103,11 +103,12 @@ export class AgentRegistry implements TaskRegistry {
     this.conversations.get(task.convId)?.shells.delete(task.id)
   }
 
-  /** By its id, or by the tool call that started it. */
-  shell(convId: string, reference: string): ShellTask | undefined {
+  /** A command or monitor by its id, or by the tool call that started it; else an agent. */
+  task(convId: string, reference: string): Task | undefined {
     const wanted = reference.trim()
-    const tasks = this.shellsOf(convId)
-    return tasks.find(({ id }) => id === wanted) ?? tasks.find(({ path }) => path.at(-1) === wanted)
+    const shells = this.shellsOf(convId)
+    const shell = shells.find(({ id }) => id === wanted) ?? shells.find(({ path }) => path.at(-1) === wanted)
+    return shell ?? this.find(convId, wanted)
   }
 
   /** To the agent that is to be told while it works, else to the main assistant. */
@@ -223,10 +224,6 @@ export class AgentRegistry implements TaskRegistry {
     const made: ConversationAgents = { agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes }
     this.conversations.set(convId, made)
     return made
-  }
-
-  private task(convId: string, reference: string): Task | undefined {
-    return this.shell(convId, reference) ?? this.find(convId, reference)
   }
 
   private tasksOf(convId: string): Task[] {

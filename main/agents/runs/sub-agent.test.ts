@@ -236,6 +236,20 @@ test('after a restart a message lets an agent go on, in the middle of its calls 
   ])
 })
 
+test('to wait on for long work, or to read on in its output, is no idle repetition', async () => {
+  const team = await startAgents({ folder: folderOf() })
+  const { settings } = team.program
+  settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, commands: true } })
+  const command = { command: 'while :; do echo more; sleep 0.05; done', run_in_background: true }
+  const [started] = await team.results([call('run_command', command), agent('Busy', '#hang', inBackground)].join(' '))
+  const read = `#wait 150 ${call('task_output', { task_id: /task (\w+)/.exec(started ?? '')?.[1] })}`
+  const wait = call('task_output', { task_id: 'Busy', block: true, timeout: 10 })
+  expect(await team.results([read, read, read, read, wait, wait, wait].join(' #then '))).toEqual([
+    ...Array(4).fill(expect.stringMatching(/New output/)),
+    ...Array(3).fill(expect.stringMatching(/is still at work/)),
+  ])
+})
+
 test('the model reads and stops its agents; neither that nor a deleted conversation makes news', async () => {
   const team = await startAgents()
   const read = (task_id: string, timeout: number) => call('task_output', { task_id, block: true, timeout })

@@ -116,9 +116,11 @@ function factsOf({ id, subject, status, owner }: TeamTask): Facts {
   return { id, subject, status, ...(owner && { owner }) }
 }
 
+const changing: TeamTaskMeta['op'][] = ['create', 'update']
+
 /** What stands in the list, other agents wrote. */
 function answered(op: TeamTaskMeta['op'], text: string, facts: Facts = {}): ToolResult {
-  return { ok: true, text: asData(text), meta: { kind: 'team-task', op, ...facts } }
+  return { ok: true, text: asData(text), meta: { kind: 'team-task', op, ...facts }, changed: changing.includes(op) }
 }
 
 function refused(op: TeamTaskMeta['op'], [text, error]: Refusal, facts: Facts = {}): ToolResult {

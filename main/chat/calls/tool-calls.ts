@@ -89,7 +89,7 @@ function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult)
     ...(call.toolset && { _toolset: call.toolset, ...(!ok && { _error: true }) }),
   }
   turn.messages = [...turn.messages, message]
-  if (changed) turn.repeats.forget()
+  if (changed) turn.noteChange()
   if (look?.length) {
     if (call.name === 'make_slides') replaceSlidePictures(turn, look)
     turn.toShow.push(...look)

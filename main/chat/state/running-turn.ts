@@ -194,6 +194,12 @@ export class RunningTurn implements Turn {
     this.messages = appendUserNote(this.messages, note)
   }
 
+  /** A tool has changed something: the same calls may bring something new, also to the turn that this one works for. */
+  noteChange(): void {
+    this.repeats.forget()
+    this.start.changed?.()
+  }
+
   /** Gives the last plain answer its place among the messages. */
   keepAnswer(): void {
     if (this.lastAnswer.trim()) {
@@ -236,6 +242,7 @@ export class RunningTurn implements Turn {
     return this.engine.runTurn({
       ...nested,
       page: this.page,
+      changed: () => this.noteChange(),
       emit: event => {
         this.countCall(event)
         nested.emit(event)

@@ -15,6 +15,8 @@ export interface TurnStart {
   loading?: { readonly loading: boolean } | null
   /** Present for a turn inside another one. */
   sub?: SubRun
+  /** Tells that other one that a tool has changed something. */
+  changed?(): void
 }
 
 /** What comes after a round: the same one again, the next one, or the end. */

@@ -102,6 +102,15 @@ test('the answer may speak of what a sub-agent did', async () => {
   expect([await retracted('#call web_search {}'), await retracted('#say Guessed.')]).toEqual([false, true])
 })
 
+test('what a sub-agent has changed is worth looking at again', async () => {
+  const write = () => ({ ok: true, text: 'written', meta: { kind: 'fs' }, changed: true })
+  const chat = await startChat({ families: [familyOf({ look: null, write }), agents([], { allows: () => true })] })
+  const look = '#call look {}'
+  const events = await chat.ask([look, look, agentCall('#call write {}'), look, look, look].join(' #then '))
+  const looks = events.flatMap(event => (event.type === 'tool_end' && event.meta.kind !== 'agent' ? [event.ok] : []))
+  expect(looks).toEqual([true, true, true, true, false])
+})
+
 /** Works a machine that one agent at a time may have. */
 const machine: ToolFamily = {
   owns: name => name === 'press',
