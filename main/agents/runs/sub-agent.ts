@@ -245,6 +245,7 @@ export class SubAgent {
 
 /** What a further round must not inherit from the one before. */
 const marksOfAnEnd = [
+  'planned',
   'gone',
   'shuttingDown',
   'interrupted',

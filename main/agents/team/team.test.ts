@@ -58,6 +58,17 @@ test('a teammate in plan mode changes nothing until it has handed in its plan, t
   expect(['early', 'late'].map(name => existsSync(join(folder, name)))).toEqual([false, true])
 })
 
+test('a plan goes with the round that the user interrupts: the next one has to hand in its own', async () => {
+  const team = await startAgents()
+  const wait = call('task_output', { task_id: 'Ed', block: true })
+  await team.results(member('Ed', `${call('exit_plan_mode', { plan: 'Old' })} ${wait}`, { mode: 'plan' }))
+  await team.reaches('Ed', 'waiting')
+  await team.page.invoke('agents:interrupt', convId, 'Ed')
+  await team.reaches('Ed', 'idle')
+  await team.page.invoke('agents:message', convId, 'Ed', '#say Not sure yet.')
+  expect(await team.news(2)).toMatchObject([{ kind: 'idle' }, { kind: 'idle', text: 'Not sure yet.' }])
+})
+
 test('a teammate may refuse a shutdown; once it agrees it leaves, and its name is free', async () => {
   const team = await startAgents()
   const refused = await team.results([member('Cy', '#say Here.'), member('CY', 'Any'), member('Lead', 'Any')].join(' '))
