@@ -195,7 +195,6 @@ export interface AgentRun {
   /** The agent that started it. */
   parent: string | null
   model: string
-  providerName: string
   /** Its caller does not wait. */
   background: boolean
   status: AgentStatus
@@ -234,8 +233,8 @@ export interface AgentRun {
   gone?: boolean
   /** It leaves when this round ends. */
   shuttingDown?: boolean
-  /** The lead's request, not answered yet. */
-  shutdownAsked?: { id: string; reason: string }
+  /** The lead has asked it to leave, and it has not answered yet. */
+  shutdownAsked?: true
   /** The user ended a teammate's round, not the teammate. */
   interrupted?: boolean
   stoppedByUser?: boolean

@@ -82,7 +82,7 @@ function newRun(
   { id, callId, overrides }: { id: string; callId: string; overrides: ModelOverrides },
 ): AgentRun {
   const { turn, run: parent } = caller
-  const { model, providerName = '', target: at = parent?.at } = { ...turn.request, ...overrides }
+  const { model, target: at = parent?.at } = { ...turn.request, ...overrides }
   return newAgentRun({
     id,
     convId: turn.convId,
@@ -91,7 +91,6 @@ function newRun(
     depth: (parent?.depth ?? 0) + 1,
     parent: parent?.id ?? null,
     model,
-    providerName,
     background: teammate || saved !== undefined || ((background || kind.background === true) && !caller.isInTeammate),
     path: [...(parent?.path ?? []), callId],
     oneShot: !teammate && kind.source === 'builtin' && kind.readOnly === true,

@@ -28,7 +28,7 @@ export function askForShutdown(caller: Caller, run: AgentRun, request: Args): To
   if (run.gone) return answered(name, `${name} has already left the team.`)
   const id = newTaskId('sd').slice(0, 9)
   const reason = textIn(request, 'reason', 'message')
-  run.shutdownAsked = { id, reason }
+  run.shutdownAsked = true
   const text = `[Shutdown request — request_id ${id}]${reason && ` ${reason}`}
 Finish or save what you are doing, then answer with send_message to "lead": {"type": "shutdown_response", "request_id": "${id}", "approve": true} — or approve: false with a "reason" if stopping now would lose work that matters.`
   if (!caller.reach(run, text)) {

@@ -69,7 +69,7 @@ function requestOf(callers: ChatRequest, { run, kind, overrides }: AgentMakeup):
   }
 }
 
-type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model' | 'providerName'
+type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model'
 
 /** An agent that has done nothing yet. */
 export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): AgentRun {

@@ -66,8 +66,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     ultracode: undefined,
     ultracodeAsked: undefined,
   }
-  const { model, providerName = '' } = { ...request, ...overrides }
-  const facts = { model, type: kind.name }
+  const facts = { model: overrides.model ?? request.model, type: kind.name }
   const place = new Workplace(caller, job.worktree ?? id)
   const obstacle = job.worktree && (await place.isolate())
   if (obstacle) return { ...unstarted, ...facts, failure: `can't give it a git worktree — ${obstacle}` }
@@ -77,7 +76,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     id,
     convId,
     label,
-    providerName,
     depth: leafDepth,
     status: 'running',
     oneShot: true,
