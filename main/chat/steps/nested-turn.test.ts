@@ -92,6 +92,18 @@ test('an agent of a workflow is reminded to hand its result back', async () => {
   })
 })
 
+test('where a call can’t be required, the reminder alone has to do', async () => {
+  const workflow = { schema: {}, tries: 0, nudges: 0 } as NonNullable<SubRun['workflow']>
+  const handBack = () => {
+    workflow.value = 'mine'
+    return { ok: true, text: '', meta: { kind: 'other' } }
+  }
+  const families = [familyOf({ structured_output: handBack }), agents([], { workflow, allows: () => true })]
+  const chat = await startChat({ families })
+  await chat.ask(`${agentCall('#say One. #then #error request 1 #call structured_output {}')} #then #say Ok.`)
+  expect(workflow).toMatchObject({ nudges: 1, value: 'mine' })
+})
+
 const agentCall = (task: string) => `#call agent ${JSON.stringify({ task })}`
 
 test('the answer may speak of what a sub-agent did', async () => {

@@ -69,8 +69,12 @@ const waysOut: WayOut[] = [
 
   function forcedToolRefused(turn, _, error) {
     const { forcedTool, claim } = turn
-    if (!forcedTool || !claim || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
+    if (!forcedTool || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
     log('required tool call refused by', ...where(turn), technicalReason(error))
+    if (!claim) {
+      turn.forcedTool = undefined // an agent of a workflow, which was also asked in words
+      return 'again'
+    }
     return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: describeRequestError(error) }
   },
 
