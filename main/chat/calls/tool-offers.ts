@@ -32,10 +32,14 @@ async function offerOf(turn: RunningTurn, family: ToolFamily): Promise<ToolOffer
   }
 }
 
-/** The tools that the model may call in the coming round. */
+/** The tools that the model may call in the coming round. In the last one an agent of a workflow still has its answer. */
 export function offeredTools(turn: RunningTurn): ToolDeclaration[] {
-  if (!turn.toolsOn || turn.answerNow || turn.step >= turn.limits.steps) return []
-  return turn.tools.filter(tool => mayUse(turn, toolName(tool)))
+  if (!turn.toolsOn) return []
+  const mayWork = !turn.answerNow && turn.step < turn.limits.steps
+  return turn.tools.filter(tool => {
+    const name = toolName(tool)
+    return (mayWork || name === 'structured_output') && mayUse(turn, name)
+  })
 }
 
 /** Sub-agents have only the tools of their kind. */

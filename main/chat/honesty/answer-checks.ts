@@ -28,7 +28,7 @@ const mostNudges = 2
 const checkWorkflowResult: Check = turn => {
   const workflow = turn.sub?.workflow
   if (!workflow?.schema || workflow.value !== undefined || workflow.error) return null
-  if (workflow.nudges >= mostNudges || !turn.mayGoOn) {
+  if (workflow.nudges >= mostNudges || !turn.toolsOn || turn.step >= turn.limits.steps) {
     workflow.error = 'it ended without calling structured_output'
     return null
   }

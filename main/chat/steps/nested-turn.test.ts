@@ -92,16 +92,31 @@ test('an agent of a workflow is reminded to hand its result back', async () => {
   })
 })
 
-test('where a call can’t be required, the reminder alone has to do', async () => {
+/** An agent of a workflow that works through this script. Answers what became of its result. */
+async function handedBack(task: string, steps = 20) {
   const workflow = { schema: {}, tries: 0, nudges: 0 } as NonNullable<SubRun['workflow']>
+  const end = { workflow, allows: () => true } as Partial<SubRun>
   const handBack = () => {
-    workflow.value = 'mine'
+    // The practice model calls what it is not offered, too.
+    if (JSON.stringify(chat.service.requests.at(-1)?.body.tools)?.includes('structured_output')) workflow.value = 'mine'
     return { ok: true, text: '', meta: { kind: 'other' } }
   }
-  const families = [familyOf({ structured_output: handBack }), agents([], { workflow, allows: () => true })]
-  const chat = await startChat({ families })
-  await chat.ask(`${agentCall('#say One. #then #error request 1 #call structured_output {}')} #then #say Ok.`)
-  expect(workflow).toMatchObject({ nudges: 1, value: 'mine' })
+  const chat = await startChat({ families: [familyOf({ look: null, structured_output: handBack }), agents([], end)] })
+  const power = { mode: 'save', window: 100_000, foldAt: 40_000, steps, workSteps: steps, budget: 0 } as const
+  await chat.ask(`${agentCall(task)} #then #say Ok.`, { power })
+  return workflow.value ?? workflow.error
+}
+
+test.each([
+  ['where a call can’t be required', '#say One. #then #error request 1 #call structured_output {}'],
+  ['in the round after its last step', '#call look {} #then #call look {} #then #call structured_output {}', 2],
+  [
+    'when it wrote its result down in the last step',
+    '#call look {} #then #say One. #then #call structured_output {}',
+    2,
+  ],
+])('an agent of a workflow can hand back its result %s', async (_, task, steps?: number) => {
+  expect(await handedBack(task, steps)).toBe('mine')
 })
 
 const agentCall = (task: string) => `#call agent ${JSON.stringify({ task })}`
