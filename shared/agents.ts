@@ -1,6 +1,6 @@
 import type { ProviderMessage, ReplyTarget } from './chat'
 import type { EffortLevel } from './models/effort'
-import type { ApprovalRequest, PlanStep } from './tool'
+import type { ApprovalRequest, PlanStep, TokenLedger } from './tool'
 import type { Worktree } from './workspace'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
@@ -242,8 +242,8 @@ export interface AgentRun {
   stoppedByModel?: boolean
   /** Sends it to the background; present only while its caller waits. */
   detach?(): void
-  /** Starts a further round with a message. */
-  resume?(text: string, from: string, replyTo: string): boolean
+  /** Starts a further round with a message. It spends from the ledger of the task that sends it, or has one of its own. */
+  resume?(mail: AgentMail, replyTo: string, ledger?: TokenLedger): boolean
   /** Writes it to disk as it is now. */
   save?(): void
 }

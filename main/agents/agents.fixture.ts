@@ -57,6 +57,8 @@ export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
   ask?: boolean
   /** How many agents work at once. */
   most?: number
+  /** Tokens after which a task asks the user. */
+  budget?: number
   agents?: AgentSettings
   dataDir?: string
   /** What other areas bring. */
@@ -65,7 +67,7 @@ export interface TeamOptions extends Pick<ModelServiceOptions, 'answer'> {
 
 /** The chat engine with the agent and file tools, on the practice service. */
 export async function startAgents(options: TeamOptions = {}) {
-  const { folder, ask, most = 20, agents: agentSettings, dataDir, others, answer } = options
+  const { folder, ask, most = 20, budget = 0, agents: agentSettings, dataDir, others, answer } = options
   const folders = folder ? [folder] : []
   const workspace = { ...settingsDefaults.workspace, folders, mode: ask ? 'ask' : 'full', verify: false } as const
   let agents!: Agents
@@ -89,7 +91,7 @@ export async function startAgents(options: TeamOptions = {}) {
     foldAt: 40_000,
     steps: 20,
     workSteps: 20,
-    budget: 0,
+    budget,
     agents: most,
   } as const
   const request: Partial<ChatRequest> = { folders, power }

@@ -78,7 +78,8 @@ export class Caller {
 
   /** Writes to an agent in the caller's name. */
   reach(run: AgentRun, text: string): 'read' | 'woken' | null {
-    return this.services.registry.reach(run, { from: this.sender, text: asData(text) }, this.address)
+    const { services, sender, address, turn } = this
+    return services.registry.reach(run, { from: sender, text: asData(text) }, address, turn.ledger)
   }
 
   /** An agent that only waits gives its place away meanwhile: those it waits for may need it. */

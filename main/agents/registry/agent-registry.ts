@@ -1,4 +1,5 @@
 import type { AgentMail, AgentNote, AgentRun, AgentsState } from '../../../shared/agents'
+import type { TokenLedger } from '../../../shared/tool'
 import type { ShellTask } from '../../../shared/workspace'
 import { Signal } from '../../shell'
 import type { TaskRegistry } from '../../workspace'
@@ -141,8 +142,8 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /** An agent at work reads a message before its next step; another goes on with it. Null when it can't. */
-  reach(run: AgentRun, mail: AgentMail, replyTo: string): 'read' | 'woken' | null {
-    if (!isLive(run)) return run.resume?.(mail.text, mail.from, replyTo) ? 'woken' : null
+  reach(run: AgentRun, mail: AgentMail, replyTo: string, ledger?: TokenLedger): 'read' | 'woken' | null {
+    if (!isLive(run)) return run.resume?.(mail, replyTo, ledger) ? 'woken' : null
     run.inbox.push(mail)
     return 'read'
   }

@@ -236,6 +236,16 @@ test('after a restart a message lets an agent go on, in the middle of its calls 
   ])
 })
 
+test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {
+  const team = await startAgents({ budget: 40_000 })
+  const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.')}`)
+  const asked = (await team.until(id, event => event.type === 'tool_wait')).at(-1)
+  await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'deny')
+  await team.page.invoke('agents:message', convId, 'Worker', `${call('list_directory')} #then #say Done.`)
+  await team.news(1)
+  expect(toolsIn(team.requestsOf('Worker').at(-1))).not.toEqual([])
+})
+
 test('to wait on for long work, or to read on in its output, is no idle repetition', async () => {
   const team = await startAgents({ folder: folderOf() })
   const { settings } = team.program

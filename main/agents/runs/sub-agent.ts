@@ -1,6 +1,7 @@
-import type { AgentKind, AgentRun, SavedAgentRun } from '../../../shared/agents'
+import type { AgentKind, AgentMail, AgentRun, SavedAgentRun } from '../../../shared/agents'
 import type { AgentEvent, ProviderMessage, TurnEvent } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import type { TokenLedger } from '../../../shared/tool'
 import type { Turn } from '../../chat'
 import { type AgentRunStore, log } from '../../shell'
 import type { AgentRegistry } from '../registry/agent-registry'
@@ -23,6 +24,8 @@ export class SubAgent {
   readonly run: AgentRun
   /** Counts the rounds after the first. */
   private round = 0
+  /** That of the task it works for at present. The one that started it may have ended with its budget used up. */
+  private ledger: TokenLedger
   /** Takes the end of the round while the caller waits for it. */
   private waiter: ((end: RoundEnd) => void) | null = null
 
@@ -31,7 +34,8 @@ export class SubAgent {
     private readonly makeup: AgentMakeup,
   ) {
     this.run = makeup.run
-    this.run.resume = (text, from, replyTo) => this.resume(text, from, replyTo)
+    this.ledger = origin.turn.ledger
+    this.run.resume = (mail, replyTo, ledger) => this.resume(mail, replyTo, ledger)
     this.run.save = () => this.save(true)
   }
 
@@ -62,9 +66,10 @@ export class SubAgent {
     })
   }
 
-  private resume(text: string, from: string, replyTo: string): boolean {
+  private resume({ text, from }: AgentMail, replyTo: string, ledger?: TokenLedger): boolean {
     const { run } = this
     if (!run.history || run.oneShot) return false
+    this.ledger = ledger ?? { spent: 0, limit: this.ledger.limit }
     for (const mark of marksOfAnEnd) delete run[mark]
     Object.assign(run, { ac: new AbortController(), background: true, replyTo })
     this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
@@ -91,7 +96,7 @@ export class SubAgent {
   }
 
   private async takeTurn(messages: ProviderMessage[]): Promise<ReplyCollector> {
-    const { run, origin } = this
+    const { run, origin, ledger } = this
     const gate = origin.registry.gateOf(run.convId)
     const reply = new ReplyCollector()
     const emit = this.follower(reply)
@@ -113,7 +118,7 @@ export class SubAgent {
       this.save()
     }
     const { requestId } = this
-    const round = { requestId, messages: start, emit, keep, save, ledger: origin.turn.ledger, planning: run.planning }
+    const round = { requestId, messages: start, emit, keep, save, ledger, planning: run.planning }
     await runAgentTurn(origin.turn, { ...this.makeup, kind: this.kind }, round).finally(() => gate.give(run.id))
     return reply
   }
@@ -195,7 +200,7 @@ export class SubAgent {
     const { inbox, status, replyTo, oneShot } = this.run
     const at = inbox.findIndex(mail => !mail.note)
     const [mail] = at < 0 || status === 'stopped' || oneShot ? [] : inbox.splice(at, 1)
-    if (mail && this.resume(mail.text, mail.from, replyTo)) return
+    if (mail && this.resume(mail, replyTo, this.ledger)) return
     this.run.inbox = inbox.filter(({ note }) => !note)
     for (const { passOn } of inbox) passOn?.()
   }
