@@ -45,7 +45,7 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: Agen
     ac.abort()
   }
   try {
-    const request = { ...requestOf(caller.request, agent), requestId, messages }
+    const request = { ...requestOf(caller, agent), requestId, messages }
     await caller.runNested({ request, signal: ac.signal, emit, stop, sub })
   } catch (error) {
     if (ac.signal.aborted) return emit({ type: 'aborted' })
@@ -57,11 +57,14 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: Agen
   }
 }
 
-function requestOf(callers: ChatRequest, { run, kind, overrides }: AgentMakeup): ChatRequest {
-  const { target, gen, edit, power, ...request } = { ...callers, ...overrides }
+function requestOf(caller: Turn, { run, kind, overrides }: AgentMakeup): ChatRequest {
+  const { target, gen, edit, power, ...request } = { ...caller.request, ...overrides }
   const steps = kind.maxTurns
+  // An agent may be told to go on because the user has mended the key with which it had failed.
+  const service = caller.settings.providers.find(({ id }) => id === request.providerId)
   return {
     ...request,
+    ...(service && { baseURL: service.baseURL, apiKey: service.apiKey }),
     memory: false,
     research: false,
     ask: run.label,

@@ -236,6 +236,19 @@ test('after a restart a message lets an agent go on, in the middle of its calls 
   ])
 })
 
+test('an agent goes on with the key that the user has mended', async () => {
+  const team = await startAgents()
+  const { settings } = team.program
+  const service = { id: 'a', name: 'A', preset: 'custom', baseURL: team.service.remoteURL, enabled: true, models: [] }
+  const setKey = (apiKey: string) => settings.replace({ ...settings.current, providers: [{ ...service, apiKey }] })
+  setKey('wrong')
+  await team.results(agent('Worker', '#say Ready.'), { providerId: 'a' })
+  expect(team.find('Worker')).toMatchObject({ status: 'failed' })
+  setKey('right')
+  await team.page.invoke('agents:message', convId, 'Worker', '#say Done.')
+  expect(await team.news(1)).toMatchObject([{ text: expect.stringMatching(/Done\.$/) }])
+})
+
 test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {
   const team = await startAgents({ budget: 40_000 })
   const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.')}`)
