@@ -108,13 +108,14 @@ async function isApproved({ turn, call, meta, script, saved }: Launch, { consent
 function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
   const { requestId, target: at, ultracode } = turn.request
   const { agents: settings } = turn.settings
+  const before = earlier?.folder.given
   const budget = Number(call.args?.budget)
   return {
     ...{ requestId, at, script, meta },
     convId: turn.convId,
     callId: call.id,
-    args: call.args?.args ?? earlier?.folder.args ?? null,
-    budget: budget > 0 ? budget : null,
+    args: call.args?.args ?? before?.args ?? null,
+    budget: budget > 0 ? budget : (before?.budget ?? null),
     concurrency: workflowConcurrency(settings),
     largeAt: ultracode ? null : (workflowSizeAgents[settings?.workflowSize ?? 'unrestricted'] ?? 25),
     relaunchOf: earlier?.id,

@@ -20,6 +20,7 @@ export interface WorkflowRunFile {
   journal: JournalEntry[]
   /** What the script was started with. A relaunch needs it to make the same calls. */
   args: unknown
+  budget: number | null
 }
 
 const { text, number, list, record, or } = shape
@@ -32,7 +33,10 @@ const detailShape = record<WorkflowRunDetail>({
   logs: or(list(text), []),
   agentList: or(list(agentShape), []),
 })
-const fileShape = record<Partial<WorkflowRunFile>>({}, { detail: detailShape, journal: list(entryShape) })
+const fileShape = record<Partial<WorkflowRunFile>>(
+  {},
+  { detail: detailShape, journal: list(entryShape), budget: number },
+)
 
 /** What is kept of one run. A run goes on when it can't be kept. */
 export class RunFolder {
@@ -60,8 +64,8 @@ export class RunFolder {
     return textOfFile(this.scriptPath)
   }
 
-  get args(): unknown {
-    return this.file.args
+  get given(): Partial<Pick<WorkflowRunFile, 'args' | 'budget'>> {
+    return this.file
   }
 
   /** Of a run that is no longer held in memory: whatever was at work in it has stopped. */

@@ -234,8 +234,9 @@ export class WorkflowRun {
   }
 
   private save(): void {
-    const { view, detail, agents, order } = this
-    this.folder.keepRun({ v: 1, view, detail, journal: agents.map(agent => agent.journalEntry), args: order.args })
+    const { view, detail, agents } = this
+    const { args, budget } = this.order
+    this.folder.keepRun({ v: 1, view, detail, journal: agents.map(agent => agent.journalEntry), args, budget })
   }
 
   private finish(status: WorkflowStatus, result: unknown, error: string): void {

@@ -14,7 +14,7 @@ export function workflowToolDef(settings: AgentSettings | undefined, saved: read
     ['In the script:', ...globals, limitsLine(settings), advice].join('\n- '),
     "Patterns: fan out, reduce, synthesise. Adversarial verification: independent agents each try to refute a finding before it is reported; keep what survives, and mark what couldn't be checked as unverified. Several lenses on one review. Generate several, then judge and pick. Loop until a check passes or two rounds in a row find nothing new — always bound the rounds.",
     `name (instead of script) runs a saved workflow, with args.${saved.length > 0 ? [' Saved:', ...saved.slice(0, 30).map(savedLine)].join('\n') : ''}`,
-    'resume takes the id of an earlier run, stopped or failed, and relaunches it with its kept script and args, or with new ones. Agents whose prompts are unchanged give back what they returned last time without running again; the first that differs (or failed) runs again, and so does every agent after it.',
+    'resume takes the id of an earlier run, stopped or failed, and relaunches it with its kept script, args and budget, or with new ones. Agents whose prompts are unchanged give back what they returned last time without running again; the first that differs (or failed) runs again, and so does every agent after it.',
     "The user approves the run before it starts (they see its name, description and phases) and can watch, pause and stop it. It runs in the background: don't wait for it or check on it — end your turn, and answer from the result when it comes as a notification.",
   ]
   return functionTool('workflow', description.join('\n\n'), {
