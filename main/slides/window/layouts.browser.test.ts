@@ -193,7 +193,7 @@ describe('a slide in HTML', () => {
   test.each<[string, string, object[]]>([
     [
       'runs',
-      '<p>Hello <span>my</span> <b> world</b><sup style="font-size:14px">2</sup></p>',
+      '<p>Hello <span>my</span> <b> world</b><sup style="font-size:14px"><i>2</i></sup></p>',
       [
         {
           nowrap: true,
@@ -257,6 +257,27 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
+      'colours of every kind, and stripes as wide as they are',
+      div('background:color-mix(in srgb, red 50%, white)') +
+        div('background:linear-gradient(90deg, oklch(1 0 0) 25px, #00f8 25px)'),
+      [
+        { fill: '#FF8080' },
+        {
+          grad: {
+            stops: [
+              { pos: 0.25, color: '#FFFFFF' },
+              { pos: 0.25, color: '#0000FF' },
+            ],
+          },
+        },
+      ],
+    ],
+    [
+      'a pattern, as a picture on its ground',
+      div('background:radial-gradient(red 1px, transparent 1px) 0 0/20px 20px #eee'),
+      [{ fill: '#EEEEEE' }, { t: 'draw', w: 100, code: expect.stringContaining('20px') }],
+    ],
+    [
       'a picture written into the page',
       `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>">`,
       [{ t: 'draw', w: 9 }],
@@ -272,10 +293,10 @@ describe('a slide in HTML', () => {
     [
       'a plain drawing',
       svg(
-        '<line x2="50" fill="none" stroke="red" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
+        '<line x2="50" fill="none" stroke="red" stroke-opacity=".5" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
       ),
       [
-        { t: 'line', x2: 100, w: 2, dash: 'dash', arrow: true },
+        { t: 'line', x2: 100, w: 2, color: '#FF8080', dash: 'dash', arrow: true },
         { w: 18, radius: 4, alpha: 0.5 },
         { t: 'path' },
         { name: 'Label', size: 16 },
@@ -285,6 +306,13 @@ describe('a slide in HTML', () => {
       'a drawing that shapes cannot express',
       `<style>rect{fill:red}</style>${svg('<linearGradient id="g"/><rect width="9" height="9"/>')}`,
       [{ t: 'draw', w: 200, code: expect.stringMatching(/xmlns=.*<rect[^>]*fill:rgb\(255, 0, 0\)/) }],
+    ],
+    [
+      'the ring of a chart, which shapes cannot express',
+      svg(
+        '<circle cx="50" cy="50" r="40" fill="none" stroke="red" stroke-dasharray="188 252" style="transform:rotate(-90deg)"/>',
+      ),
+      [{ t: 'draw', code: expect.stringMatching(/<circle[^>]*transform:matrix\(0, -1, 1, 0/) }],
     ],
   ])('carries over %s', async (_, html, expected) => {
     expect((await read(html)).els).toMatchObject(expected)

@@ -20,7 +20,9 @@ export function svgDataUrl(text: string, fonts: string): string {
   const style = `<style>svg{font-family:${fonts.replace(/[<>&]/g, '')}}</style>`
   const whole = svg.replace(/^<svg([^>]*?)(\/?)>/, (_, attributes: string, empty: string) => {
     const namespace = /\sxmlns\s*=/.test(attributes) ? '' : ' xmlns="http://www.w3.org/2000/svg"'
-    return `<svg${namespace}${attributes}>${style}${empty && '</svg>'}`
+    // A picture is a page of its own, and the language chooses among the fonts.
+    const language = /\slang\s*=/.test(attributes) ? '' : ` lang="${document.documentElement.lang}"`
+    return `<svg${namespace}${language}${attributes}>${style}${empty && '</svg>'}`
   })
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(whole.replace(/\p{Surrogate}/gu, ''))}`
 }

@@ -32,7 +32,6 @@ function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckT
   const light = row.header ? `1px solid ${theme.accent}` : `0.75px solid ${theme.line}`
   const cellStyle = {
     padding: '0 10px', // the row's height holds the rest; with it the rules would make each row taller than laid out
-
     'vertical-align': 'middle',
     'font-weight': row.header || row.hi ? '700' : '400',
     color: row.hi && theme.accent,

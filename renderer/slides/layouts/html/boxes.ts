@@ -14,6 +14,7 @@ import {
   parseCssColor,
   parseLinearGradient,
 } from '../values/css-paint'
+import { isPattern, patternOf } from './patterns'
 import { backgroundPicture } from './pictures'
 import { alphaOf, type Inherited, meeting, paintsLetters, type Reading, type Side, type Style, sides } from './reading'
 
@@ -40,7 +41,7 @@ export function boxElements(
   const outline = isUniform(borders) ? borders[0] : undefined
   const shadow = parseBoxShadow(style.boxShadow)
   const paint: ShapePaint = {
-    ...(!paintsLetters(style) && fillOf(style, opacity, reading)),
+    ...(!paintsLetters(style) && fillOf(style, box, opacity, reading)),
     ...(outline && {
       stroke: flattened(outline.color, element, reading),
       strokeW: twoDecimals(outline.width),
@@ -50,14 +51,16 @@ export function boxElements(
   }
   const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, style)
   const edges = !outline && borders.map(border => edgeOf(border, box, opacity))
-  const picture = backgroundPicture(box, style, clip, reading)
+  const picture = isPattern(style) ? patternOf(box, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
-  return /^[\w-]*gradient\(/.test(style.backgroundImage) ? [picture, shape, edges] : [shape, edges, picture]
+  const veiled = /^[\w-]*gradient\(/.test(style.backgroundImage) && !isPattern(style)
+  return veiled ? [picture, shape, edges] : [shape, edges, picture]
 }
 
-function fillOf(style: Style, opacity: number, reading: Reading): ShapePaint {
+function fillOf(style: Style, box: Box, opacity: number, reading: Reading): ShapePaint {
   const color = parseCssColor(style.backgroundColor)
-  const gradient = parseLinearGradient(style.backgroundImage) ?? standInGradient(style.backgroundImage, color, reading)
+  const image = isPattern(style) ? '' : style.backgroundImage
+  const gradient = parseLinearGradient(image, box) ?? standInGradient(image, color, reading)
   const stops = gradient?.stops.map(stop => ({ ...stop, ...alphaOf((stop.alpha ?? 1) * opacity) }))
   return {
     ...(color && { fill: color.hex, ...alphaOf(color.a * opacity) }),
@@ -87,7 +90,7 @@ function isUniform([top, ...others]: Border[]): boolean {
 }
 
 /** An outline is always opaque, so a faint one takes the colour that it has on its ground. */
-function flattened({ hex, a }: CssColor, element: Element | null, reading: Reading): string {
+export function flattened({ hex, a }: CssColor, element: Element | null, reading: Reading): string {
   if (a === 1) return hex
   if (!element) return mixColor(hex, reading.theme.bg, a)
   const { backgroundColor, backgroundImage } = getComputedStyle(element)

@@ -45,6 +45,8 @@ export class RunReader {
   private readonly paras: TextRun[][] = [[]]
   private readonly keepsBreaks: boolean
   private readonly keepsSpaces: boolean
+  /** What holds for all words in an element, although the elements in it don't inherit it. */
+  private around: Pick<TextRun, 'underline' | 'script'>
 
   constructor(
     style: Style,
@@ -57,6 +59,7 @@ export class RunReader {
       color: textColorOf(style) ?? reading.theme.text,
       face: faceOf(style, reading),
     }
+    this.around = aroundWords(style)
     this.keepsBreaks = style.whiteSpace.startsWith('pre')
     this.keepsSpaces = this.keepsBreaks && style.whiteSpace !== 'pre-line'
   }
@@ -104,7 +107,10 @@ export class RunReader {
       for (const piece of element.getClientRects())
         this.highlights.push(boxElements(element, boxOfRect(piece), 'Highlight', own, this.reading))
       this.add(sideSpace('left', style), holder)
+      const outer = this.around
+      this.around = { ...outer, ...aroundWords(style) }
       this.readChildren(element)
+      this.around = outer
       this.add(sideSpace('right', style), holder)
     }
   }
@@ -122,19 +128,22 @@ export class RunReader {
   }
 
   private differences(style: Style): Omit<TextRun, 'text'> {
-    const { look } = this
+    const { look, around } = this
     const [size, color, face] = [fontSizeOf(style), textColorOf(style), faceOf(style, this.reading)]
-    const script = lookUp<'sup' | 'sub'>({ super: 'sup', sub: 'sub' }, style.verticalAlign)
     return {
       ...(isBold(style) && { bold: true }),
       ...(style.fontStyle !== 'normal' && { italic: true }),
-      ...(style.textDecorationLine.includes('underline') && { underline: true }),
       ...(color && color !== look.color && { color }),
-      ...(Math.abs(size - look.size) > 0.2 && { size: twoDecimals(script ? size / 0.7 : size) }),
+      ...(Math.abs(size - look.size) > 0.2 && { size: twoDecimals(around.script ? size / 0.7 : size) }),
       ...((face.latin !== look.face.latin || face.ea !== look.face.ea) && { face }),
-      ...(script && { script }),
+      ...around,
     }
   }
+}
+
+function aroundWords({ textDecorationLine, verticalAlign }: Style): Pick<TextRun, 'underline' | 'script'> {
+  const script = lookUp<'sup' | 'sub'>({ super: 'sup', sub: 'sub' }, verticalAlign)
+  return { ...(textDecorationLine.includes('underline') && { underline: true }), ...(script && { script }) }
 }
 
 /** What stands among words without being words: a picture, a formula, a dot, a pill, a box with blocks of its own. */

@@ -5,6 +5,7 @@ import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/sl
 import { rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
+import { flattened } from './boxes'
 import { alphaOf, boxOfRect, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
 import { outlineOf, rectOutline } from './svg-outline'
 
@@ -20,7 +21,7 @@ export function svgToShapes(group: Element, around: number, reading: Reading): L
       if (!matrix || style.visibility === 'hidden') return []
       return element.localName === 'text'
         ? labelOf(element, style, matrix, opacity, reading)
-        : shapeOf(element, style, matrix, opacity)
+        : shapeOf(element, style, matrix, opacity, reading)
     },
   )
 }
@@ -69,9 +70,9 @@ function labelOf(
   }
 }
 
-function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number): Layer {
+function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number, reading: Reading): Layer {
   const segs = onPage(outlineOf(shape), matrix)
-  const stroke = strokeOf(style, scaleOf(matrix))
+  const stroke = strokeOf(shape, style, scaleOf(matrix), opacity, reading)
   const fill = fillOf(style, opacity)
   if (segs.length < 2 || (!stroke && !fill)) return []
   const box = rounded(pathBounds(segs))
@@ -92,16 +93,23 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
   return { t: 'path', name: pointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...(stroke && { ...stroke, ...heads }) }
 }
 
-function strokeOf(style: Style, scale: number): { stroke: string; strokeW: number; dash?: Dash } | undefined {
+function strokeOf(
+  shape: Element,
+  style: Style,
+  scale: number,
+  opacity: number,
+  reading: Reading,
+): { stroke: string; strokeW: number; dash?: Dash } | undefined {
   const color = parseCssColor(style.stroke)
   const width = lengthIn(style.strokeWidth)
-  if (!color || width * scale <= 0.05) return undefined
+  const alpha = (color?.a ?? 0) * Number(style.strokeOpacity) * opacity
+  if (!color || alpha <= invisible || width * scale <= 0.05) return undefined
   const first = style.strokeDasharray
     .split(/[\s,]+/)
     .map(length => lengthIn(length))
     .find(length => length > 0)
   return {
-    stroke: color.hex,
+    stroke: flattened({ hex: color.hex, a: alpha }, shape, reading),
     strokeW: twoDecimals(width * scale),
     ...(first && { dash: first <= 1.6 * width ? 'dot' : 'dash' }),
   }

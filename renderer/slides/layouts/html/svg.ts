@@ -2,6 +2,7 @@ import type { Box } from '../../../../shared/slides/elements'
 import { storedIn } from '../../bridge'
 import { rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
+import { lengthIn } from '../values/css-paint'
 import type { Reading } from './reading'
 import { isTurned, svgToShapes } from './svg-shapes'
 
@@ -21,14 +22,24 @@ function carriesOver(element: Element): boolean {
   // A label is one level line.
   if (element.matches('tspan ~ tspan:is([y], [dy]), tspan[x][dy]')) return false
   if (element.localName === 'text' && isTurned((element as SVGTextElement).getScreenCTM())) return false
-  const { fill, stroke, filter, clipPath, maskImage } = getComputedStyle(element)
+  const { fill, stroke, strokeDasharray, filter, clipPath, maskImage } = getComputedStyle(element)
+  if (stroke !== 'none' && strokeDasharray !== 'none' && isPartlyDrawn(element, strokeDasharray)) return false
   return !/url\(/.test(fill + stroke) && [filter, clipPath, maskImage].every(effect => effect === 'none')
+}
+
+/** The ring of a chart is a circle whose one dash is as long as its share. Real dashes are short. */
+function isPartlyDrawn(outline: Element, dashes: string): boolean {
+  if (!('getTotalLength' in outline) || !outline.checkVisibility()) return false
+  const shape = outline as SVGGeometryElement
+  const length = shape.pathLength.baseVal || shape.getTotalLength()
+  return dashes.split(', ').some(dash => lengthIn(dash) > 0.4 * length)
 }
 
 const bakedProperties = `
   fill fill-opacity stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap stroke-linejoin opacity
   font-family font-size font-weight font-style text-anchor dominant-baseline color visibility display
-  marker-start marker-end marker-mid stop-color stop-opacity filter clip-path mask-image`
+  marker-start marker-end marker-mid stop-color stop-opacity filter clip-path mask-image
+  stroke-dashoffset transform transform-origin transform-box`
   .trim()
   .split(/\s+/)
 
@@ -40,6 +51,7 @@ function serializeSvg(svg: SVGElement, { w, h }: Box): string {
     const style = getComputedStyle(original)
     copies[i]?.setAttribute('style', bakedProperties.map(name => `${name}:${style.getPropertyValue(name)}`).join(';'))
   }
+  copy.style.transform = 'none' // it has moved the box already
   if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${w} ${h}`)
   copy.setAttribute('width', String(w))
   copy.setAttribute('height', String(h))

@@ -12,7 +12,7 @@ export interface CssColor {
 
 /** Less opaque than this is as good as not there. */
 export const invisible = 0.003
-export const colorPattern = /rgba?\([^)]*\)|#[\da-f]{3,8}\b/i
+export const colorPattern = /(?:rgba?|color|(?:ok)?l(?:ab|ch))\([^)]*\)|#[\da-f]{3,8}\b/i
 
 export function parseCssColor(text: string): CssColor | null {
   const color = readColor(text.trim())
@@ -27,9 +27,23 @@ function readColor(text: string): CssColor | null {
     const a = Number(rgb[4] ?? 1) / (rgb[5] ? 100 : 1)
     return { hex: colorOfChannels(rgb.slice(1, 4).map(Number)), a: Math.min(1, a) }
   }
+  if (/^(?:color|(?:ok)?l(?:ab|ch))\(/i.test(text)) return inSrgb(text)
   if (!/^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(text)) return null
   const whole = (text.length <= 5 ? text.replace(/\w/g, '$&$&') : text).toUpperCase()
   return { hex: whole.slice(0, 7), a: Number.parseInt(whole.slice(7) || 'FF', 16) / 255 }
+}
+
+let pen: OffscreenCanvasRenderingContext2D | null | undefined
+
+/** What was written as `oklch()` or `color-mix()` is computed in that colour space. A canvas knows them all. */
+function inSrgb(text: string): CssColor | null {
+  pen ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
+  if (!pen) return null
+  pen.fillStyle = '#000000' // stays when the text is no colour
+  pen.fillStyle = `color(from ${text} srgb r g b / alpha)`
+  const [red, green, blue, a = 1] = (String(pen.fillStyle).match(/(?<= )-?[\d.]+(?:e-?\d+)?/g) ?? []).map(Number)
+  if (red === undefined || green === undefined || blue === undefined) return null
+  return { hex: colorOfChannels([red, green, blue].map(share => 255 * share)), a }
 }
 
 const degreesIn = { deg: 1, turn: 360, rad: 180 / Math.PI, grad: 0.9 }
@@ -48,28 +62,40 @@ const directions = {
 
 type Stop = Gradient['stops'][number]
 
-/** The first linear gradient of a background. */
-export function parseLinearGradient(text: string): Gradient | null {
+/** The first linear gradient of a background. Stops that are so many pixels along need the size of its box. */
+export function parseLinearGradient(text: string, box?: Size): Gradient | null {
   const inside = /linear-gradient\((.*)/is.exec(text)?.[1]
   const parts = inside ? listIn(inside) : []
-  const angle = angleOf(parts[0] ?? '')
+  const named = angleOf(parts[0] ?? '')
+  const angle = (((named ?? 180) % 360) + 360) % 360
+  const pixels = box ? lengthAlong(angle, box) : Number.NaN
   const stops: Stop[] = []
-  for (const part of parts.slice(angle === undefined ? 0 : 1)) {
-    const [, written = '', percent] = /^(rgba?\([^)]*\)|\S+)(?:\s+(-?[\d.]+)%)?/i.exec(part) ?? []
+  let reached = Number.NEGATIVE_INFINITY
+  for (const part of parts.slice(named === undefined ? 0 : 1)) {
+    const [, written = '', amount, unit] = /^([\w-]+\([^)]*\)|\S+)(?:\s+(-?[\d.]+)(%|px))?/.exec(part) ?? []
     const color = readColor(written)
     if (!color) continue
-    const pos = Number(percent) / 100
+    // A stop before an earlier one moves up to it: "red 30%, blue 0" is a hard edge.
+    const pos = Math.max(reached, Number(amount) / (unit === 'px' ? pixels : 100))
+    if (pos > reached) reached = pos
     // PowerPoint would fade through the black that "transparent" stands for.
     if (color.a <= invisible) stops.push({ pos, color: stops.at(-1)?.color ?? '#FFFFFF', alpha: 0 })
     else stops.push({ pos, color: color.hex, ...(color.a < 1 && { alpha: color.a }) })
   }
-  return stops.length < 2 ? null : { angle: (((angle ?? 180) % 360) + 360) % 360, stops: spread(stops) }
+  return stops.length < 2 ? null : { angle, stops: spread(stops) }
+}
+
+/** How far a gradient runs: from one corner of its box to the opposite one, as seen along its angle. */
+function lengthAlong(angle: number, { w, h }: Size): number {
+  const turn = (angle * Math.PI) / 180
+  return Math.abs(w * Math.sin(turn)) + Math.abs(h * Math.cos(turn))
 }
 
 function angleOf(part: string): number | undefined {
-  const [, amount, unit] = /^(-?[\d.]+)(deg|turn|rad|grad)$/.exec(part.toLowerCase()) ?? []
+  const direction = part.toLowerCase().replace(/ in .*/, '') // a colour space may follow
+  const [, amount, unit] = /^(-?[\d.]+)(deg|turn|rad|grad)$/.exec(direction) ?? []
   if (unit) return Number(amount) * (lookUp(degreesIn, unit) ?? 1)
-  const [to, ...sides] = part.toLowerCase().split(/\s+/)
+  const [to, ...sides] = direction.split(/\s+/)
   return to === 'to' ? (lookUp(directions, sides.sort().join(' ')) ?? 180) : undefined
 }
 

@@ -23,10 +23,12 @@ test.each([
     '270: #000000 0 1, #111111 0.25 1, #222222 0.5 1, #333333 1 1',
   ],
   ['linear-gradient(to top left, transparent, #000 80%), url("a(1).png")', '315: #FFFFFF 0 0, #000000 0.8 1'],
+  ['linear-gradient(90deg in oklab, #000 50px, #fff 50px)', '90: #000000 0.25 1, #FFFFFF 0.25 1'],
+  ['linear-gradient(#000 30%, #fff 0px)', '180: #000000 0.3 1, #FFFFFF 0.3 1'],
   ['linear-gradient(red, #000)', null],
   ['radial-gradient(#000, #fff)', null],
 ])('the gradient %s', (text, expected) => {
-  const gradient = parseLinearGradient(text)
+  const gradient = parseLinearGradient(text, { w: 200, h: 100 })
   const stops = gradient?.stops.map(({ color, pos, alpha = 1 }) => `${color} ${pos} ${alpha}`)
   expect(gradient && `${gradient.angle}: ${stops?.join(', ')}`).toBe(expected)
 })
