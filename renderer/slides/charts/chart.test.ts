@@ -58,6 +58,8 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   )
   expect(lines.all('polyline', 'stroke')).toEqual(['#99A3B1', '#C3CAD4', theme.accent])
   expect(lines.texts().at(-1)).toBe('1,235 USD')
+  const long = draw([Array(20).fill(7)], { type: 'line', highlight: 'a', unit: 'million euros' })
+  expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
 })
 
 test('a ranking goes by magnitude and shortens long names', () => {

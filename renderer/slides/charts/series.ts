@@ -1,7 +1,7 @@
 import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { labelWords, seriesColor } from './chart-colors'
-import { baseSize, chartText, formatChartNumber } from './chart-text'
+import { baseSize, chartText, chartTextWidth, formatChartNumber } from './chart-text'
 import { type Plot, shortUnit, showsValues, smallSize } from './plot'
 
 export function bars({ chart, theme, x: left, slot, yOf }: Plot): string[] {
@@ -36,30 +36,35 @@ export function lines(plot: Plot): string[] {
   return drawn.toSorted((a, b) => Number(a.picked) - Number(b.picked)).flatMap(({ marks }) => marks)
 }
 
-function line({ chart, theme, x, slot, yOf }: Plot, values: number[], index: number, picked: boolean): string[] {
+interface Point {
+  value: number
+  cx: number
+  cy: number
+}
+
+function line(plot: Plot, values: number[], index: number, picked: boolean): string[] {
+  const { chart, theme, x, slot, yOf } = plot
   const stroke = picked ? theme.accent : seriesColor(chart, theme, index)
   const strong = picked || !chart.highlight
-  const points = values.map((value, i) => ({
-    value,
-    cx: twoDecimals(x + (i + 0.5) * slot),
-    cy: twoDecimals(yOf(value)),
-  }))
+  const points = values.map((value, i): Point => {
+    return { value, cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }
+  })
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
   const dots = points.length <= 24 ? points : []
   const end = picked && points.at(-1)
-  const unit = shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : '')
   return [
     tag('polyline', { points: through, fill: 'none', stroke, 'stroke-width': strong ? 3 : 2, ...round }),
     ...dots.map(({ cx, cy }) =>
       tag('circle', { cx, cy, r: strong ? 4 : 3, fill: theme.bg, stroke, 'stroke-width': 2 }),
     ),
-    end
-      ? chartText(formatChartNumber(end.value) + unit, end.cx, end.cy - 10, {
-          fill: stroke,
-          weight: 700,
-          anchor: 'middle',
-        })
-      : '',
+    end ? lastValue(end, plot) : '',
   ]
+}
+
+/** Over its point, but inside the picture however long the unit is. */
+function lastValue({ value, cx, cy }: Point, { chart, theme, width }: Plot): string {
+  const text = formatChartNumber(value) + (shortUnit(chart) || (chart.unit ? ` ${chart.unit}` : ''))
+  const most = width - chartTextWidth(text, theme.body.css, baseSize, 700) / 2
+  return chartText(text, Math.min(cx, most), cy - 10, { fill: theme.accent, weight: 700, anchor: 'middle' })
 }
