@@ -238,8 +238,14 @@ describe('a slide in HTML', () => {
       'borders',
       div('border:4px solid red;border-radius:10px') +
         div('border-left:2px solid red') +
-        div('border-radius:50%;background:red'),
-      [{ x: 2, w: 96, strokeW: 4, radius: 8 }, { name: 'Edge', w: 2, h: 100 }, { t: 'ellipse' }],
+        div('border-radius:50%;background:red') +
+        div('width:0;height:0;border:9px solid transparent;border-left-color:red'),
+      [
+        { x: 2, w: 96, strokeW: 4, radius: 8 },
+        { name: 'Edge', w: 2, h: 100 },
+        { t: 'ellipse' },
+        { name: 'Triangle', w: 9 },
+      ],
     ],
     [
       'layers, and what is hidden',
@@ -278,16 +284,26 @@ describe('a slide in HTML', () => {
       [{ fill: '#EEEEEE' }, { t: 'draw', w: 100, code: expect.stringContaining('20px') }],
     ],
     [
+      'a picture in a round frame',
+      div('border-radius:50%;overflow:hidden', '<img src="i1" style="width:200px;height:100px">'),
+      [{ w: 100, radius: 50 }],
+    ],
+    [
+      'one line between the cells of a table',
+      '<style>td{border:4px solid red}</style><table style="border-collapse:collapse;table-layout:fixed;width:200px"><td>a<td>b</table>',
+      [{ x: 2, w: 98 }, {}, { x: 100, w: 98 }, {}],
+    ],
+    [
       'a picture written into the page',
       `<img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>">`,
       [{ t: 'draw', w: 9 }],
     ],
     [
       'a formula among words',
-      '<p>a <span class="tex">x^2+y</span> b</p>',
+      '<p style="text-indent:2em">a <span class="tex">x^2+y</span> b</p>',
       [
         { t: 'math', latex: 'x^2+y', inline: true },
-        { paras: [{ runs: [{ text: expect.stringMatching(/^a \u2003+\u2002? b$/) }] }] },
+        { paras: [{ runs: [{ text: expect.stringMatching(/^\u2003\u2003a \u2003+\u2002?\u2005? b$/) }] }] },
       ],
     ],
     [

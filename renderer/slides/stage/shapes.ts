@@ -15,7 +15,9 @@ type Shape = RectElement | EllipseElement
 export function shapeHtml(shape: Shape): string {
   const { stroke, strokeW = 1, shadow } = shape
   const dashed = stroke && shape.dash
-  const shadows = [stroke && !dashed && `inset 0 0 0 ${px(strokeW)} ${stroke}`, shadow && cssShadow(shadow)]
+  // An outline lies half within the edge and half without, as PowerPoint draws it.
+  const ring = `0 0 0 ${px(strokeW / 2)} ${stroke}`
+  const shadows = [stroke && !dashed && `inset ${ring}, ${ring}`, shadow && cssShadow(shadow)]
   const style = css({
     ...placedAt(shape),
     background: (!dashed || !!shape.grad) && backgroundOf(shape),

@@ -2,9 +2,9 @@ import { lookUp } from '../../../../shared/look-up'
 import { mixColor } from '../../../../shared/slides/colors'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
-import { twoDecimals } from '../../../../shared/slides/paths'
+import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
 import { bottomOf, rightOf, rounded } from '../pieces/geometry'
-import { type Layer, line, rect } from '../pieces/shapes'
+import { type Layer, line, type Point, rect } from '../pieces/shapes'
 import {
   type CssColor,
   colorPattern,
@@ -16,7 +16,17 @@ import {
 } from '../values/css-paint'
 import { isPattern, patternOf } from './patterns'
 import { backgroundPicture } from './pictures'
-import { alphaOf, type Inherited, meeting, paintsLetters, type Reading, type Side, type Style, sides } from './reading'
+import {
+  alphaOf,
+  type Inherited,
+  meeting,
+  paddingBox,
+  paintsLetters,
+  type Reading,
+  type Side,
+  type Style,
+  sides,
+} from './reading'
 
 interface Border {
   side: Side
@@ -50,7 +60,9 @@ export function boxElements(
     ...(shadow && { shadow }),
   }
   const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, style)
-  const edges = !outline && borders.map(border => edgeOf(border, box, opacity))
+  const inside = paddingBox(box, style)
+  const drawEdge = inside.w > 0 || inside.h > 0 ? edgeOf : triangleOf
+  const edges = !outline && borders.map(border => drawEdge(border, box, opacity, inside))
   const picture = isPattern(style) ? patternOf(box, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
   const veiled = /^[\w-]*gradient\(/.test(style.backgroundImage) && !isPattern(style)
@@ -70,8 +82,7 @@ function fillOf(style: Style, box: Box, opacity: number, reading: Reading): Shap
 
 function standInGradient(image: string, fill: CssColor | null, { warnings }: Reading): Gradient | null {
   if (!image.includes('gradient(')) return null
-  const kind = ['radial', 'conic'].find(word => image.includes(word)) ?? 'repeating'
-  warnings.add(`a ${kind} gradient is drawn as its first colour (only linear gradients carry over)`)
+  warnings.add('a radial gradient is drawn as its first colour (only linear gradients carry over)')
   const first = !fill && parseCssColor(colorPattern.exec(image)?.[0] ?? '')
   return first ? { angle: 180, stops: [0, 1].map(pos => ({ pos, color: first.hex, ...alphaOf(first.a) })) } : null
 }
@@ -112,6 +123,32 @@ function shapeOf(box: Box, name: string, paint: ShapePaint, style: Style): Layer
     ...paint,
     ...(radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)) }),
   }
+}
+
+/** The borders of a box without an inside meet in a point: so pages draw the heads of arrows. */
+function triangleOf({ side, color }: Border, box: Box, opacity: number, point: Box): Layer {
+  const [left, top, right, bottom] = [box.x, box.y, rightOf(box), bottomOf(box)]
+  const edges: Record<Side, [from: Point, to: Point]> = {
+    top: [
+      [left, top],
+      [right, top],
+    ],
+    right: [
+      [right, top],
+      [right, bottom],
+    ],
+    bottom: [
+      [left, bottom],
+      [right, bottom],
+    ],
+    left: [
+      [left, top],
+      [left, bottom],
+    ],
+  }
+  const [from, to] = edges[side]
+  const segs: PathSegment[] = [['M', ...from], ['L', ...to], ['L', point.x, point.y], ['Z']]
+  return { t: 'path', name: 'Triangle', ...pathBounds(segs), segs, fill: color.hex, ...alphaOf(color.a * opacity) }
 }
 
 function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number): Layer {

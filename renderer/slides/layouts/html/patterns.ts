@@ -3,14 +3,15 @@ import { css, filling, tag } from '../../markup'
 import { rounded } from '../pieces/geometry'
 import { paddingBox, paintsLetters, type Style } from './reading'
 
-/** Stripes, a grid, dots: gradients that repeat, or that fill only a part of their box. */
+/** Stripes, a grid, dots, the pieces of a pie, a glow: gradients of which no shape or single colour gives an idea. */
 export function isPattern(style: Style): boolean {
   const { backgroundImage: image, backgroundSize: sizes } = style
   if (!image.includes('gradient(') || image.includes('url(') || paintsLetters(style)) return false
-  return image.includes('repeating-') || sizes.split(', ').some(size => !/^(auto|cover|contain|100%)/.test(size))
+  const fillsBox = sizes.split(', ').every(size => /^(auto|cover|contain|100%)/.test(size))
+  return !fillsBox || /repeating-|conic-|radial-.*rgba\([^)]*, 0\)/.test(image)
 }
 
-/** No shape can be filled with one, so it is photographed. */
+/** It goes into the file as a photograph. */
 export function patternOf(box: Box, style: Style, opacity: number): DrawElement {
   const look = css({
     ...filling,

@@ -4,10 +4,10 @@ import { twoDecimals } from '../../../../shared/slides/paths'
 import { atMost } from '../../../kit/waiting'
 import { bridge } from '../../bridge'
 import { imageHtml } from '../../stage/media'
-import { bottomOf, boxOf, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, boxOf, liesInside, rightOf, rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { cornerRadius, lengthIn } from '../values/css-paint'
-import { borderBox, contentBox, meeting, paddingBox, type Reading, type Style } from './reading'
+import { borderBox, type Clip, contentBox, meeting, paddingBox, type Reading, type Style } from './reading'
 
 /** Waits for the page's pictures. Answers the sizes of those in backgrounds, which the page doesn't tell. */
 export async function loadPictures(page: Document): Promise<Map<string, Size>> {
@@ -26,7 +26,7 @@ function backgroundUrl({ backgroundImage }: Style): string | undefined {
   return /url\("((?:\\.|[^"\\])+)"\)/.exec(backgroundImage)?.[1]?.replace(/\\(.)/g, '$1')
 }
 
-export function pictureElement(picture: HTMLImageElement, clip: Box, { warnings }: Reading): Layer {
+export function pictureElement(picture: HTMLImageElement, clip: Clip, { warnings }: Reading): Layer {
   const src = bridge().stored(picture.getAttribute('src') ?? '')
   const natural = { w: picture.naturalWidth, h: picture.naturalHeight }
   if (!src || !natural.w || !natural.h) {
@@ -40,11 +40,14 @@ export function pictureElement(picture: HTMLImageElement, clip: Box, { warnings 
   const area = contentBox(box, style)
   const [x = '50%', y = '50%'] = style.objectPosition.split(' ')
   const shown = shownPart(positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y), area, clip)
-  return shown && forTheFile({ t: 'image', name: 'Picture', src, ...shown, ...cornersOf(style, box) })
+  return (
+    shown &&
+    forTheFile({ t: 'image', name: 'Picture', src, ...shown, ...cornersIn(clip, shown), ...cornersOf(style, box) })
+  )
 }
 
 /** Once only: a slide has no pictures that repeat. */
-export function backgroundPicture(box: Box, style: Style, clip: Box, reading: Reading): Layer {
+export function backgroundPicture(box: Box, style: Style, clip: Clip, reading: Reading): Layer {
   const url = backgroundUrl(style)
   if (!url) return undefined
   const src = bridge().stored(url)
@@ -61,7 +64,17 @@ export function backgroundPicture(box: Box, style: Style, clip: Box, reading: Re
   const size = backgroundSize(ownLayer(style.backgroundSize), natural, area)
   const placed = positioned(size, area, ownLayer(style.backgroundPositionX), ownLayer(style.backgroundPositionY))
   const shown = shownPart(placed, area, clip)
-  return shown && forTheFile({ t: 'image', name: 'Background Picture', src, ...shown, ...cornersOf(style, box) })
+  return (
+    shown &&
+    forTheFile({
+      t: 'image',
+      name: 'Background Picture',
+      src,
+      ...shown,
+      ...cornersIn(clip, shown),
+      ...cornersOf(style, box),
+    })
+  )
 }
 
 /** Only stored pictures go into the file as they are. One that is written into the page has to be photographed. */
@@ -103,7 +116,13 @@ function shownPart(placed: Box, area: Box, clip: Box): (Box & { crop?: Crop }) |
   return { ...rounded(shown), ...(crop.some(side => side > 0.001) && { crop }) }
 }
 
-function cornersOf(style: Style, box: Box): { radius?: number } {
+/** A picture that fills a round frame is round, and so is one that fills an end of it. */
+function cornersIn({ radius, ...clip }: Clip, shown: Box): { radius?: number } {
+  const corners = [clip.x, rightOf(clip)].flatMap(x => [clip.y, bottomOf(clip)].map(y => ({ x, y, w: 0, h: 0 })))
+  return radius && corners.filter(corner => liesInside(corner, shown, 1)).length >= 2 ? { radius } : {}
+}
+
+export function cornersOf(style: Style, box: Box): { radius?: number } {
   const { radius } = cornerRadius(style, box)
   return radius > 0 ? { radius: twoDecimals(radius) } : {}
 }

@@ -19,7 +19,11 @@ export interface Reading {
 export interface Inherited {
   opacity: number
   /** Only this much of the page can show it. */
-  clip: Box
+  clip: Clip
+}
+
+export interface Clip extends Box {
+  radius?: number
 }
 
 export type Style = CSSStyleDeclaration
@@ -47,16 +51,25 @@ export function boxOfRect({ x, y, width, height }: DOMRect): Box {
   return { x, y, w: width, h: height }
 }
 
-export const borderBox = (element: Element) => boxOfRect(element.getBoundingClientRect())
-export const paddingBox = (box: Box, style: Style) => inset(box, side => style.getPropertyValue(`border-${side}-width`))
+const borderWidth = (style: Style, side: Side) => lengthIn(style.getPropertyValue(`border-${side}-width`))
+
+export function borderBox(element: Element): Box {
+  const box = boxOfRect(element.getBoundingClientRect())
+  const style = getComputedStyle(element)
+  // Collapsed borders lie half in one cell and half in the next.
+  const shared = style.display === 'table-cell' && style.borderCollapse === 'collapse'
+  return shared ? inset(box, side => -borderWidth(style, side) / 2) : box
+}
+
+export const paddingBox = (box: Box, style: Style) => inset(box, side => borderWidth(style, side))
 export const contentBox = (box: Box, style: Style) =>
-  inset(paddingBox(box, style), side => style.getPropertyValue(`padding-${side}`))
+  inset(paddingBox(box, style), side => lengthIn(style.getPropertyValue(`padding-${side}`)))
 
 export const sides = ['top', 'right', 'bottom', 'left'] as const
 export type Side = (typeof sides)[number]
 
-function inset({ x, y, w, h }: Box, widthOf: (side: Side) => string): Box {
-  const [top = 0, right = 0, bottom = 0, left = 0] = sides.map(side => lengthIn(widthOf(side)))
+function inset({ x, y, w, h }: Box, widthOf: (side: Side) => number): Box {
+  const [top = 0, right = 0, bottom = 0, left = 0] = sides.map(widthOf)
   return { x: x + left, y: y + top, w: Math.max(0, w - left - right), h: Math.max(0, h - top - bottom) }
 }
 

@@ -27,6 +27,13 @@ import {
 
 const emSpace = '\u2003'
 const enSpace = '\u2002'
+const quarterSpace = '\u2005'
+
+/** To a quarter of the font size. */
+function roomFor(ems: number): string {
+  const quarters = Math.max(0, Math.round(4 * ems))
+  return emSpace.repeat(quarters >> 2) + enSpace.repeat((quarters >> 1) % 2) + quarterSpace.repeat(quarters % 2)
+}
 
 const transforms: Record<string, (text: string) => string> = {
   uppercase: text => text.toUpperCase(),
@@ -62,6 +69,7 @@ export class RunReader {
     this.around = aroundWords(style)
     this.keepsBreaks = style.whiteSpace.startsWith('pre')
     this.keepsSpaces = this.keepsBreaks && style.whiteSpace !== 'pre-line'
+    this.add(roomFor(lengthIn(style.textIndent) / this.look.size), style)
   }
 
   readChildren(holder: Element, except?: Element): void {
@@ -100,8 +108,7 @@ export class RunReader {
     else if (isObject(element)) {
       this.objects.push(this.readObject(element))
       const ems = (borderBox(element).w + lengthIn(style.marginLeft) + lengthIn(style.marginRight)) / fontSizeOf(holder)
-      const halves = Math.max(0, Math.round(2 * ems))
-      this.add(emSpace.repeat(halves >> 1) + enSpace.repeat(halves % 2), holder)
+      this.add(roomFor(ems), holder)
     } else {
       const own = { ...this.own, opacity: this.own.opacity * Number(style.opacity) }
       for (const piece of element.getClientRects())

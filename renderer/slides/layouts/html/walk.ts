@@ -1,11 +1,12 @@
-import type { MathElement, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, MathElement, SlideElement } from '../../../../shared/slides/elements'
 import { bridge } from '../../bridge'
 import { rounded, wholePage } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { boxElements } from './boxes'
-import { pictureElement } from './pictures'
+import { cornersOf, pictureElement } from './pictures'
 import {
   borderBox,
+  type Clip,
   fontSizeOf,
   hasWords,
   type Inherited,
@@ -46,8 +47,13 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const paint = shown && boxElements(element, box, 'Box', own, reading)
   const content = contentOf(element, own, reading)
   if (content) return shown && [paint, content()]
-  const clip = style.overflow === 'visible' ? own.clip : meeting(paddingBox(box, style), own.clip)
+  const clip = style.overflow === 'visible' ? own.clip : clipIn(box, style, own.clip)
   return [paint, !!clip && walkChildren(element, { ...own, clip }, reading)]
+}
+
+function clipIn(box: Box, style: Style, around: Box): Clip | null {
+  const shown = meeting(paddingBox(box, style), around)
+  return shown && { ...shown, ...cornersOf(style, box) }
 }
 
 const leftOut: [applies: (style: Style) => boolean, warning: string][] = [
