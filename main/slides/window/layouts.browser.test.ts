@@ -162,6 +162,7 @@ describe('a canvas', () => {
     const elements = [
       { type: 'curve', x: 100, y: 300, x2: 300, y2: 300, arrow: 'both', step: 2 },
       { ...text, text: '**Words**', fill: 'accent' },
+      { ...text, y: 300, text: '**On a shape**', color: 'onAccent' },
       { type: 'bullets', x: 400, y: 0, w: 200, size: 20, marker: 'number', items: [{ text: 'a', sub: ['b'] }, 'c'] },
       { type: 'image', x: 700, y: 0, w: 80, h: 100, image: 'i1', fit: 'cover', crop: [0.1, 0, 0.1, 0] },
     ]
@@ -178,6 +179,7 @@ describe('a canvas', () => {
       },
       { name: 'Box', fill: '#1F4E8C', h: 42 },
       { name: 'Text', x: 110, color: '#FFFFFF', paras: [{ runs: [{ text: 'Words', bold: true }] }] },
+      { color: '#FFFFFF', paras: [{ runs: [expect.not.objectContaining({ color: expect.anything() })] }] },
       { paras: [{ number: 1, indent: 32, markAt: 0 }, { level: 1, indent: 48 }, { number: 2 }] },
       { w: 80, h: 100, crop: [expect.closeTo(0.3), 0, expect.closeTo(0.3), 0] },
     ])
