@@ -232,6 +232,12 @@ describe('a slide in HTML', () => {
       [{ fill: '#FF0000', h: 4 }, { color: '#0000FF' }, { paras: [{ runs: [{ text: 'b ' }, { color: '#0000FF' }] }] }],
     ],
     [
+      'numbers that rules count',
+      `<style>section{counter-increment:a} p::before{counter-increment:b;content:counter(a) "." counter(b, decimal-leading-zero) " "}</style>
+      <section style="counter-reset:b"><p>x<p>y</section><section style="counter-reset:b 4"><p>z</section>`,
+      ['1.01 x', '1.02 y', '2.05 z'].map(text => ({ paras: [{ runs: [{ text }] }] })),
+    ],
+    [
       'a body with a style and bare words',
       '<body style="background:#000">Words</body>',
       [{ name: 'Background', w: 960 }, { name: 'Text' }],

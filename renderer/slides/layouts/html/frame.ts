@@ -29,5 +29,6 @@ function htmlSlideBaseStyle(theme: DeckTheme): string {
     p, h1, h2, h3, h4, h5, h6, ul, ol, figure, blockquote, dl, dd { margin: 0 }
     ul, ol { padding-left: 1.3em }
     img, svg, video { max-width: none }
+    sub, sup { line-height: 0 }
     [${marks.noPseudo}]::before, [${marks.noPseudo}]::after { content: none !important }`
 }

@@ -1,6 +1,7 @@
 // Before a page is read, all that it shows is made an element with a box that can be asked for.
 import { css } from '../../markup'
 import type { TextMeasurer } from '../pieces/measurer'
+import { type Counters, countOn, generatedText } from './generated-text'
 import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks } from './reading'
 
 /** Under a name that none of the page's own rules means. */
@@ -25,7 +26,13 @@ function keepingLooks(parent: Element, change: () => void): void {
 
 export function expandPseudoElements(body: HTMLElement): void {
   const owners = [body, ...body.querySelectorAll('*')].filter(element => !isSvg(element))
-  const found = owners.map(owner => ({ owner, before: copyOf(owner, '::before'), after: copyOf(owner, '::after') }))
+  const countersIn = new Map<Element | null, Counters>()
+  const found = owners.map(owner => {
+    const around = countersIn.get(owner.parentElement) ?? new Map()
+    const counters: Counters = new Map(countOn(around, getComputedStyle(owner)))
+    countersIn.set(owner, counters)
+    return { owner, before: copyOf(owner, '::before', counters), after: copyOf(owner, '::after', counters) }
+  })
   for (const { owner, before, after } of found.filter(({ before, after }) => before || after)) {
     owner.setAttribute(marks.noPseudo, '')
     keepingLooks(owner, () => {
@@ -35,21 +42,13 @@ export function expandPseudoElements(body: HTMLElement): void {
   }
 }
 
-function copyOf(owner: Element, pseudo: string): HTMLElement | undefined {
+function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement | undefined {
   const style = getComputedStyle(owner, pseudo)
   if (['', 'none', 'normal'].includes(style.content) || style.display === 'none') return undefined
   const copy = ownElement(owner, marks.pseudo, pseudo, '')
   for (const name of style) if (name !== 'content') copy.style.setProperty(name, style.getPropertyValue(name))
-  copy.textContent = quotedText(style.content)
+  copy.textContent = generatedText(style.content, countOn(counters, style))
   return copy
-}
-
-/** The strings of a `content` value, without those inside its functions. */
-function quotedText(content: string): string {
-  const pieces = [...content.matchAll(/\((?:"(?:\\.|[^"\\])*"|[^")])*\)|"((?:\\.|[^"\\])*)"/g)]
-  const unescaped = (_: string, code?: string, character = '') =>
-    code ? String.fromCodePoint(Number.parseInt(code, 16)) : character
-  return pieces.map(([, text = '']) => text.replace(/\\(?:([\da-f]{1,6}) ?|(.))/gi, unescaped)).join('')
 }
 
 const amongWords = 'span, i, em, b, strong, small, sub, sup, a, label, code, .inline'
