@@ -10,8 +10,11 @@ const riskyPrograms = [
   'set-executionpolicy takeown icacls chmod chown sudo runas taskkill stop-process kill pkill killall schtasks bcdedit',
   'cipher sdelete',
 ].flatMap(line => line.split(' '))
-/** Such as `git -C folder --no-pager`. */
-const gitWithOptions = 'git(?:\\s+-[Cc]\\s+\\S+|\\s+-(?![Cc]\\s)\\S+)*'
+const withValue = '-(?:[Cc]|-git-dir|-work-tree|-namespace|-config-env)\\s+'
+/** Such as `git -C "my folder" --no-pager`. */
+const gitWithOptions = `git(?:\\s+(?:${withValue}|(?!${withValue})-)(?:"[^"]{0,200}"|'[^']{0,200}'|[^\\s"'])+)*`
+/** A shell takes `pu"s"h` for the same word. */
+const spelled = (word: string) => ['', ...word, ''].join(`["'\\\\]*`)
 const riskySubcommands = [
   'net user',
   'git push',
@@ -26,13 +29,16 @@ const riskySubcommands = [
   'conda remove',
   'winget uninstall',
   'choco uninstall',
-].map(words => words.replace(/^git/, gitWithOptions).replaceAll(' ', '\\s+'))
+].map(words => {
+  const [program, ...rest] = words.split(' ')
+  return [program === 'git' ? gitWithOptions : program, ...rest.map(spelled)].join('\\s+')
+})
 
 const risks = [
-  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)<>\`]|$)`, 'i'),
+  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)<>$\`]|$)`, 'i'),
   // What is downloaded is run.
-  /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|\s*(?:sh|bash|iex|invoke-expression|python)/i,
-  /(?<![\w.-])(?:(?:ba|z|da)?sh|python3?|source|eval)\s[^|;&\n]{0,80}[<$]\(\s*(?:curl|wget)\b/,
+  /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|&?\s*(?:sh|bash|iex|invoke-expression|python)/i,
+  /(?<![\w.-])(?:(?:ba|z|da)?sh|python3?|source|eval|\.)\s[^|;&\n]{0,80}(?:[<$]\(|`)\s*(?:curl|wget)\b/,
   /-encodedcommand|\biex\b|invoke-expression/i,
   // Letters that are spelled by their numbers.
   /\$'[^']*\\[xu\d]/i,
@@ -75,9 +81,9 @@ function readings(command: string): string[] {
   return [...all, command.replace(/["'`\\]/g, ' '), command.replace(/["'\\]/g, '')]
 }
 
-/** Quotes that reach beyond the word stay: they hold a text together. */
+/** Quotes that reach beyond the word stay: they hold a text together. Of `{a,b}` the first word comes free. */
 function asOneWord(word: string): string {
-  const unquoted = word.replace(/\$?"([^"]*)"|\$?'([^']*)'/g, '$1$2')
+  const unquoted = word.replace(/\$?"([^"]*)"|\$?'([^']*)'/g, '$1$2').replace(/^\{([^{},]+),/, '$1 ')
   return process.platform === 'win32' ? unquoted : unquoted.replaceAll('\\', '')
 }
 
@@ -113,7 +119,7 @@ function pathsWithinWords(text: string): string[] {
 
 /** Also by a way round: "./../../x". */
 function climbsOut(word: string): boolean {
-  return /^\.\.[\\/]\.\./.test(normalize(word))
+  return /^\.\.[\\/]\.\./.test(normalize(word.replace(/^\$(?:PWD\b|\{PWD\})/, '.')))
 }
 
 /** Links and dots are followed first. */
