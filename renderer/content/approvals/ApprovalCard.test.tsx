@@ -63,6 +63,15 @@ test('a payment can only be allowed once at a time, an empty call shows no argum
   expect(container.querySelector('pre')).toBeNull()
 })
 
+test('a question hides neither signs that turn its text round nor that a change goes on', () => {
+  const { container, rerender } = render(<ApprovalCard part={waiting('a', { ...command, detail: 'ls \u202e#' })} />)
+  expect(container.querySelector('pre')?.textContent).toBe('ls <U+202E>#')
+  const diff = [...Array(250).fill({ t: '+', s: 'x' }), { t: '@', s: '…还有 30 行' }]
+  rerender(<ApprovalCard part={waiting('a', { risk: 'write', title: 'New', diff })} />)
+  const rows = [...container.querySelectorAll('.diff > div')]
+  expect([rows.length, rows.at(-1)?.textContent]).toEqual([201, '⋯还有 80 行'])
+})
+
 test.each<[ApprovalRequest, string]>([
   [command, '这个定时任务总是允许'],
   [{ risk: 'mcp', title: 'Call', server: 'Files' }, '这个定时任务总是允许'],

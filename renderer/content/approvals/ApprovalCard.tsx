@@ -21,6 +21,7 @@ import { ScrollingText } from '../../kit/ScrollingText'
 import { answerApproval } from '../../state'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
+import { withVisibleTurns } from '../visible-turns'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
 import { useEnterKey } from './use-enter-key'
@@ -89,15 +90,16 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
 }
 
 function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
-  const { risk, title, detail } = approval
+  const { risk } = approval
+  const title = withVisibleTurns(approval.title)
+  const detail = withVisibleTurns(approval.detail ?? '')
+  const cwd = withVisibleTurns(approval.cwd ?? '')
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
     return (
       <>
         <ScrollingText>{detail}</ScrollingText>
-        {approval.cwd && (
-          <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{approval.cwd}</code>)}</p>
-        )}
+        {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
       </>
     )
   }
@@ -116,7 +118,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   )
 }
 
-const hasArguments = (detail = '') => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
+const hasArguments = (detail: string) => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
 
 const icons: Record<ApprovalRequest['risk'], Icon> = {
   write: EditIcon,
