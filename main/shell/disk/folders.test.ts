@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { isInsideFolders } from './folders'
 
 test('a path counts by where it leads', () => {
@@ -22,4 +22,23 @@ test('a path counts by where it leads', () => {
   }
   expect(isInsideFolders('/etc/hosts', ['/'])).toBe(true)
   rmSync(dir, { recursive: true })
+})
+
+test('on Windows, nobody looks at a path on a computer that holds no open folder', async () => {
+  const looked: string[] = []
+  const native = (path: string) => {
+    looked.push(path)
+    return path.replace('N:', '\\\\nas\\docs')
+  }
+  vi.resetModules()
+  vi.doMock('node:path', async () => (await vi.importActual<typeof import('node:path')>('node:path')).win32)
+  vi.doMock('node:fs', async () => ({ ...(await vi.importActual('node:fs')), realpathSync: { native } }))
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const folders = await import('./folders')
+  const inside = ['\\\\evil\\a', '//evil/a', 'N:\\mine\\a', '\\\\NAS\\docs\\mine\\a', '\\\\nas\\docs\\b'].filter(path =>
+    folders.isInsideFolders(path, ['N:\\mine']),
+  )
+  expect(inside).toEqual(['N:\\mine\\a', '\\\\NAS\\docs\\mine\\a'])
+  expect(looked.filter(path => path.includes('evil'))).toEqual([])
 })

@@ -7,11 +7,16 @@ import { isFolder } from './look'
  * opens a way out of it. A path that does not exist yet counts by its nearest existing parent.
  */
 export function isInsideFolders(path: string, folders: readonly string[]): boolean {
+  const roots = folders.map(folder => comparablePath(realPathOf(folder)))
+  const computer = computerOf(path)
+  if (computer && !roots.some(root => computerOf(root) === computer)) return false
   const place = comparablePath(realPathOf(path))
-  return folders.some(folder => {
-    const root = comparablePath(realPathOf(folder))
-    return place === root || place.startsWith(root.endsWith(sep) ? root : root + sep)
-  })
+  return roots.some(root => place === root || place.startsWith(root.endsWith(sep) ? root : root + sep))
+}
+
+/** Of a path such as `\\computer\folder`. As soon as anybody looks at one, Windows signs the user in there. */
+function computerOf(path: string): string | undefined {
+  return /^\\\\[^\\]+/.exec(comparablePath(path))?.[0]
 }
 
 /** Of the folders somebody asks for, those that the user has allowed and that are there. */

@@ -89,7 +89,7 @@ function asOneWord(word: string): string {
 
 function staysInside(text: string, roots: readonly string[]): boolean {
   const words = wordsIn(text, roots)
-  const drives = process.platform === 'win32' ? (text.match(/[a-z]:[\\/][^\s"'|;&<>]*/gi) ?? []) : []
+  const drives = process.platform === 'win32' ? (text.match(/(?:[a-z]:[\\/]|\\\\)[^\s"'|;&<>]*/gi) ?? []) : []
   const paths = [...drives, ...words.filter(word => /^(?:\/|~|\$\{?HOME\b)/.test(word))]
   if (bareCd.test(text)) paths.push('~')
   return !words.some(climbsOut) && paths.every(path => isAllowed(path, roots))
