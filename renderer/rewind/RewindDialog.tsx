@@ -8,7 +8,7 @@ import { Modal } from '../kit/Modal'
 import { ModalHead } from '../kit/ModalHead'
 import { useLingerValue } from '../kit/use-linger'
 import { useWindowKeys } from '../kit/use-window-keys'
-import { askConfirm, closeRewind, getStoreState, useStore } from '../state'
+import { askConfirm, closeRewind, fileChangesAfter, getStoreState, useStore } from '../state'
 import { RewindActionList } from './RewindActionList'
 import { RewindFiles } from './RewindFiles'
 import { RewindTurnList } from './RewindTurnList'
@@ -56,8 +56,10 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
   const [pointed, setPointed] = useState<RewindAction>()
   const place = turns.findIndex(({ message }) => message.id === selectedId)
   const turn = turns[place]
-  const { plan, arrived } = useRewindPlan(turn?.since.changes)
-  const actions = turn && settings ? rewindActions(turn, place === 0, settings) : []
+  const index = turn?.index ?? -1
+  const since = useMemo(() => fileChangesAfter(conversation, index), [conversation, index])
+  const { plan, arrived } = useRewindPlan(since)
+  const actions = turn && settings ? rewindActions(turn, place === 0, since, settings) : []
 
   const select = (id: string | undefined) => {
     if (!id || id === selectedId) return
@@ -119,7 +121,7 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
             />
             <RewindFiles
               convId={conversation.id}
-              since={turn.since}
+              since={since}
               plan={plan}
               listed={pointed === undefined || pointed.files === true}
             />

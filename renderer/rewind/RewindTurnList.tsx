@@ -43,7 +43,7 @@ export function RewindTurnList({ turns, selected, disabled, onSelect }: RewindTu
                   {translate('已总结')}
                 </>
               )}
-              {turn.since.files.length > 0 && <> · {translate('之后改了 {0} 个文件', turn.since.files.length)}</>}
+              {turn.filesAfter > 0 && <> · {translate('之后改了 {0} 个文件', turn.filesAfter)}</>}
             </small>
           </button>
         )}

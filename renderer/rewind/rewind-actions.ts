@@ -1,6 +1,6 @@
 import type { Settings } from '../../shared/settings'
 import { translate } from '../../shared/texts/translate'
-import { branchConversation, foldMessages, isCompactMode, rewindTo, summarizeUpTo } from '../state'
+import { branchConversation, type FileJournal, foldMessages, isCompactMode, rewindTo, summarizeUpTo } from '../state'
 import type { RewindTurn } from './rewind-turns'
 
 export type RewindActionId = 'both' | 'conversation' | 'code' | 'from' | 'upto' | 'branch'
@@ -64,9 +64,13 @@ const actions: readonly RewindAction[] = [
 ]
 
 /** What is offered for one of the user's messages. Its place in the list is its key. */
-export function rewindActions(turn: RewindTurn, isFirst: boolean, settings: Pick<Settings, 'context'>): RewindAction[] {
-  const { changes, files } = turn.since
-  const folded = turn.folded && '这条已经在总结过的部分里'
+export function rewindActions(
+  { folded: isFolded }: RewindTurn,
+  isFirst: boolean,
+  { changes, files }: FileJournal,
+  settings: Pick<Settings, 'context'>,
+): RewindAction[] {
+  const folded = isFolded && '这条已经在总结过的部分里'
   const off: Partial<Record<RewindActionId, string | false>> = {
     from: folded,
     upto:

@@ -2,13 +2,10 @@ import type { Conversation, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { oneLine } from '../../shared/values'
 import { formatHourMinute } from '../content/time-labels'
-import { type FileJournal, fileChangesOfTurns } from '../state'
+import { type UserTurn, userTurns } from '../state'
 
 /** A message of the user that the conversation can go back to. */
-export interface RewindTurn {
-  message: SentMessage
-  /** What happened to files after it. */
-  since: FileJournal
+export interface RewindTurn extends UserTurn {
   /** A summary stands for it. */
   folded: boolean
 }
@@ -18,10 +15,9 @@ export function rewindTurns(conversation: Conversation): RewindTurn[] {
   const { messages, folds = [] } = conversation
   const places = new Map(messages.map(({ id }, index) => [id, index]))
   const covered = folds.map(({ from, to }) => [places.get(from) ?? Number.NaN, places.get(to) ?? Number.NaN] as const)
-  return fileChangesOfTurns(conversation).map(({ message, index, since }) => ({
-    message,
-    since,
-    folded: covered.some(([from, to]) => from <= index && index <= to),
+  return userTurns(conversation).map(turn => ({
+    ...turn,
+    folded: covered.some(([from, to]) => from <= turn.index && turn.index <= to),
   }))
 }
 

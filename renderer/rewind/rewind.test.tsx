@@ -83,6 +83,14 @@ test('arrows choose the message, digits what to do; a summary asks first what to
   expect(getStoreState().cache.c?.summary).toMatchObject({ count: 2 })
 })
 
+test('an answer that grows meanwhile does not have the files looked at again and again', async () => {
+  open('two')
+  await waitFor(() => expect(main.callsOf('rewindPlan')).toHaveLength(1))
+  for (let i = 0; i < 5; i++)
+    act(() => setStoreState(({ cache: { c } }) => ({ cache: { c: { ...c } as Conversation } })))
+  expect(main.callsOf('rewindPlan')).toHaveLength(1)
+})
+
 test('files that were changed by others, or that nobody could look at, are restored only after a yes', async () => {
   const answer = async (yes: boolean) => {
     await waitFor(() => expect(getStoreState().confirm).not.toBe(null))

@@ -1,22 +1,24 @@
 import { useEffect, useRef, useState } from 'react'
-import type { RewindEntry, RewindPlanItem } from '../../shared/workspace'
-import { cleanIpcError, ipcClient } from '../state'
+import type { RewindPlanItem } from '../../shared/workspace'
+import { cleanIpcError, type FileJournal, ipcClient } from '../state'
 
 /** What a rewind would do to the user's files, or why nobody can say. */
 export type RewindPlan = { files: RewindPlanItem[] } | { error: string }
 
-/** Asked anew for every list of changes. Undefined while it is on its way; `arrived` waits for it. */
-export function useRewindPlan(changes: RewindEntry[] | undefined) {
-  const [plan, setPlan] = useState<{ of: RewindEntry[]; plan: RewindPlan }>()
+/** Asked anew when other calls have changed files. Undefined while it is on its way; `arrived` waits for it. */
+export function useRewindPlan({ changes, ids }: FileJournal) {
+  const calls = ids.join(' ')
+  const [plan, setPlan] = useState<{ of: string; plan: RewindPlan }>()
   const asked = useRef<Promise<RewindPlan>>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a list of the same calls says the same
   useEffect(() => {
-    if (!changes?.length) return
+    if (changes.length === 0) return
     const answer = ipcClient.rewindPlan(changes).then(
       ({ files }) => ({ files }),
       error => ({ error: cleanIpcError(error) }),
     )
     asked.current = answer
-    void answer.then(result => asked.current === answer && setPlan({ of: changes, plan: result }))
-  }, [changes])
-  return { plan: plan && plan.of === changes ? plan.plan : undefined, arrived: () => asked.current }
+    void answer.then(result => asked.current === answer && setPlan({ of: calls, plan: result }))
+  }, [calls])
+  return { plan: plan?.of === calls ? plan.plan : undefined, arrived: () => asked.current }
 }

@@ -10,23 +10,43 @@ export interface FileJournal {
   ids: string[]
   /** Every path touched. */
   files: string[]
-  /** Lines. */
-  added: number
-  removed: number
   /** Commands run meanwhile. What they did can't be taken back. */
   commands: number
 }
 
 export function fileChangesAfter(conversation: Conversation, index: number): FileJournal {
-  return journalOf(workOn(conversation), conversation.messages[index]?.createdAt ?? Infinity)
+  const since = conversation.messages[index]?.createdAt ?? Infinity
+  const calls = workOn(conversation).filter(part => timeOf(part) > since)
+  const changes = changesBy(calls)
+  const entries = changes.map(({ entry }) => entry).sort((one, other) => one.at - other.at)
+  return {
+    changes: entries,
+    ids: changes.map(({ id }) => id),
+    files: [...new Set(entries.flatMap(pathsOf))],
+    commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
+  }
 }
 
-/** For every message of the user what came after it. */
-export function fileChangesOfTurns(
-  conversation: Conversation,
-): { message: SentMessage; index: number; since: FileJournal }[] {
-  const work = workOn(conversation)
-  return userTurns(conversation).map(turn => ({ ...turn, since: journalOf(work, turn.message.createdAt) }))
+/** A message that the user has sent. */
+export interface UserTurn {
+  message: SentMessage
+  /** Its place in the conversation. */
+  index: number
+  /** How many files were touched after it. */
+  filesAfter: number
+}
+
+/** Oldest first. */
+export function userTurns(conversation: Conversation): UserTurn[] {
+  const lastTouched = new Map<string, number>()
+  for (const { entry } of changesBy(workOn(conversation))) {
+    for (const path of pathsOf(entry)) lastTouched.set(path, Math.max(entry.at, lastTouched.get(path) ?? 0))
+  }
+  const times = [...lastTouched.values()]
+  return conversation.messages.flatMap((message, index) => {
+    if (message.role !== 'user' || message.notice) return []
+    return [{ message, index, filesAfter: times.filter(time => time > message.createdAt).length }]
+  })
 }
 
 /** Also what variants did that are not shown: their changes are on the disk all the same. */
@@ -37,22 +57,16 @@ function workOn({ messages }: Conversation): ToolPart[] {
     .filter((part): part is ToolPart => part.type === 'tool' && (part.meta?.kind === 'fs' || part.meta?.kind === 'cmd'))
 }
 
-function journalOf(work: ToolPart[], since: number): FileJournal {
-  const calls = work.filter(part => timeOf(part) > since)
-  const changes = calls.flatMap(part => {
+function changesBy(calls: ToolPart[]): { id: string; entry: RewindEntry }[] {
+  return calls.flatMap(part => {
     const meta = toolMeta<FileChangeMeta>(part, 'fs')
     const entry = meta && part.status === 'done' ? rewindEntry(meta, timeOf(part)) : undefined
-    return meta && entry ? [{ id: part.id, meta, entry }] : []
+    return entry ? [{ id: part.id, entry }] : []
   })
-  const entries = changes.map(({ entry }) => entry).sort((one, other) => one.at - other.at)
-  return {
-    changes: entries,
-    ids: changes.map(({ id }) => id),
-    files: [...new Set(entries.flatMap(({ path, to }) => (to ? [path, to] : [path])))],
-    added: changes.reduce((sum, { meta }) => sum + (meta.added ?? 0), 0),
-    removed: changes.reduce((sum, { meta }) => sum + (meta.removed ?? 0), 0),
-    commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
-  }
+}
+
+function pathsOf({ path, to }: RewindEntry): string[] {
+  return to ? [path, to] : [path]
 }
 
 function timeOf(part: ToolPart): number {
@@ -73,9 +87,4 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
     ...(dir && { dir }),
     at,
   }
-}
-
-/** What the user has sent, oldest first, with the place of each message. */
-function userTurns({ messages }: Conversation): { message: SentMessage; index: number }[] {
-  return messages.flatMap((message, index) => (message.role === 'user' && !message.notice ? [{ message, index }] : []))
 }
