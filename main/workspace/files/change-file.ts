@@ -1,4 +1,5 @@
 import type { BigIntStats } from 'node:fs'
+import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { approveAction } from '../approve-action'
@@ -21,27 +22,33 @@ export interface FileChange extends Omit<NewContent, 'count'> {
   done: string
 }
 
+/** One at a time: of two agents that change the same file, the second must notice what the first has written. */
+const writing = new Slots(1)
+
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, hash: after, question, done, added, removed, diff } = change
-  const { roots, free, signal } = context
-  const shown = { op, path, added, removed, diff }
-  const mayWrite = insideFreeFolders(path, free) || (await approveAction(context, { risk: 'write', ...question, diff }))
-  if (!mayWrite) return denied(shown)
+  const { op, path, question, added, removed, diff } = change
+  const mayWrite =
+    insideFreeFolders(path, context.free) || (await approveAction(context, { risk: 'write', ...question, diff }))
+  if (!mayWrite) return denied({ op, path, added, removed, diff })
+  return writing.use(() => write(change, context), context.signal)
+}
 
-  signal.throwIfAborted()
+async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
+  const { op, path, before, bytes, hash: after, done, added, removed, diff } = change
+  const { roots } = context
   if (!isSame(before, await statOf(path))) {
     throw new ToolInputError(translate('文件在写入前被别的程序改动了：{0}。请重新读取后再改', path))
   }
-  const created = op === 'write' && { created: before === null }
+  const made = { op, path, added, removed, diff, ...(op === 'write' && { created: before === null }), after }
   if (before) {
     const backup = await backupFile(context, path)
     await overwriteGuarded(path, roots, bytes, backup)
-    return changed(done, { ...shown, backup, ...created, after })
+    return changed(done, { ...made, backup })
   }
   assertInside(path, roots)
   await withFoldersFor(path, () => createGuarded(path, roots, bytes))
-  return changed(done, { ...shown, ...created, after })
+  return changed(done, made)
 }
 
 /** The user may have worked on the file while the question was open. */

@@ -81,6 +81,19 @@ test('what the user changed while they were asked is not overwritten', async () 
   expect([space.read('a.txt'), space.read('new.txt')]).toEqual(['one, and two by hand', 'by hand'])
 })
 
+test('of changes made at the same time none is lost', async () => {
+  const letters = [...'abcdefghij']
+  const space = new Workspace({ 'a.txt': letters.join('\n') })
+  const edits = await Promise.all(
+    letters.map(async letter => {
+      const args = { path: 'a.txt', old_string: letter, new_string: letter.toUpperCase() }
+      return (await space.run('edit_file', args)).ok ? letter.toUpperCase() : letter
+    }),
+  )
+  expect(space.read('a.txt').split('\n')).toEqual(edits)
+  expect(edits).not.toEqual(letters)
+})
+
 test('the approval mode decides what is asked', async () => {
   const space = new Workspace({ 'a.txt': 'a' })
   const { context } = space
