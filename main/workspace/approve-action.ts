@@ -1,6 +1,7 @@
 import type { ApprovalMode } from '../../shared/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest } from '../../shared/tool'
+import { realPathOf } from '../shell'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */
@@ -9,7 +10,7 @@ export interface Approver {
   approve(request: ApprovalRequest): Promise<boolean>
 }
 
-/** Whether a change or command may go ahead. In "auto" the user is asked for deletions and commands that are not safe. */
+/** Whether a change or command may go ahead. In "auto" the user is asked for deletions and for what is not safe. */
 export async function approveAction(
   { mode, approve }: Approver,
   request: ApprovalRequest & { risk: 'write' | 'delete' | 'command' },
@@ -18,6 +19,14 @@ export async function approveAction(
   if (mode === 'full') return true
   if (mode === 'auto' && request.risk !== 'delete' && safe) return true
   return approve(request)
+}
+
+/**
+ * Whether writing there changes nothing but files. Git's own files can name commands, which run as soon as anybody asks
+ * git how the folder stands, as editors do all the time.
+ */
+export function isSafeToWrite(path: string): boolean {
+  return !/[\\/]\.git(?:[\\/]|$)/i.test(realPathOf(path))
 }
 
 /** What the model reads when the user said no. */

@@ -2,7 +2,7 @@ import type { BigIntStats } from 'node:fs'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
-import { approveAction } from '../approve-action'
+import { approveAction, isSafeToWrite } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
@@ -28,8 +28,10 @@ const writing = new Slots(1)
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, question, added, removed, diff } = change
+  const isSafe = isSafeToWrite(path)
   const mayWrite =
-    insideFreeFolders(path, context.free) || (await approveAction(context, { risk: 'write', ...question, diff }))
+    (isSafe && insideFreeFolders(path, context.free)) ||
+    (await approveAction(context, { risk: 'write', ...question, diff }, isSafe))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
 }

@@ -114,6 +114,12 @@ test('the approval mode decides what is asked', async () => {
   expect(await risks('auto')).toEqual(['delete'])
   expect(await risks('full')).toEqual([])
 
+  context.mode = 'auto'
+  space.write('evil/config', '')
+  await space.run('write_file', { path: 'sub/.git/config', content: '[core]\nfsmonitor = "echo would run"' })
+  await space.run('move_file', { from: 'evil', to: '.git' })
+  expect(space.asked.map(({ risk }) => risk)).toEqual(['write', 'write'])
+
   context.mode = 'ask'
   context.free = [space.path('memory')]
   space.answer = () => false
