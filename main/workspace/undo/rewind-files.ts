@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry, RewindResult } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { isThere } from '../disk/is-there'
+import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { failureText } from '../tool-failure'
@@ -65,7 +66,7 @@ async function takeBack(
   const hasBackup = backup !== undefined && (await isThere(backup))
   if (op === 'delete') {
     if (!hasBackup) return translate('没有备份（在回收站里）')
-    if (await isThere(path)) return translate('原位置已有同名文件')
+    if (!(await makeWay(path))) return translate('原位置已有同名文件')
     await withFoldersFor(path, () => copyItem(backup, path))
     return null
   }
@@ -75,8 +76,8 @@ async function takeBack(
 }
 
 async function moveBack(path: string, to: string, context: UndoContext): Promise<string | null> {
-  if (await isThere(path)) return translate('原位置已有同名文件')
   if (!(await isThere(to))) return translate('移动后的文件不在了')
+  if (!(await makeWay(path))) return translate('原位置已有同名文件')
   await moveItem(to, path, context)
   return null
 }

@@ -58,6 +58,19 @@ test('files go back to how they were before all changes, and forward again', asy
   await expect(undo('../x')).rejects.toThrow('找不到还原前的备份')
 })
 
+test('a folder comes back as it was when a new one has been made in its place', async () => {
+  const { space, change, rewind, undo } = start({ 'deleted/old.txt': '1', 'moved/old.txt': '2' })
+  await change('delete_file', { path: 'deleted' })
+  await change('move_file', { from: 'moved', to: 'away' })
+  for (const folder of ['deleted', 'moved']) await change('write_file', { path: `${folder}/sub/new.txt`, content: 'n' })
+  const { skipped, undoId } = await rewind()
+  expect([skipped, space.read('deleted/old.txt'), space.read('moved/old.txt')]).toEqual([[], '1', '2'])
+  expect(existsSync(space.path('deleted/sub'))).toBe(false)
+  await undo(undoId)
+  expect([space.read('away/old.txt'), space.read('deleted/sub/new.txt')]).toEqual(['2', 'n'])
+  expect(existsSync(space.path('deleted/old.txt'))).toBe(false)
+})
+
 test('what can not or must not be put back is left alone, with the reason', async () => {
   const { space, journal, change, plan, rewind } = start({
     'link.txt': '1',

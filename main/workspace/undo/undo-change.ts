@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../disk/is-there'
+import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { moveItem } from '../files/move-file'
 import { createGuarded, overwriteGuarded } from '../files/write-whole'
@@ -78,5 +79,5 @@ const undos: Partial<Record<FileChangeMeta['op'], Undo>> = {
 }
 
 async function assertFree(path: string): Promise<void> {
-  if (await isThere(path)) throw new Error(translate('原位置已有同名文件，无法撤销'))
+  if (!(await makeWay(path))) throw new Error(translate('原位置已有同名文件，无法撤销'))
 }

@@ -1,0 +1,26 @@
+import { lstat, readdir, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isThere } from './is-there'
+
+/**
+ * Whether something can come back to its place. Empty folders make way: they are what stays of a folder that was made for
+ * a new file when the file is gone.
+ */
+export async function makeWay(path: string): Promise<boolean> {
+  if (!(await isThere(path))) return true
+  if (await holdsFile(path)) return false
+  await removeEmpty(path)
+  return true
+}
+
+/** Also true of what is no folder. */
+async function holdsFile(path: string): Promise<boolean> {
+  if (!(await lstat(path)).isDirectory()) return true
+  for (const name of await readdir(path)) if (await holdsFile(join(path, name))) return true
+  return false
+}
+
+async function removeEmpty(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) await removeEmpty(join(folder, name))
+  await rmdir(folder)
+}
