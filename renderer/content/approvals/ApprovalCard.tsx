@@ -93,9 +93,9 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   const { risk } = approval
   const title = withVisibleTurns(approval.title)
   const detail = withVisibleTurns(approval.detail ?? '')
-  const cwd = withVisibleTurns(approval.cwd ?? '')
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
+    const cwd = withVisibleTurns(approval.cwd ?? '')
     return (
       <>
         <ScrollingText>{detail}</ScrollingText>
