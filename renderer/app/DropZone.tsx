@@ -12,28 +12,30 @@ export function DropZone() {
 
   useEffect(() => {
     const controller = new AbortController()
-    let inside = 0 // elements entered and not left: a drag enters the next one before it leaves the last
-    const on = (name: 'dragenter' | 'dragover' | 'dragleave' | 'drop', act: (files: DataTransfer) => void) => {
+    let under: EventTarget | null = null
+    const on = (
+      name: 'dragenter' | 'dragover' | 'dragleave' | 'drop',
+      act: (files: DataTransfer, target: EventTarget | null) => void,
+    ) => {
       const listen = (event: DragEvent) => {
         if (!event.dataTransfer?.types.includes('Files')) return
         event.preventDefault() // else the page would open the file
-        act(event.dataTransfer)
+        act(event.dataTransfer, event.target)
       }
       window.addEventListener(name, listen, { signal: controller.signal })
     }
-    on('dragenter', () => {
-      inside++
+    on('dragenter', (_files, target) => {
+      under = target
       if (!settingsOpen()) setOver(true)
     })
     on('dragover', files => {
       files.dropEffect = 'copy'
     })
-    on('dragleave', () => {
-      inside = Math.max(0, inside - 1)
-      if (inside === 0) setOver(false)
+    // A drag enters the next element before it leaves the last. One that went out of the page meanwhile is never left.
+    on('dragleave', (_files, target) => {
+      if (target === under) setOver(false)
     })
     on('drop', files => {
-      inside = 0
       setOver(false)
       if (!settingsOpen()) void takeDrop(files)
     })

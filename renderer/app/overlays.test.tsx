@@ -62,18 +62,23 @@ test('dropped files go to the message box, folders are asked about, and open set
     webkitGetAsEntry: () => ({ isDirectory }),
   })
   const dataTransfer = { types: ['Files'], items: [entry('a.txt', false), entry('notes', true), entry('b.txt', false)] }
-  const drag = (name: string) => {
-    const event = Object.assign(new Event(name, { cancelable: true }), { dataTransfer })
-    act(() => void window.dispatchEvent(event))
+  const drag = (name: string, target: Element = document.body) => {
+    const event = Object.assign(new Event(name, { cancelable: true, bubbles: true }), { dataTransfer })
+    act(() => void target.dispatchEvent(event))
     return event.defaultPrevented
   }
   setStoreState(() => ({ settings: { workspace: { folders: [] } } as never }))
   render(<DropZone />)
 
+  const message = document.body.appendChild(document.createElement('p'))
   drag('dragenter')
+  drag('dragenter', message)
+  drag('dragleave')
+  expect(document.querySelector('.drop-zone.out')).toBeNull()
+  message.remove() // as an answer that is being written does
   drag('dragenter')
   drag('dragleave')
-  expect(screen.getByText('松开以添加文件')).toBeTruthy()
+  expect(document.querySelector('.drop-zone.out')).toBeTruthy()
   expect(drag('drop')).toBe(true)
   expect(attached.mock.calls[0]?.[0].map((file: File) => file.name)).toEqual(['a.txt', 'b.txt'])
   await vi.waitFor(() => expect(getStoreState().confirm?.message).toContain('/home/notes'))
