@@ -16,13 +16,12 @@ const toldKey = 'tavrin.updatePrompted'
 export function UpdatePrompt() {
   const news = useStore(({ update }) => (update && canBeHad(update) ? update : null))
   const version = news?.version ?? ''
-  const [told, setTold] = useState(() => localStorage.getItem(toldKey))
   const [due, setDue] = useState('')
-  const open = news !== null && due === version && told !== version
+  const open = news !== null && due === version
   const shown = useLingerValue(open ? news : null, 260)
 
   useEffect(() => {
-    const timer = setTimeout(() => setDue(version), 1500)
+    const timer = setTimeout(() => setDue(localStorage.getItem(toldKey) === version ? '' : version), 1500)
     return () => clearTimeout(timer)
   }, [version])
 
@@ -30,7 +29,7 @@ export function UpdatePrompt() {
   const remember = () => localStorage.setItem(toldKey, version)
   const close = () => {
     remember()
-    setTold(version)
+    setDue('')
   }
   return (
     <div className={classNames('update-prompt', !open && 'leaving')} role="status">

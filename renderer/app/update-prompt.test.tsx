@@ -8,7 +8,7 @@ import { UpdatePrompt } from './UpdatePrompt'
 beforeEach(() => {
   vi.useFakeTimers()
   localStorage.clear()
-  fakeBridge()
+  fakeBridge({ updateInstall: () => ({ ok: true }) })
 })
 afterEach(() => {
   cleanup()
@@ -38,4 +38,11 @@ test('each version is told of once, when it can be had', () => {
   expect(title()).toBeUndefined()
   become({ phase: 'available', manual: true, version: '1.2' })
   expect(title()).toBe('Tavrin 1.2 可以更新了')
+
+  become({ version: '1.3' })
+  fireEvent.click(screen.getByText('重启更新'))
+  expect(title()).toBe('Tavrin 1.3 已准备好')
+  become({ phase: 'checking' })
+  become({ version: '1.3' })
+  expect(title()).toBeUndefined()
 })
