@@ -56,8 +56,11 @@ export const PetStage = memo(function PetStage({ typing, content }: PetStageProp
     setPet(made)
     const end = keepGoing(made, stage.current)
     const timer = setInterval(() => measure(), measureEvery)
+    const sizes = new ResizeObserver(() => measure())
+    if (stage.current.parentElement) sizes.observe(stage.current.parentElement)
     return () => {
       end()
+      sizes.disconnect()
       clearInterval(timer)
       if (globalThis.__tavrinPet === made) globalThis.__tavrinPet = undefined
     }
@@ -87,8 +90,6 @@ function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
   window.addEventListener('pointermove', event => pet.setPointer(event.clientX, event.clientY), options)
   window.addEventListener('resize', () => pet.measure(), options)
   stage.parentElement?.addEventListener('input', () => pet.key(), options)
-  const sizes = new ResizeObserver(() => pet.measure())
-  if (stage.parentElement) sizes.observe(stage.parentElement)
   let frame = 0
   let pause: ReturnType<typeof setTimeout> | undefined
   const next = () => {
@@ -102,7 +103,6 @@ function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
   return () => {
     cancelAnimationFrame(frame)
     clearTimeout(pause)
-    sizes.disconnect()
     listening.abort()
   }
 }

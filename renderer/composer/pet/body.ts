@@ -68,7 +68,7 @@ export class PetBody {
     this.offsets = this.tweens.at(now)
 
     this.breathPhase += (circle * seconds) / (pose.zz ? 4.6 : 3.4)
-    this.markPhase = (this.markPhase + seconds / 2.6) % 1
+    this.markPhase = calm ? 0.5 : (this.markPhase + seconds / 2.6) % 1
     this.breathing = calm ? 0 : Math.sin(this.breathPhase) * (pose.zz ? 0.9 : 0.55)
     this.bobbing = way === 0 ? 0 : -1.6 * Math.abs(Math.sin(this.stridePhase))
   }
