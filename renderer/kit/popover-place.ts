@@ -74,5 +74,3 @@ function placeAboveOrBelow({ placement, anchor, width, height, window, offset }:
     origin: { x: Math.round(clamp(middle - left, 0, width)), y: side === 'top' ? drawn : 0 },
   }
 }
-
-/** Where both ends can't be kept, the lower one is. */

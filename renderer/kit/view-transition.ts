@@ -19,7 +19,7 @@ export function runViewTransition(change: () => void, kind: 'fade' | 'reveal' = 
   const centre = lastPointerPoint()
   const transition = document.startViewTransition(() => flushSync(change))
   currentViewTransition = transition
-  if (kind === 'reveal') transition.ready.then(() => growCircle(centre)).catch(() => {}) // skipped by the next one
+  transition.ready.then(() => kind === 'reveal' && growCircle(centre)).catch(() => {}) // skipped by the next one
   const end = () => {
     if (currentViewTransition !== transition) return
     currentViewTransition = undefined

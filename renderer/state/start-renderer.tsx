@@ -28,7 +28,7 @@ export async function startRenderer(render: () => ReactNode): Promise<void> {
     startTitleBarTracker()
     if (veiledStart) document.body.classList.add('veiled')
   } catch (error) {
-    console.error('init failed', error instanceof Error ? error.stack : error)
+    console.error('init failed', stackOf(error))
     box.textContent = translate('启动失败：{0}', cleanIpcError(error))
   }
   document.body.classList.add('ready')
@@ -47,6 +47,11 @@ function logFailures(): void {
     if (!message.startsWith('ResizeObserver loop')) console.error('[window.onerror]', message, filename, lineno)
   })
   window.addEventListener('unhandledrejection', ({ reason }) =>
-    console.error('[unhandledrejection]', reason instanceof Error ? reason.stack : String(reason)),
+    console.error('[unhandledrejection]', stackOf(reason)),
   )
+}
+
+/** The browser's own errors have none. */
+function stackOf(error: unknown): string {
+  return (error instanceof Error && error.stack) || String(error)
 }
