@@ -11,7 +11,7 @@ import { IconButton } from '../kit/IconButton'
 import { DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { LogoIcon } from '../kit/SparkLogo'
-import { ipcClient, useStore } from '../state'
+import { ipcClient, showFailure, useStore } from '../state'
 import { standalonePage } from './standalone-page'
 import './ArtifactPanel.css'
 
@@ -86,6 +86,7 @@ function Waiting({ text }: { text: string }) {
 function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean }) {
   const { code, title, complete } = artifact
   const save = () => tellOfSaving(ipcClient.saveFile(downloadName(artifact), code))
+  const openOutside = async () => ipcClient.openInBrowser(title, await standalonePage(artifact, dark))
   return (
     <>
       <CopyButton text={() => code} tip={translate('复制代码')} />
@@ -96,7 +97,7 @@ function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean
         <IconButton
           tip={translate('在浏览器中打开')}
           size="sm"
-          onClick={async () => ipcClient.openInBrowser(title, await standalonePage(artifact, dark))}
+          onClick={() => openOutside().catch(showFailure)}
         >
           <OpenOutsideIcon />
         </IconButton>

@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { attachPicture } from '../content/media/attach-picture'
 import { Picture } from '../content/media/Picture'
 import { saveFile } from '../content/media/save-file'
+import { useAction } from '../content/use-action'
 import { Button } from '../kit/Button'
 import { IconButton } from '../kit/IconButton'
 import { CloseIcon, DownloadIcon, EditIcon, ReferIcon } from '../kit/icons'
@@ -32,9 +33,11 @@ function ShownPicture({ src }: { src: string }) {
 }
 
 function ViewerBar({ src }: { src: string }) {
-  const refer = async () => {
-    if (await attachPicture(src)) close()
-  }
+  const { run } = useAction()
+  const refer = () =>
+    run(async () => {
+      if (await attachPicture(src)) close()
+    })
   return (
     <div className="viewer-bar">
       <Button variant="primary" size="sm" onClick={() => openImageEditor(src)}>
