@@ -68,7 +68,7 @@ async function exportMarkdown(): Promise<void> {
 }
 
 /** The title as far as file systems take it. */
-export function markdownFileName(title: string): string {
+function markdownFileName(title: string): string {
   const name = [...title.replace(/[\\/:*?"<>|]/g, '_')].slice(0, 60).join('')
   return `${name || translate('对话')}.md`
 }

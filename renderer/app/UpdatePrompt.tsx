@@ -82,7 +82,7 @@ function canBeHad({ version, phase, manual }: UpdateState): boolean {
 }
 
 /** The first lines of the release notes, without their bullets. */
-export function releaseNoteLines(notes = ''): string[] {
+function releaseNoteLines(notes = ''): string[] {
   const lines = notes.split('\n').map(line => line.replace(/^\s*[·•*-]\s+/, '').trim())
   return lines.filter(Boolean).slice(0, 3)
 }

@@ -23,7 +23,6 @@ export { BookBookmarkIcon as SkillsIcon } from '@phosphor-icons/react/dist/csr/B
 export { BookOpenIcon as ReadIcon } from '@phosphor-icons/react/dist/csr/BookOpen' // web pages
 export { BooksIcon as StudyIcon } from '@phosphor-icons/react/dist/csr/Books'
 export { BrainIcon as ThinkingIcon } from '@phosphor-icons/react/dist/csr/Brain'
-// Moving about.
 export { CameraIcon } from '@phosphor-icons/react/dist/csr/Camera' // a picture of the user
 export { CaretDownIcon as DownIcon } from '@phosphor-icons/react/dist/csr/CaretDown'
 export { CaretLeftIcon as LeftIcon } from '@phosphor-icons/react/dist/csr/CaretLeft'
@@ -32,7 +31,6 @@ export { ChartBarIcon as UsageIcon } from '@phosphor-icons/react/dist/csr/ChartB
 export { ChatCenteredTextIcon as ReferIcon } from '@phosphor-icons/react/dist/csr/ChatCenteredText' // the message will speak of it
 export { ChatCircleTextIcon as ChatIcon } from '@phosphor-icons/react/dist/csr/ChatCircleText'
 export { CheckIcon } from '@phosphor-icons/react/dist/csr/Check'
-// How it stands.
 export { CheckCircleIcon as DoneIcon } from '@phosphor-icons/react/dist/csr/CheckCircle'
 export { ClockIcon as TimeIcon } from '@phosphor-icons/react/dist/csr/Clock'
 export { ClockCountdownIcon as ScheduleIcon } from '@phosphor-icons/react/dist/csr/ClockCountdown'
@@ -54,7 +52,6 @@ export { EraserIcon } from '@phosphor-icons/react/dist/csr/Eraser'
 export { EyeIcon as ShowIcon } from '@phosphor-icons/react/dist/csr/Eye'
 export { EyeSlashIcon as HideIcon } from '@phosphor-icons/react/dist/csr/EyeSlash'
 export { FastForwardIcon as SeldomAskIcon } from '@phosphor-icons/react/dist/csr/FastForward' // approvals: only what is risky
-// Kinds of files and steps.
 export { FileIcon } from '@phosphor-icons/react/dist/csr/File'
 export { FileDocIcon as WordIcon } from '@phosphor-icons/react/dist/csr/FileDoc'
 export { FilePdfIcon as PdfIcon } from '@phosphor-icons/react/dist/csr/FilePdf'
@@ -72,7 +69,6 @@ export { FolderOpenIcon as ProjectOpenIcon } from '@phosphor-icons/react/dist/cs
 export { FolderPlusIcon as NewProjectIcon } from '@phosphor-icons/react/dist/csr/FolderPlus'
 export { FolderSimpleIcon as FolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimple'
 export { FolderSimplePlusIcon as NewFolderIcon } from '@phosphor-icons/react/dist/csr/FolderSimplePlus'
-// Settings.
 export { GearSixIcon as SettingsIcon } from '@phosphor-icons/react/dist/csr/GearSix'
 export { GiftIcon } from '@phosphor-icons/react/dist/csr/Gift'
 export { GitBranchIcon as BranchIcon } from '@phosphor-icons/react/dist/csr/GitBranch'
@@ -106,19 +102,16 @@ export { MoonIcon as DarkIcon } from '@phosphor-icons/react/dist/csr/Moon'
 export { MouseScrollIcon as ScrollIcon } from '@phosphor-icons/react/dist/csr/MouseScroll'
 export { MusicNotesIcon as AudioIcon } from '@phosphor-icons/react/dist/csr/MusicNotes'
 export { NotebookIcon as MemoryIcon } from '@phosphor-icons/react/dist/csr/Notebook'
-// Chats and what belongs to them.
 export { NotePencilIcon as NewChatIcon } from '@phosphor-icons/react/dist/csr/NotePencil'
 export { PaintBrushIcon as BrushIcon } from '@phosphor-icons/react/dist/csr/PaintBrush'
 export { PaperclipIcon as AttachIcon } from '@phosphor-icons/react/dist/csr/Paperclip'
 export { PaperPlaneTiltIcon as SendOutIcon } from '@phosphor-icons/react/dist/csr/PaperPlaneTilt' // to others, from another program
 export { PauseIcon } from '@phosphor-icons/react/dist/csr/Pause'
 export { PencilSimpleIcon as EditIcon } from '@phosphor-icons/react/dist/csr/PencilSimple'
-// Suggestions on the start page.
 export { PenNibIcon as WritingIcon } from '@phosphor-icons/react/dist/csr/PenNib'
 export { PlayIcon } from '@phosphor-icons/react/dist/csr/Play'
 export { PlugIcon as ApiIcon } from '@phosphor-icons/react/dist/csr/Plug' // how a model is called
 export { PlugsConnectedIcon as ServicesIcon } from '@phosphor-icons/react/dist/csr/PlugsConnected'
-// Doing something.
 export { PlusIcon as AddIcon } from '@phosphor-icons/react/dist/csr/Plus'
 export { PresentationIcon as PresentIcon } from '@phosphor-icons/react/dist/csr/Presentation' // slides on the whole screen
 export { ProhibitIcon as DeniedIcon } from '@phosphor-icons/react/dist/csr/Prohibit'
@@ -140,7 +133,6 @@ export { SlidersHorizontalIcon as GeneralIcon } from '@phosphor-icons/react/dist
 export { SquareSplitHorizontalIcon as CompareIcon } from '@phosphor-icons/react/dist/csr/SquareSplitHorizontal' // side by side
 export { SquaresFourIcon as AppsIcon } from '@phosphor-icons/react/dist/csr/SquaresFour' // programs on the computer
 export { StopIcon } from '@phosphor-icons/react/dist/csr/Stop'
-// Theme.
 export { SubtitlesIcon } from '@phosphor-icons/react/dist/csr/Subtitles'
 export { SunIcon as LightIcon } from '@phosphor-icons/react/dist/csr/Sun'
 export { TerminalWindowIcon as CommandIcon } from '@phosphor-icons/react/dist/csr/TerminalWindow'

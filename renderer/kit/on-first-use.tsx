@@ -9,7 +9,7 @@ import { Guard, GuardNote } from './Guard'
 // biome-ignore lint/suspicious/noExplicitAny: neither unknown nor never stands for "any properties"
 type AnyComponent = ComponentType<any>
 
-export interface LateComponent<Props> {
+interface LateComponent<Props> {
   (props: Props): ReactNode
   /** Fetches it ahead, where the first use must not wait even for a frame. Never rejects. */
   preload(): Promise<void>

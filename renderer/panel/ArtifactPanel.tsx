@@ -94,11 +94,7 @@ function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean
         <DownloadIcon />
       </IconButton>
       {complete && (
-        <IconButton
-          tip={translate('在浏览器中打开')}
-          size="sm"
-          onClick={() => openOutside().catch(showFailure)}
-        >
+        <IconButton tip={translate('在浏览器中打开')} size="sm" onClick={() => openOutside().catch(showFailure)}>
           <OpenOutsideIcon />
         </IconButton>
       )}

@@ -3,7 +3,7 @@ import { useLoaded } from '../content/use-loaded'
 import { cleanIpcError, ipcClient } from '../state'
 
 /** Null while the file is read. */
-export type ReadResult = { bytes: Uint8Array } | { error: string } | null
+type ReadResult = { bytes: Uint8Array } | { error: string } | null
 
 /** Reads a file, and again whenever it is another one. Without an address nothing is read. */
 export function useFileBytes(address: string): ReadResult {

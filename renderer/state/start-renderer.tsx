@@ -46,9 +46,7 @@ function logFailures(): void {
     // Only says that something was measured again in the next frame.
     if (!message.startsWith('ResizeObserver loop')) console.error('[window.onerror]', message, filename, lineno)
   })
-  window.addEventListener('unhandledrejection', ({ reason }) =>
-    console.error('[unhandledrejection]', stackOf(reason)),
-  )
+  window.addEventListener('unhandledrejection', ({ reason }) => console.error('[unhandledrejection]', stackOf(reason)))
 }
 
 /** The browser's own errors have none. */

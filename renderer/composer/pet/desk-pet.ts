@@ -11,7 +11,7 @@ import { Sock } from './sock'
 import { wave } from './tweens'
 
 /** What the chat does. */
-export type PetMood = 'idle' | 'typing' | 'think' | 'talk'
+type PetMood = 'idle' | 'typing' | 'think' | 'talk'
 
 const moodActs = { idle: acts.idle, typing: acts.attend, think: acts.think, talk: acts.talk }
 
