@@ -55,7 +55,7 @@ function Preview({ chip: { kind, name, preview, status } }: { chip: PendingAttac
 
 function MarkButton({ chip }: { chip: PendingAttachment }) {
   if (chip.kind !== 'image' || chip.status !== 'ready' || !chip.att.file) return null
-  const { id, name, att } = chip
+  const { id, att } = chip
   const tip = translate('标记要修改的区域')
   return (
     <button
@@ -63,7 +63,7 @@ function MarkButton({ chip }: { chip: PendingAttachment }) {
       className="chip-mark"
       aria-label={tip}
       data-tip={tip}
-      onClick={() => att.file && openImageEditor(attachmentUrl(att.file), name, id)}
+      onClick={() => att.file && openImageEditor(attachmentUrl(att.file), id)}
     >
       <EditIcon />
     </button>

@@ -31,14 +31,15 @@ test('a button asks first, works once at a time, and can be pressed again after 
       Clear
     </ActionButton>,
   )
-  const button = screen.getByRole<HTMLButtonElement>('button')
+  const button = screen.getByRole('button')
+  const isBusy = () => button.getAttribute('aria-disabled') === 'true'
   for (const sure of [false, true]) {
     fireEvent.click(button)
     await act(async () => getStoreState().confirm?.resolve(sure))
   }
-  expect([ask.mock.calls.length, button.disabled]).toEqual([1, true])
+  expect([ask.mock.calls.length, isBusy()]).toEqual([1, true])
 
   await act(async () => open[0]?.reject(new Error('in use')))
   expect(getStoreState().toasts).toMatchObject([{ text: 'in use', kind: 'error' }])
-  expect(button.disabled).toBe(false)
+  expect(isBusy()).toBe(false)
 })

@@ -13,8 +13,8 @@ export function Button({
   variant = 'secondary',
   size = 'md',
   loading = false,
-  disabled = false,
   className,
+  onClick,
   children,
   ...rest
 }: ButtonProps) {
@@ -22,7 +22,8 @@ export function Button({
     <button
       type="button"
       {...rest}
-      disabled={disabled || loading}
+      aria-disabled={loading || undefined} // truly disabled, it would lose the focus, and Tab start over
+      onClick={loading ? undefined : onClick}
       className={classNames('btn', `btn-${variant}`, size === 'sm' && 'btn-sm', loading && 'loading', className)}
     >
       {loading && <span className="spin" />}

@@ -77,8 +77,8 @@ export function openImageViewer(src: string | null): void {
 }
 
 /** Null closes it. */
-export function openImageEditor(src: string | null, name?: string, replaceId?: string): void {
-  const editor: PictureToEdit | null = src === null ? null : { src, name, replaceId }
+export function openImageEditor(src: string | null, replaceId?: string): void {
+  const editor: PictureToEdit | null = src === null ? null : { src, replaceId }
   setStoreState(() => ({ editor, viewer: null }))
 }
 

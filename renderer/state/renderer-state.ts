@@ -129,7 +129,6 @@ export type PreviewTarget = { att: Attachment } | { path: string; name: string }
 
 export interface PictureToEdit {
   src: string
-  name?: string
   /** The attachment waiting in the composer that the result replaces. */
   replaceId?: string
 }
