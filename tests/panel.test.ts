@@ -57,6 +57,9 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
   await page.mouse.down()
   await page.mouse.move(box.x + box.width / 2, box.y + box.height - 10, { steps: 3 })
   await page.mouse.up()
+  await page.getByRole('button', { name: /^Undo/ }).press('Enter')
+  await page.keyboard.press('Tab') // nothing is left to undo; next to it is what brings the marks back
+  await page.keyboard.press('Enter')
   await page.locator('.editor textarea').fill('make it blue')
   await page.keyboard.press('Control+Enter')
   await page.locator('.chip.edit-marked').waitFor()

@@ -114,8 +114,13 @@ function keepTabInside(event: KeyboardEvent, { kind, panel }: Layer) {
   )
   const edge = event.shiftKey ? stops[0] : stops.at(-1)
   if (edge && focused !== edge && focused !== panel && panel.contains(focused)) return
-  event.preventDefault()
   const next = event.shiftKey ? stops.at(-1) : stops[0]
+  if (focused === document.body) {
+    // What had it is gone or disabled. The browser goes on from there, which may lead out of the panel.
+    setTimeout(() => panel.contains(document.activeElement) || next?.focus())
+    return
+  }
+  event.preventDefault()
   next?.focus()
 }
 
