@@ -1,7 +1,9 @@
+import { type RefObject, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
 import { type Icon, NewChatIcon, ScheduleIcon, SearchIcon, SidebarIcon } from '../kit/icons'
+import { useLayer } from '../kit/layers'
 import { SparkLogo } from '../kit/SparkLogo'
 import { modKeyLabel, openSchedules, setPaletteOpen, startChat, toggleSidebar, useStore } from '../state'
 import { SidebarFoot } from './SidebarFoot'
@@ -11,8 +13,11 @@ import './Sidebar.css'
 /** The desk beside the chat: the ways to a new one, to every earlier one, and to the settings. */
 export function Sidebar() {
   const open = useStore(state => state.sidebarOpen)
+  const floats = useStore(({ sidebarOpen, narrowPanel }) => sidebarOpen && narrowPanel)
+  const box = useRef<HTMLElement>(null)
   return (
-    <aside className="sidebar" inert={!open}>
+    <aside ref={box} className="sidebar" tabIndex={-1} data-layer={floats || undefined} inert={!open}>
+      {floats && <FloatingLayer panel={box} />}
       <div className="sb-head drag">
         <span className="brand">
           <SparkLogo size={22} hover className="brand-logo" />
@@ -36,6 +41,12 @@ export function Sidebar() {
       <SidebarFoot />
     </aside>
   )
+}
+
+/** Lying over the chat, it has the keyboard to itself until Escape closes it. */
+function FloatingLayer({ panel }: { panel: RefObject<HTMLElement | null> }) {
+  useLayer({ open: true, kind: 'modal', panel, close: () => toggleSidebar(false) })
+  return null
 }
 
 /** `key` is a shortcut that works everywhere in the window. */

@@ -102,3 +102,17 @@ test('one Tab stop leads to the list, where arrow keys walk and Enter is a click
   expect(focused()).toBe('Chat c')
   expect(getStoreState().currentId).toBe(null)
 })
+
+test('where it floats over the chat, it has the keyboard until Escape, and then gives it back', () => {
+  show([entry('a')])
+  setStoreState(() => ({ narrowPanel: true, sidebarOpen: false }))
+  const field = document.body.appendChild(document.createElement('textarea'))
+  field.focus()
+  act(() => setStoreState(() => ({ sidebarOpen: true })))
+  expect(document.activeElement?.className).toBe('sidebar')
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' })
+  expect(getStoreState().sidebarOpen).toBe(false)
+  expect(document.activeElement).toBe(field)
+  field.remove()
+  setStoreState(() => ({ narrowPanel: false, sidebarOpen: true }))
+})

@@ -42,7 +42,7 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   act(() => screen.getByTestId('composer').blur())
   expect(hinted()).toEqual(['b'])
   const popover = document.body.appendChild(document.createElement('div'))
-  popover.className = 'popover'
+  popover.dataset.layer = ''
   enter()
   expect(second).not.toHaveBeenCalled()
   popover.remove()

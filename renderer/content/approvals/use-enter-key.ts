@@ -26,7 +26,7 @@ export function useEnterKey(card: Card, allow: () => void): boolean {
 function takesEnter(card: Card): boolean {
   const focused = document.activeElement
   if (focused && focused !== document.body && (focused.matches('button') || !focused.closest('.approve'))) return false
-  if (document.querySelector('.modal-root, .popover')) return false
+  if (document.querySelector('[data-layer]')) return false
   return [...document.querySelectorAll('.approve')].at(-1) === card.current
 }
 
