@@ -19,9 +19,9 @@ export class RunningJob {
     return bridge().read(this.id, key) as Promise<Bytes | null>
   }
 
-  /** May be called as often as it likes. The end of a stage is always passed on. */
+  /** May be called as often as it likes. Beginning and end of a stage are always passed on. */
   progress(stage: string, done: number, total: number): void {
-    if (done < total && performance.now() - this.reported < reportEvery) return
+    if (done > 0 && done < total && performance.now() - this.reported < reportEvery) return
     this.reported = performance.now()
     bridge().progress(this.id, stage, done, total)
   }

@@ -1,6 +1,7 @@
 import { type SpeechChunks, speechChunksOf } from '../../shared/speech/speech-chunks'
 import type { SpeechJob } from '../../shared/studio/jobs'
 import { decodeAudio, monoOf } from '../kit/sound'
+import { soundStartOf } from './containers/demux'
 import type { RunningJob } from './running-job'
 
 export async function runSpeechJob({ file }: SpeechJob, run: RunningJob): Promise<SpeechChunks> {
@@ -13,5 +14,9 @@ export async function runSpeechJob({ file }: SpeechJob, run: RunningJob): Promis
 async function findSpeechChunks(bytes: Uint8Array): Promise<SpeechChunks> {
   const sound = await decodeAudio(bytes)
   if (!sound) return { chunks: [], duration: 0, audio: false }
-  return { chunks: speechChunksOf(monoOf(sound)), duration: sound.duration, audio: true }
+  const begins = soundStartOf(bytes)
+  const chunks = speechChunksOf(monoOf(sound)).map(chunk => {
+    return { ...chunk, start: begins + chunk.start, end: begins + chunk.end }
+  })
+  return { chunks, duration: begins + sound.duration, audio: true }
 }

@@ -55,6 +55,31 @@ test.each<[string, () => Promise<Buffer>, number[]]>([
   expect(await frameNumbers(bytes)).toEqual(expected)
 })
 
+const lateSound = `-itsoffset 1 ${tone(440, 2)} -map 0 -map 1 -t 3`
+
+test.each([
+  ['a.mp4', '-c:v libx264'],
+  ['a.webm', '-c:v libvpx'],
+  ['a piece of a recording.mkv', '-c:v libx264 -output_ts_offset 3600'],
+])('in %s, sound that begins after the pictures stays with them', async (name, args) => {
+  const turn = turnOn(studio)
+  await turn.send(name, numbered(`a.${name.split('.')[1]}`, `${lateSound} ${args}`))
+  const whole = (await turn.call('edit_video', { src: 'v1' })).bytes
+  expect(await frameNumbers(whole)).toEqual(counting(0, 90))
+  const cut = (await turn.call('edit_video', { src: 'v1', start: 0.6, speed: 2 })).bytes
+  const heard = [await soundOf(whole), await soundOf(cut)].map((sound, i) =>
+    [-0.12, 0.02].map(since => Math.round(8 * strengthOf(sound, 440, (i ? 0.2 : 1) + since))),
+  )
+  expect(heard).toEqual(Array(2).fill([0, 1]))
+})
+
+test.each(['mp4', 'mkv'])('an %s whose pixels are not square keeps its shape', async ext => {
+  const turn = turnOn(studio)
+  await turn.send(`a.${ext}`, numbered(`a.${ext}`, '-vf setsar=2 -c:v libx264'))
+  const { bytes, meta } = await turn.call('edit_video', { src: 'v1', end: 1 })
+  expect([meta.w, meta.h, await frameNumbers(bytes)]).toEqual([256, 72, counting(0, 30)])
+})
+
 const hd = '-vf scale=out_color_matrix=bt709 -colorspace bt709 -color_primaries bt709 -color_trc bt709'
 
 test.each([

@@ -21,8 +21,9 @@ function hearing(textOf: (piece: number) => string) {
 
 test('lines stand where the voice is, in a file that joins the media list', async () => {
   const turn = hearing(i => `Sentence ${i + 1}`)
-  // Twice, at 2 s and at 10 s, and in the right channel only.
-  const sound = '[1]asplit[a][b];[a]adelay=2000[c];[b]adelay=10000[d];[c][d]amix,apad,aresample=48000,pan=stereo|c1=c0'
+  // Twice, at 2 s and at 10 s, and in the right channel only. The sound track begins a second after the pictures.
+  const sound =
+    '[1]asplit[a][b];[a]adelay=1000[c];[b]adelay=9000[d];[c][d]amix,apad,aresample=48000,pan=stereo|c1=c0,asetpts=PTS+1/TB'
   await turn.send(
     'talk.v2.mp4',
     makeMedia('a.mp4', `${numberedFrames(17, 2)} -i ${voice} -filter_complex ${sound} -t 17`),

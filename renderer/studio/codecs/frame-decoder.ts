@@ -27,9 +27,10 @@ export class FrameDecoder implements VideoSource {
 
   /** Nothing when the browser can't decode it. */
   static async open(bytes: Uint8Array, video: DemuxedVideo): Promise<FrameDecoder | undefined> {
-    const { codec, width, height, description } = video
+    const { codec, width, height, shownWidth, description } = video
     const size = width && height ? { codedWidth: width, codedHeight: height } : {}
-    const config = { codec, description, ...size, colorSpace: colourSpaceOf(bytes, video) }
+    const shown = shownWidth && height ? { displayAspectWidth: shownWidth, displayAspectHeight: height } : {}
+    const config = { codec, description, ...size, ...shown, colorSpace: colourSpaceOf(bytes, video) }
     return (await supports(VideoDecoder, config)) ? new FrameDecoder(bytes, video, config) : undefined
   }
 
@@ -38,7 +39,7 @@ export class FrameDecoder implements VideoSource {
     private readonly video: DemuxedVideo,
     private readonly config: VideoDecoderConfig,
   ) {
-    const upright = uprightSize(video)
+    const upright = uprightSize({ ...video, width: video.shownWidth || video.width })
     this.width = upright.width
     this.height = upright.height
     this.rotation = video.rotation

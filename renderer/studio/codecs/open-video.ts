@@ -1,7 +1,6 @@
-import { asciiOf, type Bytes } from '../../../shared/studio/bytes'
+import type { Bytes } from '../../../shared/studio/bytes'
+import { demux } from '../containers/demux'
 import type { DemuxedVideo } from '../containers/demuxed-video'
-import { demuxMp4Video } from '../containers/read-mp4'
-import { demuxWebmVideo } from '../containers/read-webm'
 import { FrameDecoder } from './frame-decoder'
 import { MediaElementSource } from './media-element-source'
 import type { VideoSource } from './video-source'
@@ -20,10 +19,4 @@ export async function openVideoSource(bytes: Bytes, type: string): Promise<Video
     // By the codec, the user can be told what his computer lacks.
     throw video ? new Error(`${error.message} (codec ${video.codec})`) : error
   })
-}
-
-function demux(bytes: Bytes, type: string): DemuxedVideo | undefined {
-  const start = asciiOf(bytes.subarray(0, 8))
-  if (start.startsWith('\x1a\x45\xdf\xa3')) return demuxWebmVideo(bytes)
-  return start.endsWith('ftyp') || /mp4|quicktime|m4v/i.test(type) ? demuxMp4Video(bytes) : undefined
 }

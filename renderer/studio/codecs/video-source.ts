@@ -15,7 +15,7 @@ export interface VideoSource {
 }
 
 /**
- * Files round their times, WebM to milliseconds. A frame that is due within this counts as due: else every third one
- * of a video at 30 frames a second would be missed, and the one before it shown twice.
+ * Files round their times, WebM to milliseconds, and many put the pictures 7 ms after the sound. A frame that is due
+ * within this counts as due: else the one before it would be shown in its place.
  */
-export const timeRounding = 0.0006
+export const timeRounding = 0.008

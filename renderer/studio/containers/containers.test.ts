@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { writeMp4 } from '../../../shared/studio/mp4/write-mp4'
 import { frameNumbers, makeMedia, numberedFrames, probe, repack, tone } from '../../../tests/media/ffmpeg'
+import { demux as demuxFile } from './demux'
 import type { DemuxedVideo } from './demuxed-video'
 import { EbmlReader, ids } from './ebml'
+import { Mp4BoxReader } from './mp4-box'
 import { demuxMp4Video } from './read-mp4'
 import { demuxWebmVideo } from './read-webm'
 import { writeWebm } from './write-webm'
@@ -88,6 +90,16 @@ test('clusters of a live recording, which have no size, are read', async () => {
     bytes.fill(0xff, at + 4, end)[at + 4] = 0xff >> (end - at - 5)
   }
   expect([before.length, demux('webm', bytes).samples]).toEqual([30, before])
+})
+
+test('a piece of a stream begins at 0, whatever time it had in the whole', async () => {
+  const stream = '-c:v libx264 -bf 0 -g 12 -movflags frag_keyframe+empty_moov+default_base_moof'
+  const whole = await make('a.mp4', `${tone(440, 1)} ${stream}`)
+  const [first, second] = new Mp4BoxReader(whole).children('moof')
+  const video = demuxFile(Buffer.concat([whole.subarray(0, first?.start), whole.subarray(second?.start)]))
+  const starts = [video?.samples[0]?.us, video?.soundStart].map(Number)
+  expect(Math.min(...starts)).toBe(0)
+  expect(Math.max(...starts)).toBeLessThan(30_000)
 })
 
 test.each(['a.mp4', 'a.mkv'])('damage anywhere in %s never leads beyond the file, or to a hang', async name => {

@@ -30,6 +30,8 @@ export const ids = {
   Video: 0xe0,
   PixelWidth: 0xb0,
   PixelHeight: 0xba,
+  DisplayWidth: 0x54b0,
+  DisplayHeight: 0x54ba,
   Audio: 0xe1,
   SamplingFrequency: 0xb5,
   Channels: 0x9f,

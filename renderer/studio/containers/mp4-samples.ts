@@ -95,19 +95,36 @@ export function addFragmentSamples(
 ): void {
   const ofTrack = extension.children('trex').find(box => box.u32(4) === id)
   const [duration = 0, size = 0, flags = 0] = [12, 16, 20].map(at => ofTrack?.u32(at))
+  for (const { start, part, header } of fragmentsOf(file, id)) {
+    const field = fieldReader(header, 8)
+    const base = header.flags & 0x1 ? (field(0x1) ?? 0) * 2 ** 32 + (field(0x1) ?? 0) : start
+    field(0x2) // which description
+    const defaults = { duration: field(0x8) ?? duration, size: field(0x10) ?? size, flags: field(0x20) ?? flags }
+    let dts = decodeTimeOf(part) ?? endOf(samples)
+    for (const run of part.children('trun')) dts = addRun(samples, run, base, dts, defaults)
+  }
+}
+
+/** When the first sample of a track is decoded. */
+export function firstTimeOf(table: Mp4BoxReader, file: Mp4BoxReader, id: number): number {
+  if (sizesOf(table)?.count) return 0
+  const [first] = fragmentsOf(file, id)
+  return (first && decodeTimeOf(first.part)) ?? 0
+}
+
+/** A track's part of each fragment, and where that fragment lies. */
+function* fragmentsOf(file: Mp4BoxReader, id: number) {
   for (const fragment of file.children('moof')) {
     for (const part of fragment.children('traf')) {
       const header = part.find('tfhd')
-      if (header?.u32(4) !== id) continue
-      const field = fieldReader(header, 8)
-      const base = header.flags & 0x1 ? (field(0x1) ?? 0) * 2 ** 32 + (field(0x1) ?? 0) : fragment.start
-      field(0x2) // which description
-      const defaults = { duration: field(0x8) ?? duration, size: field(0x10) ?? size, flags: field(0x20) ?? flags }
-      const time = part.find('tfdt')
-      let dts = time ? (time.version === 1 ? time.u64(4) : time.u32(4)) : endOf(samples)
-      for (const run of part.children('trun')) dts = addRun(samples, run, base, dts, defaults)
+      if (header?.u32(4) === id) yield { start: fragment.start, part, header }
     }
   }
+}
+
+function decodeTimeOf(part: Mp4BoxReader): number | undefined {
+  const time = part.find('tfdt')
+  return time && (time.version === 1 ? time.u64(4) : time.u32(4))
 }
 
 /** Answers the time at which it ends. */

@@ -1,40 +1,81 @@
 import { mp4CodecString } from './codec-strings'
 import type { DemuxedVideo, Rotation } from './demuxed-video'
 import { Mp4BoxReader } from './mp4-box'
-import { addFragmentSamples, tableSamples } from './mp4-samples'
+import { addFragmentSamples, firstTimeOf, tableSamples } from './mp4-samples'
+
+interface Track {
+  id: number
+  kind: string
+  header: Mp4BoxReader
+  /** The boxes that list its samples. */
+  table: Mp4BoxReader
+  /** The length of a tick in its media, in microseconds like `pause`. */
+  tick: number
+  /** So long after the file's beginning it begins, with what its media has at `start` ticks. */
+  pause: number
+  start: number
+}
 
 /**
- * The first video track of an MP4 or QuickTime file that has frames of a known codec. The other tracks are not read:
- * the browser decodes the sound from the whole file, and uncompressed sound lists 48,000 samples a second.
+ * The first video track of an MP4 or QuickTime file that has frames of a known codec. The samples of other tracks are
+ * not read: the browser decodes the sound from the whole file, and uncompressed sound lists 48,000 samples a second.
  */
 export function demuxMp4Video(bytes: Uint8Array): DemuxedVideo | undefined {
   const file = new Mp4BoxReader(bytes)
   const movie = file.find('moov')
   if (!movie) throw new Error('not an MP4 (no moov)')
-  for (const track of movie.children('trak')) {
-    const video = videoOf(track, file, movie.find('mvex'))
-    if (video?.samples.length) return video
+  const tracks = movie.children('trak').flatMap(track => trackOf(track, movie) ?? [])
+  const sound = tracks.find(({ kind }) => kind === 'soun')
+  for (const track of tracks) {
+    const video = track.kind === 'vide' && videoOf(track, file, movie.find('mvex'))
+    if (video && video.samples.length > 0) return { ...video, soundStart: sound && startOf(sound, file) }
   }
   return undefined
 }
 
+function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
+  const [header, media, table] = [track.find('tkhd'), track.find('mdia', 'mdhd'), track.find('mdia', 'minf', 'stbl')]
+  if (!header || !media || !table) return undefined
+  const edits = editsOf(track)
+  const first = edits.findIndex(({ start }) => start >= 0)
+  const before = edits.slice(0, Math.max(0, first)).reduce((sum, { length }) => sum + length, 0)
+  const movieHeader = movie.find('mvhd')
+  return {
+    id: afterTimes(header),
+    kind: track.find('mdia', 'hdlr')?.str(8, 4) ?? '',
+    header,
+    table,
+    tick: 1e6 / afterTimes(media),
+    pause: before && movieHeader ? (before * 1e6) / afterTimes(movieHeader) : 0,
+    start: edits[first]?.start ?? 0,
+  }
+}
+
+/** One that starts at -1 is a pause. Lengths count in ticks of the movie, starts in those of the media. */
+function editsOf(track: Mp4BoxReader): { length: number; start: number }[] {
+  const list = track.find('edts', 'elst')
+  if (list?.version !== 1) return list?.entries(12, at => ({ length: list.u32(at), start: list.i32(at + 4) })) ?? []
+  return list.entries(20, at => ({ length: list.u64(at), start: list.i32(at + 8) < 0 ? -1 : list.u64(at + 8) }))
+}
+
 const configurationTypes = ['avcC', 'hvcC', 'vpcC', 'av1C']
 
-function videoOf(track: Mp4BoxReader, file: Mp4BoxReader, extension?: Mp4BoxReader): DemuxedVideo | undefined {
-  const [header, media, table] = [track.find('tkhd'), track.find('mdia', 'mdhd'), track.find('mdia', 'minf', 'stbl')]
-  if (!header || !media || !table || track.find('mdia', 'hdlr')?.str(8, 4) !== 'vide') return undefined
+function videoOf(track: Track, file: Mp4BoxReader, extension?: Mp4BoxReader): DemuxedVideo | undefined {
+  const { header, table, tick, pause, start } = track
   const entry = table.find('stsd')?.boxes(8)[0]
-  const configuration = entry?.boxes(78).find(({ type }) => configurationTypes.includes(type))
+  const settings = entry?.boxes(78) ?? []
+  const configuration = settings.find(({ type }) => configurationTypes.includes(type))
   const codec = entry && configuration && mp4CodecString(entry.type, configuration.body)
   if (!codec) return undefined
 
   const samples = tableSamples(table)
-  if (extension) addFragmentSamples(samples, file, extension, afterTimes(header))
-  const [start, microseconds] = [presentationStart(track), 1e6 / afterTimes(media)]
+  if (extension) addFragmentSamples(samples, file, extension, track.id)
+  const [width, height, pixel] = [entry.u16(24), entry.u16(26), settings.find(({ type }) => type === 'pasp')]
   return {
     codec,
-    width: entry.u16(24),
-    height: entry.u16(26),
+    width,
+    height,
+    shownWidth: pixel && Math.round((width * pixel.u32(0)) / pixel.u32(4)),
     rotation: trackRotation(header),
     description: configuration.type === 'vpcC' ? undefined : configuration.body.slice(),
     samples: samples
@@ -43,27 +84,22 @@ function videoOf(track: Mp4BoxReader, file: Mp4BoxReader, extension?: Mp4BoxRead
         return {
           offset,
           size,
-          us: Math.round((cts - start) * microseconds),
-          dur: Math.round(duration * microseconds),
+          us: Math.round(pause + (cts - start) * tick),
+          dur: Math.round(duration * tick),
           sync,
         }
       }),
   }
 }
 
-/** The field behind the dates of a header: the id of a track, the timescale of its media. */
-function afterTimes(header: Mp4BoxReader): number {
-  return header.u32(header.version === 1 ? 20 : 12)
+/** In microseconds. What a track has before its start is not heard. */
+function startOf({ table, id, tick, pause, start }: Track, file: Mp4BoxReader): number {
+  return pause + Math.max(0, firstTimeOf(table, file, id) - start) * tick
 }
 
-/** The time of the media that is shown first. An edit that begins at -1 is a pause. */
-function presentationStart(track: Mp4BoxReader): number {
-  const edits = track.find('edts', 'elst')
-  const starts =
-    edits?.version === 1
-      ? edits.entries(20, at => (edits.i32(at + 8) < 0 ? -1 : edits.u64(at + 8)))
-      : edits?.entries(12, at => edits.i32(at + 4))
-  return starts?.find(start => start >= 0) ?? 0
+/** The field behind the dates of a header: the id of a track, the timescale of its media or of the movie. */
+function afterTimes(header: Mp4BoxReader): number {
+  return header.u32(header.version === 1 ? 20 : 12)
 }
 
 function trackRotation(header: Mp4BoxReader): Rotation {

@@ -4,6 +4,8 @@ import { type EbmlElement, EbmlReader, ids } from './ebml'
 
 interface WebmVideoTrack extends DemuxedVideo {
   number: number
+  /** Of the sound's track. */
+  soundNumber: number
 }
 
 /** The first video track of a WebM or Matroska file. Of a damaged file, what can be read. */
@@ -30,18 +32,26 @@ function readWebm(reader: EbmlReader): WebmVideoTrack | undefined {
 }
 
 function videoTrackIn(reader: EbmlReader, tracks: EbmlElement): WebmVideoTrack | undefined {
-  const isVideo = (entry: EbmlElement) =>
-    entry.id === ids.TrackEntry && reader.uint(reader.child(entry, 'TrackType')) === 1
-  const entry = [...reader.children(tracks)].find(isVideo)
+  const ofType = (type: number) =>
+    [...reader.children(tracks)].find(
+      entry => entry.id === ids.TrackEntry && reader.uint(reader.child(entry, 'TrackType')) === type,
+    )
+  const [entry, sound] = [ofType(1), ofType(2)]
   if (!entry) return undefined
   const [video, codecPrivate] = [reader.child(entry, 'Video'), reader.child(entry, 'CodecPrivate')]
   const record = codecPrivate && reader.bodyOf(codecPrivate).slice()
   const codec = webmCodecString(reader.text(reader.child(entry, 'CodecID')), record)
+  const [width = 0, height = 0, shownWidth, shownHeight] = (
+    ['PixelWidth', 'PixelHeight', 'DisplayWidth', 'DisplayHeight'] as const
+  ).map(name => reader.uint(reader.child(video, name)))
   return {
     number: reader.uint(reader.child(entry, 'TrackNumber')),
+    soundNumber: reader.uint(reader.child(sound, 'TrackNumber')),
     codec,
-    width: reader.uint(reader.child(video, 'PixelWidth')),
-    height: reader.uint(reader.child(video, 'PixelHeight')),
+    width,
+    height,
+    // In pixels, or only their proportion.
+    shownWidth: shownWidth && shownHeight ? Math.round((height * shownWidth) / shownHeight) : undefined,
     rotation: 0,
     description: codec.startsWith('vp') ? undefined : record,
     samples: [],
@@ -62,16 +72,11 @@ function readCluster(reader: EbmlReader, cluster: EbmlElement, track: WebmVideoT
     if (!block || child.cut) continue
     const { value: number, end: at } = reader.numberAt(block.body)
     const [high = 0, low = 0, flags = 0] = reader.bytes.subarray(at, at + 3)
+    const us = Math.round((time + (((high << 24) >> 16) | low)) * tickInUs)
+    if (number === track.soundNumber) track.soundStart ??= us
     if (number !== track.number || flags & lacingFlags || at + 3 >= block.end) continue
-    const since = ((high << 24) >> 16) | low
     const sync = grouped ? !reader.child(child, 'ReferenceBlock') : (flags & keyFlag) !== 0
-    track.samples.push({
-      offset: at + 3,
-      size: block.end - at - 3,
-      us: Math.round((time + since) * tickInUs),
-      dur: 0,
-      sync,
-    })
+    track.samples.push({ offset: at + 3, size: block.end - at - 3, us, dur: 0, sync })
   }
   return cluster.end
 }

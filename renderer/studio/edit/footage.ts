@@ -2,6 +2,7 @@ import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { openVideoSource } from '../codecs/open-video'
+import { soundStartOf } from '../containers/demux'
 import type { LoadedOverlay } from '../picture/compositor'
 import type { ClipVisual, LoadedClip } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
@@ -74,5 +75,6 @@ async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {
   const open = () => openVideoSource(bytes, type)
   const source = await open()
   source.close()
-  return { kind: 'video', open, width: source.width, height: source.height, duration: source.duration }
+  const { width, height, duration } = source
+  return { kind: 'video', open, width, height, duration, soundStart: soundStartOf(bytes) }
 }

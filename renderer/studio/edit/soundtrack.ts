@@ -34,7 +34,8 @@ function isHeard({ visual, clip: { mute, volume = 1 } }: PlacedClip): boolean {
   return visual.kind === 'video' && !mute && volume > 0
 }
 
-function clipSound({ clip, from, speed, at, dur, tin, tout }: PlacedClip, pcm: Stereo): ClipSound {
+function clipSound({ clip, visual, speed, at, dur, tin, tout, ...placed }: PlacedClip, pcm: Stereo): ClipSound {
+  const from = placed.from - (visual.kind === 'video' ? visual.soundStart : 0)
   const { volume = 1, fade_in = 0, fade_out = 0 } = clip
   const fades = {
     fadeIn: clamp(fade_in, 0, dur),

@@ -5,8 +5,16 @@ import type { VideoSource } from '../codecs/video-source'
 import type { Size } from './canvas'
 
 /** A clip's source, once it has been looked into. */
-export type ClipVisual = Size &
-  ({ kind: 'image'; bitmap: ImageBitmap } | { kind: 'video'; duration: number; open(): Promise<VideoSource> })
+export type ClipVisual = Size & ({ kind: 'image'; bitmap: ImageBitmap } | VideoVisual)
+
+interface VideoVisual {
+  kind: 'video'
+  /** Seconds. */
+  duration: number
+  /** When its sound begins. */
+  soundStart: number
+  open(): Promise<VideoSource>
+}
 
 export interface LoadedClip {
   clip: EditClip

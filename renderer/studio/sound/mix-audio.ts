@@ -7,7 +7,7 @@ import { timeStretch } from './time-stretch'
 export interface ClipSound {
   /** All of its source. */
   pcm: Stereo
-  /** The part of it that is used. */
+  /** The part of it that is used. Before 0 it is silent. */
   from: number
   to: number
   speed: number
@@ -52,17 +52,19 @@ export function mixAudio(clips: ClipSound[], music: MusicBed | undefined, total:
 
 /** Answers whether there was anything to add. */
 function addClip([mixLeft, mixRight]: Stereo, clip: ClipSound): boolean {
-  const used = (samples: Float32Array) => samples.subarray(samplesIn(clip.from), samplesIn(clip.to))
+  const [from, to] = [clip.from, clip.to].map(time => Math.max(0, samplesIn(time)))
+  const used = (samples: Float32Array) => samples.subarray(from, to)
   if (used(clip.pcm[0]).length < 16) return false
   const [left, right] = timeStretch([used(clip.pcm[0]), used(clip.pcm[1])], clip.speed)
   const start = samplesIn(clip.at)
-  const count = Math.min(left.length, samplesIn(clip.dur), mixLeft.length - start)
+  const silent = samplesIn(Math.max(0, -clip.from) / clip.speed)
+  const count = Math.min(silent + left.length, samplesIn(clip.dur), mixLeft.length - start)
   const [fadeIn = 0, fadeOut = 0, xIn = 0, xOut = 0] = [clip.fadeIn, clip.fadeOut, clip.xIn, clip.xOut].map(samplesIn)
-  for (let i = 0; i < count; i++) {
+  for (let i = silent; i < count; i++) {
     const fades = ramp(i, fadeIn) * ramp(count - i, fadeOut)
     const gain = clip.volume * fades * equalPower(i, xIn) * equalPower(count - i, xOut)
-    mixLeft[start + i] = (mixLeft[start + i] ?? 0) + (left[i] ?? 0) * gain
-    mixRight[start + i] = (mixRight[start + i] ?? 0) + (right[i] ?? 0) * gain
+    mixLeft[start + i] = (mixLeft[start + i] ?? 0) + (left[i - silent] ?? 0) * gain
+    mixRight[start + i] = (mixRight[start + i] ?? 0) + (right[i - silent] ?? 0) * gain
   }
   return true
 }
