@@ -81,6 +81,33 @@ test('every animation plays from its own start, also one that is shorter than th
   ])
 })
 
+test('an animation has the pace and the direction that its page gives it, and waits while it is paused', async () => {
+  const html = `<style>
+      body { display: flex; height: 100vh } i, b { width: 25vw } i { animation: turn 160ms steps(2, jump-none) }
+      @keyframes turn { from { background: red } to { background: blue } }
+    </style>
+    <i></i><i></i><i style="animation-play-state: paused"></i><b></b>
+    <script>
+      document.title = Date()
+      const [fast, back] = document.getAnimations()
+      fast.playbackRate = 2
+      back.reverse()
+      const there = document.querySelector('b').animate({ background: ['red', 'blue'] }, { duration: 160, easing: 'steps(2, jump-none)' })
+      there.finished.then(() => there.reverse())
+      setTimeout(() => { document.querySelector('[style]').style = '' }, 200)
+    </script>`
+  const { bytes } = await turnOn(studio).call('render_animation', { ...small, html })
+  const { at, count } = await framesOf(bytes)
+  const column = (x: number) => Array.from({ length: count }, (_, frame) => colourName(at(frame, x))[2]).join('')
+  // Third letters: red, blue, black.
+  expect([0.12, 0.37, 0.62, 0.87].map(column)).toEqual([
+    'dduaaaaaaaaaaaa',
+    'uuuddaaaaaaaaaa',
+    'ddddddddduuaaaa',
+    'ddduuuuuddaaaaa',
+  ])
+})
+
 test('a transparent animation keeps its transparency, and is previewed over a checkerboard', async () => {
   const turn = turnOn(studio)
   const html = '<div style="width:50vw;height:100vh;background:rgba(255,0,0,0.5)"></div>'

@@ -5,8 +5,8 @@ import { VirtualTime } from './virtual-time'
 const time = new VirtualTime()
 const epoch = Date.now()
 const real = { frame: requestAnimationFrame.bind(window), timeout: setTimeout.bind(window) }
-/** When each of the document's animations was first seen. */
-const births = new WeakMap<Animation, number>()
+/** Where each of the document's animations was last held, and when. */
+const held = new WeakMap<Animation, { position: number; at: number }>()
 let loading = true
 
 class TavrinDate extends Date {
@@ -39,16 +39,9 @@ async function ready(): Promise<true> {
 
 function setAnimations(): void {
   for (const animation of document.getAnimations()) {
-    if (!births.has(animation)) births.set(animation, time.now)
-    const age = time.now - (births.get(animation) ?? 0)
+    if (animation.playState === 'paused' && !held.has(animation)) continue // by the page, which will start it
     try {
-      // One that is only paused at its end never tells a script that waits for it.
-      if (age > 0 && age >= Number(animation.effect?.getComputedTiming().endTime) && animation.playbackRate > 0) {
-        animation.finish()
-        continue
-      }
-      animation.pause()
-      animation.currentTime = age
+      moveAnimation(animation)
     } catch {
       // It follows something other than time, such as scrolling.
     }
@@ -56,6 +49,31 @@ function setAnimations(): void {
   for (const drawing of document.querySelectorAll('svg')) {
     drawing.pauseAnimations()
     drawing.setCurrentTime(time.now / 1000)
+  }
+}
+
+function moveAnimation(animation: Animation): void {
+  const running = animation.playState === 'running'
+  const reached = Number(animation.currentTime)
+  if (running) {
+    animation.pause()
+    animation.currentTime = reached // a rate that the page has just changed can be read only then
+  }
+  const { playbackRate, effect } = animation
+  const end = Number(effect?.getComputedTiming().endTime)
+  const isOver = (position: number) => (playbackRate < 0 ? position <= 0 : position >= end)
+  const before = held.get(animation)
+  // What the page has set going has since run in real time, which doesn't count.
+  let position = before && running ? before.position : reached
+  const begins = !before || (running && isOver(position))
+  if (begins) position = playbackRate < 0 ? end : 0
+  else position += (time.now - before.at) * playbackRate
+  held.set(animation, { position, at: time.now })
+  // One that is only paused at its end never tells a script that waits for it.
+  if (!begins && isOver(position)) animation.finish()
+  else {
+    animation.pause()
+    animation.currentTime = position
   }
 }
 
@@ -91,6 +109,9 @@ function within(ms: number, promise: Promise<unknown>): Promise<unknown> {
   return Promise.race([promise, new Promise(resolve => real.timeout(resolve, ms))])
 }
 
-Object.assign(window, time.functions, { Date: TavrinDate, __tavrinSeek: seek, __tavrinReady: ready })
+/** Without `new`, it is a text. */
+const callableDate = new Proxy(TavrinDate, { apply: () => String(new TavrinDate()) })
+
+Object.assign(window, time.functions, { Date: callableDate, __tavrinSeek: seek, __tavrinReady: ready })
 performance.now = () => time.now
 holdWhileLoading()
