@@ -3,7 +3,7 @@ import type { MarkedExtension, Tokens } from 'marked'
 /**
  * Markdown tells where emphasis and bare addresses end by spaces and Latin punctuation. Chinese has neither, so
  * `**注意：**这里` would keep its stars and an address would swallow the sentence after it. And between `5~10元` and
- * `20~30元` everything would be struck out: it takes two strokes on each side.
+ * `20~30元` everything would be struck out: it takes two strokes on each side. Nor are the stars in `2*3*4` emphasis.
  */
 export const chineseExtensions: MarkedExtension = {
   extensions: [
@@ -21,6 +21,7 @@ export const chineseExtensions: MarkedExtension = {
   ],
   tokenizer: {
     del: src => (src.startsWith('~~') ? false : undefined), // false: as usual
+    emStrong: (src, _, before = '') => (/^\*+\d/.test(src) && /[\d*]/.test(before) ? undefined : false),
     url(src) {
       const end = /^(?:https?:\/\/|www\.)[^\s<]*?(?=[，。；：！？、（）《》「」『』【】“”‘’])/i.exec(src)?.[0]
       if (!end) return false
