@@ -18,9 +18,11 @@ export function offerStructuredOutput(sub: SubRun, answer: WorkflowAnswer, schem
   }
 }
 
-/** A tool's arguments are always an object. */
-function needsValueWrapper({ type, properties }: Schema): boolean {
-  return type !== 'object' && !(type === undefined && properties !== undefined)
+/** A tool's arguments are always an object, and services refuse one that is described as a choice. */
+function needsValueWrapper(schema: Schema): boolean {
+  const { type, properties } = schema
+  const isObject = type === 'object' || (type === undefined && properties !== undefined)
+  return !isObject || ['anyOf', 'oneOf', 'allOf', 'enum', 'not'].some(keyword => keyword in schema)
 }
 
 function structuredOutputToolDef(schema: Schema): FunctionTool {

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import type { SubRun } from '../../../shared/tool'
+import type { ToolRun } from '../../chat'
+import { offerStructuredOutput } from './structured-output'
+
+const fields = { properties: { a: { type: 'string' } } }
+
+test.each([
+  [fields, { a: 'x' }],
+  [{ type: 'array' }, { value: [] }],
+  [{ ...fields, type: 'object', anyOf: [{ required: ['a'] }, { required: ['b'] }] }, { value: { b: 1 } }],
+])('a service takes %j as the arguments of a tool', async (schema, args) => {
+  const answer = { schema, tries: 0, nudges: 0 }
+  const { tools, run } = offerStructuredOutput({} as SubRun, answer, schema)
+  const properties = Object.fromEntries(Object.keys(args).map(key => [key, expect.anything()]))
+  expect(tools).toMatchObject([{ function: { parameters: { type: 'object', properties } } }])
+  expect(await run({ args } as unknown as ToolRun)).toMatchObject({ ok: true })
+})
