@@ -213,9 +213,7 @@ class WordPage {
       cells
         .filter(({ goesOn }) => !goesOn)
         .map(cell => {
-          const below = rows.slice(i + 1)
-          const end = below.findIndex(row => !row.some(({ goesOn, column }) => goesOn && column === cell.column))
-          const height = 1 + (end < 0 ? below.length : end)
+          const height = heightOf(cell, i, rows)
           const size = [cell.span > 1 && ` colspan="${cell.span}"`, height > 1 && ` rowspan="${height}"`]
           return `<td${size.filter(Boolean).join('')}>${this.blocks(cell.element)}</td>`
         })
@@ -270,6 +268,13 @@ const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 /
 function pixelsIn(style: string, side: string): number {
   const [, size, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(px|in|pt)?`).exec(style) ?? []
   return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
+}
+
+/** In rows, from its own one on. */
+function heightOf({ column }: Cell, top: number, rows: Cell[][]): number {
+  let end = top + 1
+  while (rows[end]?.some(cell => cell.goesOn && cell.column === column)) end++
+  return end - top
 }
 
 /** White words stand on a coloured ground, in the head of most tables. The page here is white. */
