@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
@@ -43,9 +43,10 @@ export function Sidebar() {
   )
 }
 
-/** Lying over the chat, it has the keyboard to itself until Escape closes it. */
+/** Lying over the chat, it has the keyboard to itself until Escape closes it. Opened behind a dialog, it has not. */
 function FloatingLayer({ panel }: { panel: RefObject<HTMLElement | null> }) {
-  useLayer({ open: true, kind: 'modal', panel, close: () => toggleSidebar(false) })
+  const [behind] = useState(() => document.querySelector('.modal-root.in') !== null)
+  useLayer({ open: !behind, kind: 'modal', panel, close: () => toggleSidebar(false) })
   return null
 }
 
