@@ -113,18 +113,17 @@ export function parseXml(xml: string): XmlElement {
   return root
 }
 
+/** Goes from one attribute to the next: a value may hold what looks like another. */
 export function attributeOf(attributes: string, name: string): string | undefined {
-  for (let at = attributes.indexOf(name); at >= 0; at = attributes.indexOf(name, at + 1)) {
-    if (at > 0 && !isSpace(attributes.charCodeAt(at - 1))) continue // the end of another name
-    let start = at + name.length
+  for (let at = 0; ; ) {
+    const equals = attributes.indexOf('=', at)
+    let start = equals + 1
     while (isSpace(attributes.charCodeAt(start))) start++
-    if (attributes[start] !== '=') continue
-    do start++
-    while (isSpace(attributes.charCodeAt(start)))
     const end = attributes.indexOf(attributes.charAt(start), start + 1)
-    return end < 0 ? undefined : decodeEntities(attributes.slice(start + 1, end))
+    if (equals < 0 || end < 0) return undefined
+    if (attributes.slice(at, equals).trim() === name) return decodeEntities(attributes.slice(start + 1, end))
+    at = end + 1
   }
-  return undefined
 }
 
 function isSpace(code: number): boolean {
