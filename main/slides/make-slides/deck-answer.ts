@@ -18,7 +18,7 @@ export function deckAnswer(made: MadeDeck): string {
     .join('\n')
 }
 
-function summaryOf({ id, deck, file, edit, laid, templateName }: MadeDeck): string {
+function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: MadeDeck): string {
   const theme = [`theme ${deck.theme}`, deck.accent && `accent ${deck.accent}`, deck.style && 'its own look']
   const look = templateName ? `in the template "${templateName}"` : theme.filter(Boolean).join(', ')
   const rewritten = edit?.changed.length ? ` (slides ${edit.changed.join(', ')} new or rewritten)` : ''
@@ -26,7 +26,7 @@ function summaryOf({ id, deck, file, edit, laid, templateName }: MadeDeck): stri
   const abilities = [
     'where every text box, table and shape can be edited (equations, charts and drawings are pictures)',
     [
-      elements.some(({ t }) => t === 'video') && 'its videos play in the slide show',
+      playsVideos && 'its videos play in the slide show',
       elements.some(comesOnClick) && 'points marked build appear one click at a time',
       laid.some(({ transition }) => transition) && 'slides come in with their transition',
     ]

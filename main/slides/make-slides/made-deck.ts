@@ -28,6 +28,8 @@ export interface MadeDeck extends NormalizedDeck {
   shots: Uint8Array[]
   previews: string[]
   templateName?: string
+  /** At least one video is in the file. */
+  playsVideos: boolean
   /** What didn't fit. */
   warnings: string[]
   notes: string[]
@@ -77,6 +79,7 @@ export async function makeDeck(
     shots,
     previews,
     templateName: template?.name,
+    playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings,
     notes,
   }

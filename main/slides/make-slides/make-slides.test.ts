@@ -155,6 +155,9 @@ test('what cannot go into the file, or is too small to read, is told and the dec
     undefined,
   ])
   expect(written().slides[0]?.els[0]).toMatchObject({ ...corner, poster: 'poster:0:0' })
+  expect(text).toContain('; its videos play in the slide show.')
+  const still = await turn.make({ slides: [{ layout: 'image', video: 'v5' }] })
+  expect(still.text).not.toContain('its videos play')
   expect(text).toMatch(
     /\nNote: v1 is too big .*\(250\.0 MB\).*; v4 is too big .*; v5 is WEBM, .*; i1 can't be read as a picture/,
   )
