@@ -158,13 +158,14 @@ test.each(['mp4', 'webm'])('clips are joined, titled and set to music, as %s', a
 
 test('subtitles follow their video when it is cut and sped up, and the voice keeps its pitch', async () => {
   const turn = turnOn(studio)
-  await turn.send('talk.mp4', plain('a.mp4', 'blue', `${tone(440, 2)} -c:v libx264`))
+  // As in a film, the voice is in the middle channel of six.
+  await turn.send('talk.mp4', plain('a.mp4', 'blue', `${tone(440, 2)} -ac 6 -c:v libx264`))
   await turn.send('talk.srt', Buffer.from(writeSrt([{ start: 1, end: 1.4, text: '██' }])), { kind: 'subs', of: 'v1' })
   const clips = [{ src: 'v1', start: 0.6, speed: 2 }]
   const { bytes } = await turn.call('edit_video', { clips, subtitles: 's1', output: { width: 640 } })
   const { at, count } = await framesOf(bytes)
   expect(counting(0, count).filter(frame => colourName(at(frame, 0.5, 0.91)) !== 'blue')).toEqual(counting(6, 6))
-  expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(1, 1)
+  expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(0.7, 1)
 })
 
 test('a GIF is a picture, and lasts as long as its clip', async () => {

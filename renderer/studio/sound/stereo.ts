@@ -21,7 +21,17 @@ export function approachRate(seconds: number): number {
 
 /** The whole sound of a file, only to be read. Nothing when it has none that the browser can decode. */
 export async function decodeStereo48k(bytes: Bytes): Promise<Stereo | undefined> {
-  const sound = await decodeAudio(bytes, sampleRate)
-  if (!sound?.length) return undefined
+  const decoded = await decodeAudio(bytes, sampleRate)
+  if (!decoded?.length) return undefined
+  const sound = decoded.numberOfChannels > 2 ? await mixedDown(decoded) : decoded
   return [sound.getChannelData(0), sound.getChannelData(sound.numberOfChannels > 1 ? 1 : 0)]
+}
+
+/** Surround sound has its voices in a channel of their own, in the middle. */
+function mixedDown(buffer: AudioBuffer): Promise<AudioBuffer> {
+  const context = new OfflineAudioContext(2, buffer.length, buffer.sampleRate)
+  const source = new AudioBufferSourceNode(context, { buffer })
+  source.connect(context.destination)
+  source.start()
+  return context.startRendering()
 }
