@@ -1,6 +1,6 @@
 import type { Attachment, Conversation, Message, SentMessage } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { oneLine } from '../../../shared/values'
+import { firstCharacters, oneLine } from '../../../shared/values'
 import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
@@ -100,7 +100,7 @@ const doneTexts: Record<RewindMode, string> = {
 
 function tellRewind({ text }: SentMessage, mode: RewindMode, skipped: RewindResult['skipped']): void {
   const words = oneLine(text) || translate('（附件）')
-  showToast(translate(doneTexts[mode], words.length > 18 ? `${words.slice(0, 18)}…` : words), 'success', {
+  showToast(translate(doneTexts[mode], words.length > 18 ? `${firstCharacters(words, 18)}…` : words), 'success', {
     life: 9000,
     action: { label: translate('撤销'), run: () => void undoRewind() },
   })

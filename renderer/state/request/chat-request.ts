@@ -7,6 +7,7 @@ import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../..
 import type { ModelChoice } from '../../../shared/providers'
 import type { ApprovalMode, Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
 import { thinkFields } from '../effort'
 import { buildChatMessages } from './chat-messages'
@@ -113,7 +114,7 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     ...(usedComputerRecently(history) && { computerUsed: true }),
     ...(edit && { edit }),
     ...(gen && { gen }),
-    ask: (asked && (asked.text || attachmentNames(asked)).slice(0, 200)) ?? '',
+    ask: asked ? firstCharacters(asked.text || attachmentNames(asked), 200) : '',
     ...(resume && { resume }),
     ...(wsMode && { wsMode }),
     ...(taskId && { taskId }),

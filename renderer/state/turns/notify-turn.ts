@@ -1,6 +1,7 @@
 import type { ChatEvent, ReplyTarget, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
+import { firstCharacters } from '../../../shared/values'
 import { variantAt } from '../conversations/conversation-cache'
 import { notifyUser } from '../notify'
 import { getStoreState } from '../renderer-store'
@@ -39,8 +40,8 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   const said = answerText(variant).trim().slice(0, 2000).replace(/\s+/g, ' ')
   const labels = news.map(({ label }) => label).join(translate('、'))
   const result = news.length
-    ? `${labels} · ${said.slice(0, 100) || translate('有结果了')}`
-    : said.slice(0, 140) || translate('做完了')
+    ? `${labels} · ${firstCharacters(said, 100) || translate('有结果了')}`
+    : firstCharacters(said, 140) || translate('做完了')
   notifyUser({
     title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
     body: failed ? translate('没能完成：{0}', event.message) : result,

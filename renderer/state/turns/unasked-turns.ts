@@ -5,7 +5,7 @@ import type { ModelChoice, ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../shared/schedule'
 import { localeTag, translate } from '../../../shared/texts/translate'
-import { ellipsize } from '../../../shared/values'
+import { ellipsize, firstCharacters, oneLine } from '../../../shared/values'
 import { appendExchange } from '../conversations/append-exchange'
 import { putConversation } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
@@ -42,7 +42,7 @@ export async function runQueuedCron(convId: string): Promise<void> {
   const choice = usableModel(conversation.modelRef)
   if (!cron) return
   if (!choice) {
-    const words = ellipsize(cron.prompt.replace(/\s+/g, ' '), 24)
+    const words = ellipsize(oneLine(cron.prompt), 24)
     showToast(
       translate('定时的「{0}」没有运行：{1}', words, faultOf(modelChoice(conversation.modelRef)) ?? ''),
       'error',
@@ -116,7 +116,7 @@ function startNotice({ task, due = Date.now(), catchUp }: ScheduleRun, convId: s
     title: translate(catchUp ? '补跑定时任务 · {0}' : '定时任务开始了 · {0}', task.name),
     body: catchUp
       ? translate('Tavrin 关着或电脑睡着时错过了 {0} 的这次，现在补上', missed)
-      : task.prompt.replace(/\s+/g, ' ').slice(0, 140),
+      : firstCharacters(oneLine(task.prompt), 140),
     convId,
   }
 }
