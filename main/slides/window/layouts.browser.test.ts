@@ -287,9 +287,10 @@ describe('a slide in HTML', () => {
       ],
     ],
     [
-      'a pattern, as a picture on its ground',
-      div('background:radial-gradient(red 1px, transparent 1px) 0 0/20px 20px #eee'),
-      [{ fill: '#EEEEEE' }, { t: 'draw', w: 100, code: expect.stringContaining('20px') }],
+      'patterns and cut-out boxes, as pictures',
+      div('background:radial-gradient(red 1px, transparent 1px) 0 0/20px 20px #eee') +
+        div('background:red;clip-path:polygon(0 0, 100% 50%, 0 100%)'),
+      [{ fill: '#EEEEEE' }, { t: 'draw', w: 100, code: expect.stringContaining('20px') }, { t: 'draw' }],
     ],
     [
       'a picture in a round frame',

@@ -14,7 +14,7 @@ import {
   parseCssColor,
   parseLinearGradient,
 } from '../values/css-paint'
-import { isPattern, patternOf } from './patterns'
+import { isClipped, isPattern, photographed } from './photographed'
 import { backgroundPicture } from './pictures'
 import {
   alphaOf,
@@ -47,6 +47,10 @@ export function boxElements(
 ): Layer {
   if (box.w < 0.5 || box.h < 0.5 || !meeting(box, clip)) return []
   const style = getComputedStyle(element)
+  if (isClipped(style)) {
+    const painted = parseCssColor(style.backgroundColor) || style.backgroundImage !== 'none'
+    return painted ? photographed(box, style, opacity) : []
+  }
   const borders = sides.flatMap(side => borderOf(side, style) ?? [])
   const outline = isUniform(borders) ? borders[0] : undefined
   const shadow = parseBoxShadow(style.boxShadow)
@@ -63,7 +67,7 @@ export function boxElements(
   const inside = paddingBox(box, style)
   const drawEdge = inside.w > 0 || inside.h > 0 ? edgeOf : triangleOf
   const edges = !outline && borders.map(border => drawEdge(border, box, opacity, inside))
-  const picture = isPattern(style) ? patternOf(box, style, opacity) : backgroundPicture(box, style, clip, reading)
+  const picture = isPattern(style) ? photographed(inside, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
   const veiled = /^[\w-]*gradient\(/.test(style.backgroundImage) && !isPattern(style)
   return veiled ? [picture, shape, edges] : [shape, edges, picture]
