@@ -5,7 +5,7 @@ import { GlideHighlight } from '../kit/GlideHighlight'
 import { EnterKeyIcon, SearchIcon } from '../kit/icons'
 import { LongList } from '../kit/LongList'
 import { Modal } from '../kit/Modal'
-import { currentConversation, setPaletteOpen, useStore } from '../state'
+import { currentConversation, getStoreState, setPaletteOpen, useStore } from '../state'
 import { type PaletteItem, type PaletteRow, paletteItem, paletteRows } from './palette-items'
 import './CommandPalette.css'
 
@@ -30,7 +30,8 @@ function PaletteSearch({ open }: { open: boolean }) {
   const [selected, setSelected] = useState(firstRow)
   const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
-  const convs = useStore(state => state.convs)
+  // As they were when it opened: a chat that moves up meanwhile must not slip under the Enter key.
+  const [convs] = useState(() => getStoreState().convs)
   const hasMessages = useStore(state => Boolean(currentConversation(state)?.messages.length))
   const settings = useStore(state => state.settings)
   const dark = useStore(state => state.dark)

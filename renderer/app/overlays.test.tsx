@@ -41,6 +41,8 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
   const input = screen.getByRole('combobox')
   const titles = () => screen.getAllByRole('option').map(option => option.querySelector('.ell')?.textContent)
   expect(titles().filter(title => title?.startsWith('设置'))).toHaveLength(8)
+  act(() => setStoreState(() => ({ convs: convs.toReversed() as ConversationIndexEntry[] }))) // answers have come
+  expect(titles()[0]).toBe('设置 0')
 
   fireEvent.change(input, { target: { value: ' 设置' } })
   expect(titles()).toEqual([...convs.map(({ title }) => title), '打开设置'])
