@@ -10,6 +10,7 @@ import { SegmentedControl } from '../../kit/SegmentedControl'
 import { ipcClient, updateSettings } from '../../state'
 import { appTiers, computerTierLabel } from '../app-tiers'
 import type { OnAnswer } from './ApprovalCard'
+import { byOnePress } from './one-press'
 import { useEnterKey } from './use-enter-key'
 
 interface AppAccessApprovalProps {
@@ -83,7 +84,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
         )}
       </p>
       <div className="approve-acts">
-        <Button variant="primary" size="sm" disabled={answered || allowed.length === 0} onClick={allow}>
+        <Button variant="primary" size="sm" disabled={answered || allowed.length === 0} onClick={byOnePress(allow)}>
           {translate('允许')}
           {byEnter && <kbd>Enter</kbd>}
         </Button>
@@ -96,7 +97,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
           />
           {translate('记住，以后的对话不再问')}
         </label>
-        <Button variant="ghost" size="sm" className="approve-deny" disabled={answered} onClick={deny}>
+        <Button variant="ghost" size="sm" className="approve-deny" disabled={answered} onClick={byOnePress(deny)}>
           {translate('拒绝')}
         </Button>
       </div>

@@ -20,8 +20,12 @@ const waiting = (id: string, approval: ApprovalRequest = command): ToolPart => (
   approval,
 })
 
-const enter = (repeat = false) =>
+let now = 0
+vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => now)
+const enter = ({ repeat = false, after = 1000 } = {}) => {
+  now += after
   act(() => fireEvent.keyDown(document.activeElement ?? document.body, { key: 'Enter', repeat }))
+}
 
 test('Enter answers the lowest card once, and nothing while the user is elsewhere', () => {
   const first = vi.fn()
@@ -46,7 +50,7 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   enter()
   expect(second).not.toHaveBeenCalled()
   popover.remove()
-  enter(true)
+  enter({ repeat: true })
   expect(second).not.toHaveBeenCalled()
   enter()
   enter()
@@ -61,6 +65,18 @@ test('a payment can only be allowed once at a time, an empty call shows no argum
   const call: ApprovalRequest = { risk: 'mcp', title: 'Call', server: 'Files', detail: '{}' }
   rerender(<ApprovalCard part={waiting('a', call)} />)
   expect(container.querySelector('pre')).toBeNull()
+})
+
+test('pressing twice does not answer the next question, which nobody has read', () => {
+  const [first, second] = [vi.fn(), vi.fn()]
+  const { rerender } = render(<ApprovalCard key="a" part={waiting('a')} onAnswer={first} />)
+  enter()
+  rerender(<ApprovalCard key="b" part={waiting('b')} onAnswer={second} />)
+  enter({ after: 200 })
+  for (const button of screen.getAllByRole('button')) fireEvent.click(button, { detail: 2 })
+  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 0])
+  fireEvent.click(screen.getAllByRole('button')[0] as Element, { detail: 1 })
+  expect(second).toHaveBeenCalledWith('allow')
 })
 
 test('a question hides neither signs that turn its text round nor that a change goes on', () => {

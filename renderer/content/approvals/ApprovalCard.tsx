@@ -24,6 +24,7 @@ import { DiffLines } from '../steps/DiffLines'
 import { withVisibleTurns } from '../visible-turns'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
+import { byOnePress } from './one-press'
 import { useEnterKey } from './use-enter-key'
 import { WorkflowDetails } from './WorkflowDetails'
 import './approvals.css'
@@ -72,16 +73,27 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
       </div>
       <ApprovalBody approval={approval} />
       <div className="approve-acts">
-        <Button variant="primary" size="sm" disabled={answered} onClick={() => answer('allow')}>
+        <Button variant="primary" size="sm" disabled={answered} onClick={byOnePress(() => answer('allow'))}>
           {texts.allow}
           {byEnter && <kbd>Enter</kbd>}
         </Button>
         {texts.session && (
-          <Button size="sm" disabled={answered} data-tip={texts.session.tip} onClick={() => answer('session')}>
+          <Button
+            size="sm"
+            disabled={answered}
+            data-tip={texts.session.tip}
+            onClick={byOnePress(() => answer('session'))}
+          >
             {texts.session.label}
           </Button>
         )}
-        <Button variant="ghost" size="sm" className="approve-deny" disabled={answered} onClick={() => answer('deny')}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="approve-deny"
+          disabled={answered}
+          onClick={byOnePress(() => answer('deny'))}
+        >
           {texts.deny}
         </Button>
       </div>

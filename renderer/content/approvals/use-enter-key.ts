@@ -3,15 +3,21 @@ import { useWindowKeys } from '../../kit/use-window-keys'
 
 type Card = { current: HTMLElement | null }
 
+/** Whoever presses twice within this time means one question, and has not seen the next. */
+const doublePressMs = 500
+let allowedAt = Number.NEGATIVE_INFINITY
+
 /**
  * Enter allows what stands lowest in the window, and never while the user writes or has something else open. A key that
- * is held down allows one thing only. Answers whether Enter would allow this card now.
+ * is held down or pressed twice allows one thing only. Answers whether Enter would allow this card now.
  */
 export function useEnterKey(card: Card, allow: () => void): boolean {
   useWindowKeys(event => {
     if (event.key !== 'Enter' || event.repeat || event.defaultPrevented || event.isComposing) return
     if (!takesEnter(card)) return
     event.preventDefault()
+    if (event.timeStamp - allowedAt < doublePressMs) return
+    allowedAt = event.timeStamp
     allow()
   })
 
