@@ -29,7 +29,7 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   const place = new Workplace(turn, `agent-${id}`)
   place.worktree = order.saved?.worktree
   if (!place.worktree && kind.name !== forkKindName && (order.isolated || kind.isolation)) {
-    const refusal = await isolate(caller, order, place)
+    const refusal = await isolate(caller, order, kind, place)
     if (refusal) return refused(order.label, refusal)
   }
   if (!turn.request.incognito) place.memory = prepareAgentMemoryDir(kind, turn.roots, services.dataDir)
@@ -49,17 +49,18 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   return { ok: true, text: startedText(run, order, about), meta: cardOf(run) }
 }
 
-async function isolate(caller: Caller, order: AgentOrder, place: Workplace): Promise<Refusal | null> {
+async function isolate(caller: Caller, order: AgentOrder, kind: AgentKind, place: Workplace): Promise<Refusal | null> {
+  const instead = kind.isolation ? 'Start one of another kind' : 'Start it without isolation'
   if (place.folders.length === 0) {
     return [
-      'Error: isolation "worktree" needs a folder that is a git repository open in this conversation. Start it without isolation.',
+      `Error: isolation "worktree" needs a folder that is a git repository open in this conversation. ${instead}.`,
       translate('没有打开 git 仓库，没法隔离'),
     ]
   }
   const obstacle = await place.isolate()
   if (obstacle) {
     return [
-      `Error: can't give the sub-agent a git worktree of its own — ${obstacle}. Start it without isolation, or do this part yourself.`,
+      `Error: can't give the sub-agent a git worktree of its own — ${obstacle}. ${instead}, or do this part yourself.`,
       translate('没法建 git worktree：{0}', obstacle),
     ]
   }
