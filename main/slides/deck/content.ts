@@ -1,4 +1,5 @@
 import {
+  type BulletItem,
   type ChartSpec,
   type ColumnContent,
   type DrawingKind,
@@ -153,22 +154,21 @@ export function normalizeColumnContent(column: unknown, place: Place): ColumnCon
 }
 
 function columnOfFields(column: Fields, place: Place): ColumnContent | null {
-  const bullets = present(column, 'bullets', 'points', 'items', 'list')
-  if (bullets) return { bullets: bulletList(bullets) }
+  const points = pointsOf(bulletList(present(column, 'bullets', 'points', 'items', 'list')))
+  if (points) return points
   const captioned = captionedContent(column, place)
   if (captioned) return compact({ ...captioned, caption: textField(column.caption, 300) })
   if (column.chart) {
     const chart = normalizeChart(column.chart, place)
     return chart ? { chart } : { text: '' }
   }
-  const cards = present(column, 'metrics', 'cards', 'steps')
-  if (Array.isArray(cards) && cards.length > 0) return { bullets: cards.map(cardLine).filter(Boolean).slice(0, 12) }
-  return wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown'))
+  const cards = listOf(present(column, 'metrics', 'cards', 'steps')).map(cardLine).filter(Boolean)
+  return pointsOf(cards.slice(0, 12)) ?? wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown'))
 }
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {
-  if (column.table || column.rows) {
-    const table = normalizeTable(column.table || column)
+  if (present(column, 'table', 'rows')) {
+    const table = normalizeTable(present(column, 'table') ?? column)
     if (table.rows.length === 0) place.fault('the table needs rows')
     return { table }
   }
@@ -177,7 +177,11 @@ function captionedContent(column: Fields, place: Place): ColumnContent | null {
 }
 
 function wordsOf(value: unknown): ColumnContent | null {
-  if (Array.isArray(value)) return value.length > 0 ? { bullets: bulletList(value) } : null
+  if (Array.isArray(value)) return pointsOf(bulletList(value))
   const text = textField(value, 3000)
   return text ? { text } : null
+}
+
+function pointsOf(bullets: BulletItem[]): ColumnContent | null {
+  return bullets.length > 0 ? { bullets } : null
 }

@@ -1,6 +1,6 @@
 import type { SlideSpec } from '../../../shared/slides/deck'
 import { isRecord, listOf } from '../../../shared/values'
-import { type Fields, numberOf, present, textField } from './fields'
+import { type Fields, numberOf, textField } from './fields'
 import type { SlideList } from './slide-list'
 
 /** Changes to a deck, all by the slide numbers of that deck. */
@@ -17,7 +17,7 @@ export function readEdits(written: unknown, deck: { id: string; count: number },
   for (const edit of listOf(written).filter(isRecord)) {
     const slide = Math.round(numberOf(edit.slide))
     const after = Math.round(numberOf(edit.after))
-    const added = present(edit, 'insert', 'slides', 'set')
+    const added = edit.insert || edit.slides || edit.set
     if (added && !Number.isNaN(after)) {
       if (after < 0 || after > deck.count) errors.push(`edits: after ${after} is outside the deck ${size}`)
       else edits.inserted.push(...[added].flat().map(slide => ({ after, slide })))

@@ -11,9 +11,9 @@ export function given(fields: Fields, ...names: string[]): unknown {
   return names.map(name => fields[name]).find(value => value !== undefined && value !== null)
 }
 
-/** The value under the first of the names that says something. */
+/** The value under the first of the names that says something. Some models fill in every field they know, with `[]`. */
 export function present(fields: Fields, ...names: string[]): unknown {
-  return names.map(name => fields[name]).find(Boolean)
+  return names.map(name => fields[name]).find(value => value && !(Array.isArray(value) && value.length === 0))
 }
 
 /** The text under the first of the names that has one. */

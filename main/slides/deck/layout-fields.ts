@@ -64,9 +64,9 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     })).filter(({ heading, points }) => heading || points.length > 0),
   }),
   table(slide) {
-    const { table, rows, highlight } = slide
+    const { table, highlight } = slide
     const own = isRecord(table) ? { highlight, ...table } : table
-    const apart = !rows && table && (typeof table === 'object' || typeof table === 'string')
+    const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
     return { ...normalizeTable(apart ? own : slide), caption: captionOf(slide) }
   },
   metrics: slide => ({

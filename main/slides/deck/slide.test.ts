@@ -60,6 +60,15 @@ test.each<[string, object, object]>([
     },
     { leftTitle: 'L', left: { bullets: ['**8×**：更省', '**a** — b'] }, right: { text: 'words' } },
   ],
+  [
+    'columns with every field filled in, most with nothing',
+    {
+      layout: 'two-column',
+      left: { bullets: [], rows: [], image: 'i1' },
+      right: { points: [''], cards: [], text: 'words' },
+    },
+    { left: { image: 'i1' }, right: { text: 'words' } },
+  ],
 ])('a slide is understood: %s', (_, written, expected) => {
   expect(read({ title: 'T', ...written })).toMatchObject({ slide: expected, errors: [] })
 })
