@@ -40,6 +40,7 @@ export function normalizeTable(value: unknown): TableSpec {
     .slice(0, 10)
     .map(name => entryText(name, 120))
   const rows = listOf(present(table, 'rows', 'data'))
+    .filter(row => typeof row !== 'string' || !isPipeRule(row))
     .slice(0, 24)
     .map(row =>
       cellsOf(row, header)
@@ -162,7 +163,9 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
     const chart = normalizeChart(column.chart, place)
     return chart ? { chart } : { text: '' }
   }
-  const cards = listOf(present(column, 'metrics', 'cards', 'steps')).map(cardLine).filter(Boolean)
+  const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
+    .map(cardLine)
+    .filter(Boolean)
   return pointsOf(cards.slice(0, 12)) ?? wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown'))
 }
 

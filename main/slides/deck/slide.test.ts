@@ -42,7 +42,11 @@ test.each<[string, object, object]>([
   ],
   [
     'rows of every form',
-    { layout: 'table', table: { columns: ['a', 'b'], data: [{ b: 2, a: 1 }, '3 | 4', 5] }, highlight: '1' },
+    {
+      layout: 'table',
+      table: { columns: ['a', 'b'], data: [{ b: 2, a: 1 }, '|---|---|', '3 | 4', 5] },
+      highlight: '1',
+    },
     { rows: [['1', '2'], ['3', '4'], ['5']], highlight: 1 },
   ],
   [
