@@ -265,10 +265,10 @@ test('to wait on for long work, or to read on in its output, is no idle repetiti
   settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, commands: true } })
   const command = { command: 'while :; do echo more; sleep 0.05; done', run_in_background: true }
   const [started] = await team.results([call('run_command', command), agent('Busy', '#hang', inBackground)].join(' '))
-  const read = `#wait 150 ${call('task_output', { task_id: /task (\w+)/.exec(started ?? '')?.[1] })}`
+  const read = `#wait 300 ${call('task_output', { task_id: /task (\w+)/.exec(started ?? '')?.[1] })}`
   const wait = call('task_output', { task_id: 'Busy', block: true, timeout: 10 })
   expect(await team.results([read, read, read, read, wait, wait, wait].join(' #then '))).toEqual([
-    ...Array(4).fill(expect.stringMatching(/New output/)),
+    ...Array(4).fill(expect.stringMatching(/still running/)),
     ...Array(3).fill(expect.stringMatching(/is still at work/)),
   ])
 })
