@@ -298,6 +298,11 @@ describe('a slide in HTML', () => {
       [{ w: 100, radius: 50 }],
     ],
     [
+      'a faint border in the colour that it has on what lies under it',
+      div('position:absolute;background:#000') + div('position:absolute;border:1px solid #fff8'),
+      [{ fill: '#000000' }, { stroke: '#888888' }],
+    ],
+    [
       'one line between the cells of a table',
       '<style>td{border:4px solid red}</style><table style="border-collapse:collapse;table-layout:fixed;width:200px"><td>a<td>b</table>',
       [{ x: 2, w: 98 }, {}, { x: 100, w: 98 }, {}],

@@ -18,6 +18,7 @@ import { isClipped, isPattern, photographed } from './photographed'
 import { backgroundPicture } from './pictures'
 import {
   alphaOf,
+  borderBox,
   type Inherited,
   meeting,
   paddingBox,
@@ -105,12 +106,26 @@ function isUniform([top, ...others]: Border[]): boolean {
 }
 
 /** An outline is always opaque, so a faint one takes the colour that it has on its ground. */
-export function flattened({ hex, a }: CssColor, element: Element | null, reading: Reading): string {
+export function flattened({ hex, a }: CssColor, element: Element, { theme }: Reading): string {
   if (a === 1) return hex
-  if (!element) return mixColor(hex, reading.theme.bg, a)
-  const { backgroundColor, backgroundImage } = getComputedStyle(element)
-  const ground = parseCssColor(colorPattern.exec(backgroundImage)?.[0] ?? backgroundColor)
-  return ground?.a === 1 ? mixColor(hex, ground.hex, a) : flattened({ hex, a }, element.parentElement, reading)
+  const [ground] = layersUnder(element).flatMap(layer => {
+    const { backgroundColor, backgroundImage } = getComputedStyle(layer)
+    const color = parseCssColor(colorPattern.exec(backgroundImage)?.[0] ?? backgroundColor)
+    return color?.a === 1 ? color.hex : []
+  })
+  return mixColor(hex, ground ?? theme.bg, a)
+}
+
+/** From the element down to the page. What lies under it need not be around it. */
+function layersUnder(element: Element): Element[] {
+  const whole = element.closest('svg') ?? element
+  const { x, y, w, h } = borderBox(whole)
+  const layers = element.ownerDocument.elementsFromPoint(x + w / 2, y + h / 2)
+  return layers.includes(whole) ? layers.slice(layers.indexOf(whole)) : [whole, ...ancestorsOf(whole)]
+}
+
+function ancestorsOf({ parentElement }: Element): Element[] {
+  return parentElement ? [parentElement, ...ancestorsOf(parentElement)] : []
 }
 
 /** A shape's outline lies on its edge, a border inside its box. */
