@@ -96,7 +96,7 @@ test.each<[Record<string, unknown>, string, number[], object?]>([
       edits: [
         { after: 3, set: slide('z') },
         { after: 0, insert: [slide('y')] },
-        { slide: 2, set: slide('B') },
+        { slide: 2, set: slide('B'), remove: false, after: 0, insert: [] },
       ],
     },
     'y a B c z',

@@ -18,7 +18,9 @@ export function readEdits(written: unknown, deck: { id: string; count: number },
     const slide = Math.round(numberOf(edit.slide))
     const after = Math.round(numberOf(edit.after))
     const added = edit.insert || edit.slides || edit.set
-    if (added && !Number.isNaN(after)) {
+    // A change to a slide may come with the fields of an insertion filled in as well: `after: 0, insert: []`.
+    const addsNothing = !added || (Array.isArray(added) && added.length === 0 && slide >= 1)
+    if (!addsNothing && !Number.isNaN(after)) {
       if (after < 0 || after > deck.count) errors.push(`edits: after ${after} is outside the deck ${size}`)
       else edits.inserted.push(...[added].flat().map(slide => ({ after, slide })))
     } else if (!(slide >= 1 && slide <= deck.count)) {
