@@ -44,6 +44,20 @@ test('requests to the account’s relay carry its sign-in, and its answers keep 
   expect(changed).toHaveBeenCalledTimes(2)
 })
 
+test('a sign-in outlasts a key store that stayed locked for once, and a disk that takes nothing', () => {
+  new Account(path, secrets, () => {}).begin({ email: 'a@b.test', admin: false, createdAt: 0, token: 'tv-0123456789' })
+  const locked = { ...secrets, available: false }
+  const signedOut = new Account(path, locked, () => {})
+  signedOut.forget()
+  expect([signedOut.signedIn, new Account(path, secrets, () => {}).token]).toEqual([false, 'tv-0123456789'])
+
+  const told = vi.fn()
+  const account = new Account(join(path, 'no folder', 'account.json'), secrets, told)
+  account.begin({ email: 'a@b.test', admin: false, createdAt: 0, token: 'tv-0123456789' })
+  account.patchBilling({ balance: 5 })
+  expect([account.balance, told.mock.calls.length]).toEqual([5, 2])
+})
+
 test('a sign-in that the relay repeats in an error stays out of the log', () => {
   vi.stubEnv('ZIVEL_DEBUG', '1')
   const printed = vi.spyOn(process.stdout, 'write').mockReturnValue(true)

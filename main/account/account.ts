@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account'
 import { shape } from '../../shared/shape'
-import { keepOutOfLog, readJsonFile, writeFileAtomic } from '../shell'
+import { keepOutOfLog, log, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'
 
 export interface SignIn {
@@ -42,6 +42,10 @@ export class Account {
     return this.signIn?.token || null
   }
 
+  get balance(): number | undefined {
+    return this.signIn?.billing?.balance
+  }
+
   view(available: boolean): AccountView {
     if (!this.signIn) return { available, signedIn: false }
     const { token: _, ...shown } = this.signIn
@@ -62,9 +66,10 @@ export class Account {
   }
 
   forget(): void {
+    if (!this.signIn) return
     this.signIn = null
-    rmSync(this.path, { force: true })
     this.changed()
+    rmSync(this.path, { force: true })
   }
 
   /** Fields without a value keep the old one; an empty `buyUrl` goes away. */
@@ -77,12 +82,17 @@ export class Account {
     this.changed()
   }
 
+  /** On a full disk it holds until the program ends: a card that was redeemed must not be reported as a failure. */
   private write({ token, ...rest }: SignIn): void {
     const sealed = this.secrets.available
       ? { token: Buffer.from(this.secrets.seal(token)).toString('base64'), enc: true }
       : {}
-    mkdirSync(dirname(this.path), { recursive: true })
-    writeFileAtomic(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1))
+    try {
+      mkdirSync(dirname(this.path), { recursive: true })
+      writeFileAtomic(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1))
+    } catch (error) {
+      log('account: not written', error)
+    }
     if (!this.secrets.available) void this.sealLater()
   }
 
@@ -93,7 +103,8 @@ export class Account {
 
   private read(): SignIn | null {
     const stored = signInShape(readJsonFile(this.path))
-    if (!stored) return null
+    // A key store that stayed locked may open at the next start: until then the user is signed out, and the file stays.
+    if (!stored || (stored.enc && !this.secrets.available)) return null
     const { email, admin, createdAt, billing } = stored
     return { email, admin, createdAt, billing, token: stored.enc ? this.opened(stored.token) : stored.token }
   }

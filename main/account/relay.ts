@@ -25,7 +25,8 @@ export function relayAuthHeaders(): Record<string, string> {
 /** Takes over the new balance that comes with the relay's answers, under the name "tavrin". */
 export function applyReplyBalance(reply: unknown): void {
   const balance = (reply as { balance?: unknown } | null | undefined)?.balance
-  if (typeof balance === 'number') account?.patchBilling({ balance })
+  if (typeof balance !== 'number' || balance === account?.balance) return // every piece of an answer may repeat it
+  account?.patchBilling({ balance })
 }
 
 /** To be called when the relay answers 401. */
