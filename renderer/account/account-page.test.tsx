@@ -78,6 +78,11 @@ test('an order can be refused, outlasts failed questions, expires, and is not as
   expect(main.callsOf('payCreate').flat()).toEqual([500, 500, 500, 500])
 
   await press('关闭')
+  await press('¥10')
+  await press('支付宝扫码充值 ¥10.00')
+  expect(main.callsOf('payCreate').at(-1)).toEqual([10])
+
+  await press('关闭')
   main.asked.mockClear()
   await pass(10_000)
   expect(main.callsOf('payStatus')).toEqual([])

@@ -14,9 +14,14 @@ export function PayAmountPicker({ largest = 2000 }: { largest?: number }) {
   const [chosen, choose] = useState<number | 'other'>(30)
   const [other, setOther] = useState('')
   const [paying, setPaying] = useState<number | null>(null)
+  const [payments, setPayments] = useState(0)
   const yuan = chosen === 'other' ? parseYuanText(other) : chosen
   const valid = yuan >= 1 && yuan <= largest
-  const pay = () => valid && setPaying(yuan)
+  const pay = () => {
+    if (!valid) return
+    setPaying(yuan)
+    setPayments(payments + 1)
+  }
   return (
     <div className="pay-amounts">
       <Chips label={translate('充值金额')}>
@@ -46,7 +51,8 @@ export function PayAmountPicker({ largest = 2000 }: { largest?: number }) {
         {valid ? translate('支付宝扫码充值 {0}', formatMoney(millionthsOf(yuan))) : translate('支付宝扫码充值')}
       </Button>
       {!valid && (chosen !== 'other' || other !== '') && <p>{translate('¥1 到 ¥{0}', largest)}</p>}
-      <QrPaymentModal yuan={paying} onClose={() => setPaying(null)} />
+      {/* The dialog of the payment before may still be fading, with that one's code. */}
+      <QrPaymentModal key={payments} yuan={paying} onClose={() => setPaying(null)} />
     </div>
   )
 }
