@@ -91,6 +91,18 @@ test('an upstream keeps its key until it gets another, and takes its models with
   expect(sent()[2]).toMatchObject({ upstreams: [{ id: 'beta' }], models: [{ id: 'three' }] })
 })
 
+test('a slow save leaves the editor alone that was opened after it', async () => {
+  let answer = (_: RelayCatalog) => {}
+  await open({ adminSaveCatalog: () => new Promise(late => (answer = late)) })
+  await click(screen.getByRole('button', { name: /^one/ }))
+  await press('保存')
+  await press('取消')
+  await click(screen.getByRole('button', { name: /^two/ }))
+  await act(async () => answer(catalog))
+  expect(toasts()).toEqual(['success: 已保存'])
+  expect(screen.getAllByRole('dialog').at(-1)?.closest('.modal-root')?.className).toContain('in')
+})
+
 test('without a list, models are added by name; two of the same id are told apart', async () => {
   const { sent } = await open({ upstreamModels: () => ({ ok: false, message: 'timeout' }) })
   await click(screen.getAllByText('添加模型')[0])

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type Dispatch, type SetStateAction, useState } from 'react'
 import type { RelayCatalog, RelayModel, RelayUpstream } from '../../../shared/relay-catalog'
 import { translate } from '../../../shared/texts/translate'
 import { ActionButton } from '../../content/ActionButton'
@@ -51,11 +51,16 @@ function Catalog({ first }: { first: RelayCatalog }) {
       <ModelList {...editing} onEdit={editModel} />
       <Origin custom={catalog.custom} reset={reset} />
 
-      <UpstreamEditor {...editing} target={upstream} onClose={() => editUpstream(null)} onAdded={addModelsOf} />
-      <AddModelsDialog {...editing} upstream={source} onClose={() => addModelsOf(null)} />
-      <RelayModelEditor {...editing} model={model} onClose={() => editModel(null)} />
+      <UpstreamEditor {...editing} target={upstream} onClose={closing(upstream, editUpstream)} onAdded={addModelsOf} />
+      <AddModelsDialog {...editing} upstream={source} onClose={closing(source, addModelsOf)} />
+      <RelayModelEditor {...editing} model={model} onClose={closing(model, editModel)} />
     </>
   )
+}
+
+/** A save that ends after its dialog was left must not close the next one. */
+function closing<Item>(item: Item, edit: Dispatch<SetStateAction<Item | null>>): () => void {
+  return () => edit(now => (now === item ? null : now))
 }
 
 function MultiplierCard({ catalog, commit }: { catalog: RelayCatalog; commit: Commit }) {

@@ -39,8 +39,11 @@ function Editor({ saved, catalog, commit, onClose, onAdded }: EditorProps & { sa
   const connection = useTrial(async () => (target ? checkConnection(target, form.anthropic) : undefined))
 
   async function save(): Promise<void> {
-    const id = saved?.id ?? newUpstreamId(catalog.upstreams, form.name, form.base.trim())
-    const { upstreams } = await commit(now => withUpstream(now, id, form))
+    let id = saved?.id
+    const { upstreams } = await commit(now => {
+      id ??= newUpstreamId(now.upstreams, form.name, form.base.trim()) // another may have been saved meanwhile
+      return withUpstream(now, id, form)
+    })
     showToast(translate('已保存'), 'success')
     onClose()
     const added = !saved && upstreams.find(upstream => upstream.id === id)
