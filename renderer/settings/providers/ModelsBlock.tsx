@@ -29,7 +29,8 @@ export function ModelsBlock({ provider, fetching, onFetch }: ModelsBlockProps) {
   const [filter, setFilter] = useState('')
   const [open, setOpen] = useState<OpenPanel | null>(null)
   const ranked = useRanking(models)
-  const wanted = filter.trim().toLowerCase()
+  const long = models.length >= longList
+  const wanted = long ? filter.trim().toLowerCase() : '' // without its field, nobody could take it away
   const shown = ranked.filter(model => model.id.toLowerCase().includes(wanted))
   const enabled = models.filter(model => model.enabled).length
   return (
@@ -41,7 +42,7 @@ export function ModelsBlock({ provider, fetching, onFetch }: ModelsBlockProps) {
           {translateParts('{0} 获取模型列表', fetching ? '' : <RetryIcon key="icon" />)}
         </Button>
       </header>
-      {models.length >= longList && (
+      {long && (
         <TextInput
           type="search"
           value={filter}

@@ -37,6 +37,15 @@ test('a switched-off model keeps its place until the list changes; an id is adde
   expect(getStoreState().toasts.map(({ text }) => text)).toEqual(['这个模型已经在列表中了'])
 })
 
+test('a list that became short is shown whole, whatever it was searched for', () => {
+  start(service('A', ['1', '2', '3', '4', '5', '6', '7', '8', 'nine']))
+  render(<ProvidersSettingsPage />)
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'nine' } })
+  expect(rows().slice(1)).toEqual(['nine'])
+  fireEvent.click(screen.getByRole('button', { name: '移除' }))
+  expect(rows().slice(1)).toHaveLength(8)
+})
+
 test('address and key are enough: the models come by themselves, beside what was typed meanwhile', async () => {
   let answer = (_: object[]) => {}
   fakeBridge({ listModels: () => new Promise(resolve => (answer = resolve)) })
