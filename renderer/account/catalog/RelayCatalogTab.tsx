@@ -59,7 +59,7 @@ function Catalog({ first }: { first: RelayCatalog }) {
 }
 
 /** A save that ends after its dialog was left must not close the next one. */
-function closing<Item>(item: Item, edit: Dispatch<SetStateAction<Item | null>>): () => void {
+function closing<Item>(item: Item | null, edit: Dispatch<SetStateAction<Item | null>>): () => void {
   return () => edit(now => (now === item ? null : now))
 }
 
