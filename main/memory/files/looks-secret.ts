@@ -19,10 +19,12 @@ const patterns = [
 export function looksSecret(text: string): boolean {
   const longTokens = text.match(/[\w-]{36,}/g) ?? []
   const numbers = text.match(/(?<!\d)(?:\d[ -]?){12,18}\d(?!\d)/g) ?? []
+  // Dates and check digits stand beside a card's number, and seem to go on with it.
+  const inGroups = text.match(/(?<!\d)\d{4}([ -]?)(\d{4}\1\d{4}\1\d{4}|\d{6}\1\d{5})(?!\d)/g) ?? []
   return (
     patterns.some(pattern => pattern.test(text)) ||
     longTokens.some(token => /\d/.test(token) && /[a-z]/i.test(token)) ||
-    numbers.some(passesLuhn)
+    [...numbers, ...inGroups].some(passesLuhn)
   )
 }
 

@@ -21,7 +21,8 @@ export function parseMemoryFile(file: string): MemoryText {
 }
 
 export function composeMemoryFile(description: string, body: string): string {
-  const about = oneLine(description)
+  const line = oneLine(description)
+  const about = /^["']|["']$/.test(line) ? `"${line}"` : line // reading takes a pair of quotes away
   const lines = body.replaceAll('\r\n', '\n').trim()
   return (about && `---\ndescription: ${about}\n---\n`) + (lines && `${lines}\n`)
 }

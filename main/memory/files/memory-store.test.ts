@@ -40,6 +40,8 @@ test.each([
   [true, '身份证 11010519491231002X。'],
   [true, '3f2504e0-4f89-11d3-9a0c-0305e82c3301'],
   [true, 'card 4111 1111 1111 1111'],
+  [true, 'card 4111 1111 1111 1111 12/27'],
+  [true, '2024-01-02 378282246310005 123'],
   [false, 'card 4111 1111 1111 1112'],
   [false, 'studies task-based-learning-methods'],
   [false, 'uses a password manager'],
@@ -50,10 +52,10 @@ test.each([
 
 test('a fact is kept once, in a file that people can read, and a secret in none', () => {
   const store = storeWith()
-  const change = store.add('thesis', 'Likes tea\r\n* likes TEA.\n## Plans\n\n1. Write', user, ' C# #1:\n all ')
+  const change = store.add('thesis', 'Likes tea\r\n* likes TEA.\n## Plans\n\n1. Write', user, ' C# #1:\n "all" ')
   expect(change).toMatchObject({ op: 'add', path: '/topics/thesis.md', added: ['- Likes tea', '## Plans', '1. Write'] })
   expect(store.add('thesis', '- likes tea [stated]！', user)).toBeNull()
-  expect(store.get('thesis')).toMatchObject({ description: 'C# #1: all', lines: 2 })
+  expect(store.get('thesis')).toMatchObject({ description: 'C# #1: "all"', lines: 2 })
   for (const refused of [
     () => store.add('thesis', 'pwd=x', user),
     () => store.write('thesis', '- fine', user, 'pwd=x'),
@@ -64,14 +66,14 @@ test('a fact is kept once, in a file that people can read, and a secret in none'
     expect(refused).toThrow('不会保存密码')
   }
   expect(readFileSync(join(store.dir, 'topics/thesis.md'), 'utf8')).toBe(
-    '---\ndescription: C# #1: all\n---\n- Likes tea\n## Plans\n1. Write\n',
+    '---\ndescription: "C# #1: "all""\n---\n- Likes tea\n## Plans\n1. Write\n',
   )
   expect(store.changes()).toEqual([change])
 })
 
 test.each([
-  ['a word', 'green', '$& black', '- likes $& black tea in the morning\n- tea\n- Runs daily.'],
-  ['most of a line', 'likes green tea in the', 'coffee', '- coffee\n- tea\n- Runs daily.'],
+  ['a word', 'green', '$& black\n', '- likes $& black tea in the morning\n- tea\n- Runs daily.'],
+  ['most of a line', 'likes green tea in the', 'coffee\n', '- coffee\n- tea\n- Runs daily.'],
   ['the one of several that is exactly it', '- tea', '', '- likes green tea in the morning\n- Runs daily.'],
   [
     'a line spelled otherwise',

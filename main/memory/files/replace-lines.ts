@@ -20,7 +20,7 @@ export function replaceLines(body: string, old: string, text: string, path: stri
   const removed = lines.slice(from, from + count)
   const [line = ''] = removed
   const areWords = count === 1 && line.includes(wanted) && wanted.length < shareOfWords * withoutBullet(line).length
-  const fitsInLine = text.trim() !== '' && !text.includes('\n')
+  const fitsInLine = /^.+$/.test(text.trim())
   const added = areWords && fitsInLine ? [line.replace(wanted, () => withoutBullet(text))] : toFactLines(text)
   return { body: lines.toSpliced(from, count, ...added).join('\n'), added, removed }
 }
