@@ -30,6 +30,11 @@ test.each([
     '1. One\n2. Two\n - Deep\n- End',
   ],
   [
+    'items and headings stand on the line of their sign, though they are paragraphs',
+    '<article><h2><div>Rules</div></h2><ul><li><p>One</p></li><li> <div><p>Two</p></div><ul><li><p>Deep</p></li></ul></li><li></li><li><ul><li>Last</li></ul></li></ul></article>',
+    '## Rules\n\n- One\n\n- Two\n\n - Deep\n\n-\n-\n - Last',
+  ],
+  [
     'tables have a line under their head, and no bars of their own',
     '<article><table><tr><th>City</th><th>People</th></tr><tr><td>Oslo | Norway</td><td>717,710</td></tr></table></article>',
     '| City | People |\n| --- | --- |\n| Oslo / Norway | 717,710 |',
@@ -41,8 +46,8 @@ test.each([
   ],
   [
     'quotes, breaks and pictures',
-    '<article><blockquote><p>So it was</p><p>said</p></blockquote>A<br>B <img alt="Map of Oslo"><img alt="img"><hr>C</article>',
-    '> So it was\n\n> said\n\nA\nB [image: Map of Oslo]\n\nC',
+    '<article><blockquote><p>So it was</p><pre>if it\n  is</pre></blockquote>A<br>B <img alt="Map of Oslo"><img alt="img"><hr>C</article>',
+    '> So it was\n\n> ```\n> if it\n>   is\n> ```\n\nA\nB [image: Map of Oslo]\n\nC',
   ],
   [
     'what nobody sees is left out, what will fade in is not',

@@ -5,6 +5,8 @@ import type { Article } from './find-article'
 /** A table with a cell longer than this is there for the layout. */
 const longestCell = 300
 const mostRows = 300
+/** Where pieces of code stand in the text until it is done. */
+const codePlaces = /\uE000(\d+)\uE001/g
 
 /** Lines between a block and its surroundings. */
 const breaks: Record<string, number> = {
@@ -30,6 +32,8 @@ export class TextWriter {
   private readonly pieces: string[] = []
   /** The last two letters written: they tell what has to stand before the next. */
   private end = ''
+  /** The sign of a list item or a heading stands there, and its words belong on the same line, whatever wraps them. */
+  private isAtMark = false
   /** Code keeps its blanks and empty lines, so it joins the text when that has been tidied. */
   private readonly code: string[] = []
 
@@ -44,7 +48,7 @@ export class TextWriter {
       .replace(/\n[ \t]+(?=(.?))/g, (_, next) => (/[-\d|>]/.test(next) ? '\n ' : '\n')) // lists keep a sign of their depth
       .replace(/\n{3,}/g, '\n\n')
       .trim()
-      .replace(/\uE000(\d+)\uE001/g, (_, index) => this.code[index] ?? '')
+      .replace(codePlaces, (_, index) => this.code[index] ?? '')
   }
 
   private children(element: Element, place: Place): void {
@@ -69,7 +73,7 @@ export class TextWriter {
     ...Object.fromEntries(
       [1, 2, 3, 4, 5, 6].map(level => [
         `h${level}`,
-        (element: Element, place: Place) => this.heading(level, element, place),
+        (element: Element, place: Place) => this.apart(2, () => this.marked(`${'#'.repeat(level)} `, element, place)),
       ]),
     ),
     br: () => this.add('\n'),
@@ -82,10 +86,7 @@ export class TextWriter {
     ol: (element, place) => this.list(element, place, { number: 1 }),
     li: (element, place) => {
       const mark = place.next ? `${place.next.number++}. ` : '- '
-      this.apart(1, () => {
-        this.add('  '.repeat(Math.max(0, place.level - 1)) + mark)
-        this.children(element, place)
-      })
+      this.apart(1, () => this.marked('  '.repeat(Math.max(0, place.level - 1)) + mark, element, place))
     },
     table: (element, place) => this.table(element, place),
     blockquote: (element, place) => {
@@ -93,6 +94,9 @@ export class TextWriter {
       const start = this.pieces.length
       this.children(element, place)
       const quote = this.pieces.splice(start).join('')
+      for (const [, at = ''] of quote.matchAll(codePlaces)) {
+        this.code[Number(at)] = this.code[Number(at)]?.replaceAll('\n', '\n> ') ?? ''
+      }
       this.add(quote.replace(/^(?=.*\S)/gm, '> '))
       this.break(2)
     },
@@ -102,15 +106,17 @@ export class TextWriter {
     },
   }
 
-  private heading(level: number, element: Element, place: Place): void {
-    this.apart(2, () => {
-      this.add(`${'#'.repeat(level)} `)
-      this.children(element, place)
-    })
+  private marked(mark: string, element: Element, place: Place): void {
+    this.add(mark)
+    this.isAtMark = true
+    this.children(element, place)
+    this.isAtMark = false
   }
 
   private list(element: Element, place: Place, next: Place['next']): void {
-    this.apart(1, () => this.children(element, { ...place, level: place.level + 1, next }))
+    this.break(1)
+    this.children(element, { ...place, level: place.level + 1, next })
+    this.break(1)
   }
 
   private table(table: Element, place: Place): void {
@@ -123,18 +129,18 @@ export class TextWriter {
       .slice(0, mostRows)
       .map(row => [...row.children].filter(cell => cell.matches('td, th')))
       .filter(row => row.length > 0)
-    this.apart(2, () => {
-      for (const [i, row] of rows.entries()) {
-        this.add(`| ${row.map(cellText).join(' | ')} |\n`)
-        if (i === 0 && row.some(cell => cell.matches('th'))) this.add(`|${' --- |'.repeat(row.length)}\n`)
-      }
-    })
+    this.break(2)
+    for (const [i, row] of rows.entries()) {
+      this.add(`| ${row.map(cellText).join(' | ')} |\n`)
+      if (i === 0 && row.some(cell => cell.matches('th'))) this.add(`|${' --- |'.repeat(row.length)}\n`)
+    }
+    this.break(2)
   }
 
   private apart(lines: number, write: () => void): void {
-    this.break(lines)
+    if (!this.isAtMark) this.break(lines)
     write()
-    this.break(lines)
+    if (!this.isAtMark) this.break(lines)
   }
 
   private break(lines: number): void {
@@ -147,6 +153,8 @@ export class TextWriter {
   }
 
   private add(text: string): void {
+    if (!text) return
+    this.isAtMark = false
     this.pieces.push(text)
     this.end = (this.end + text).slice(-2)
   }
