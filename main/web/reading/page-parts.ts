@@ -1,3 +1,4 @@
+import { firstCharacters } from '../../../shared/values'
 import type { FetchMeta, WebPage } from '../../../shared/workspace'
 import { pageRange } from './page-markers'
 
@@ -16,7 +17,7 @@ export function splitPagePart(text: string, from: number, size: number): PagePar
     const last = [...window.matchAll(end)].at(-1)
     if (last) return { from, to: earliest + last.index + 1 }
   }
-  return { from, to: from + size }
+  return { from, to: from + firstCharacters(text.slice(from, from + size + 1), size).length }
 }
 
 /** What the card shows of a part; nothing when it is the whole page. */

@@ -1,5 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
-import { oneLine } from '../../../shared/values'
+import { asText, oneLine } from '../../../shared/values'
 import type { SearchHit } from '../../../shared/workspace'
 import { fetchSearchJson } from './fetch-search-json'
 import { type AskEngine, type SearchQuestion, withSites } from './search-hits'
@@ -132,15 +132,15 @@ export function askApiEngine(id: ApiEngineId): AskEngine {
     const post = body && { method: 'POST', body: JSON.stringify(body) } // leaves out what is undefined
     const answer = await fetchSearchJson(fetch, address, { ...post, ...(headers && { headers }) }, question.signal)
     return (engine.entries(answer as ApiAnswer) ?? [])
-      .filter(entry => entry.url)
-      .map(({ title = '', url = '', snippet = '' }) => ({ title: plain(title), url, snippet: plain(snippet) }))
+      .map(({ title, url, snippet }) => ({ title: plain(title), url: asText(url), snippet: plain(snippet) }))
+      .filter(({ url }) => url)
       .slice(0, question.count)
   }
 }
 
-/** Services mark the words they found with tags. */
-function plain(text: string): string {
-  return oneLine(text.replace(/<[^>]*>/g, ''))
+/** Services mark the words they found with tags, and send null where they have none. */
+function plain(text: unknown): string {
+  return oneLine(asText(text).replace(/<[^>]*>/g, ''))
 }
 
 export function addressWith(address: string, keys: Record<string, string | undefined>): string {

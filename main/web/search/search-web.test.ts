@@ -123,6 +123,12 @@ test.each<[string, Partial<WebSearchSettings>, Parameters<typeof roads>, object]
     { engine: 'brave', hits: [] },
   ],
   [
+    'a result without words is one',
+    { provider: 'searxng', ...keys },
+    [{ 'own.test': { results: [{ ...entry, content: null }] } }],
+    { engine: 'searxng', hits: [hit('A lamp')] },
+  ],
+  [
     'without its key, others step in',
     { provider: 'tavily' },
     [{}, { bing: [hit('B')] }],
