@@ -61,7 +61,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   const isAnswering = Object.keys(streaming).length > 0
   if (isAnswering || learning[convId]) {
     scheduleLearning(convId, isAnswering ? whileAnsweringMs : whileLearningMs, explicit)
-    return nothing
+    return { changes: 0, error: translate('模型正忙，等它忙完会自动学习') }
   }
   const model = memoryModelFor(settings, conversation)
   if (!model) return { changes: 0, error: translate('请先添加一个模型服务') }

@@ -94,6 +94,7 @@ test('learning waits while any answer is written, and tries the same messages ag
   await say(page, 'One')
   const { request } = await ask(page, 'Slow')
   await pass(100_000)
+  expect(await page.learnFromRecent(10, () => {})).toEqual({ changes: 0, error: '模型正忙，等它忙完会自动学习' })
   expect(learned()).toEqual([])
   tell(request, { type: 'aborted' })
   await pass(20_000)
