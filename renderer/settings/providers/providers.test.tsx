@@ -59,6 +59,19 @@ test('address and key are enough: the models come by themselves, beside what was
   expect(providers()[0]).toMatchObject({ name: 'Renamed', apiKey: 'secret' })
 })
 
+test('models of an address that was corrected meanwhile stay out', async () => {
+  let answer = (_: object[]) => {}
+  const late = new Promise(resolve => (answer = resolve))
+  fakeBridge({ listModels: (address: string) => (address === 'https://service/v1' ? late : [{ id: 'right' }]) })
+  start(service('A', []))
+  render(<ProvidersSettingsPage />)
+  fireEvent.blur(field('API 地址'))
+  fireEvent.change(field('API 地址'), { target: { value: 'https://other/v1' } })
+  await act(async () => fireEvent.blur(field('API 地址')))
+  await act(async () => answer([{ id: 'wrong' }]))
+  expect(providers()[0]?.models.map(({ id }) => id)).toEqual(['right'])
+})
+
 test('what a check finds corrects what was guessed', async () => {
   const found: ProbeResult = {
     ...{ at: 1, model: 'gpt-4o', format: 'openai', ms: 900, other: 'unknown' },

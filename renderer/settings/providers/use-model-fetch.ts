@@ -31,9 +31,10 @@ export function useModelFetch(provider: ProviderEntry) {
 /** The service may have been edited since it was asked: what was changed meanwhile stays. */
 function takeModels(asked: ProviderEntry, { listed, found }: FoundModels): void {
   patchProvider(asked.id, provider => {
+    if (provider.baseURL !== asked.baseURL) return {} // these are another service's
     const models = mergeModelList(provider.models, listed)
     showToast(reportOf(models.slice(provider.models.length), listed), 'success')
-    return { ...(provider.baseURL === asked.baseURL && found), models }
+    return { ...found, models }
   })
 }
 
