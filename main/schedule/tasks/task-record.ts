@@ -70,15 +70,15 @@ export function changedTask(
   if (!old && schedule.kind === 'once' && schedule.at <= now) return 'Error: that time has already passed.'
 
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
-  const switched = typeof changes.enabled === 'boolean'
-  return {
-    ...task,
-    ...optionsIn(changes),
-    ...{ name, prompt, schedule, updatedAt: now },
-    ...(switched && { enabled: changes.enabled === true }),
-    // Times before the change are never made up.
-    ...((switched || changes.schedule != null) && { lastDue: Math.max(old?.lastDue ?? 0, now) }),
-  }
+  const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
+  const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
+  // Times before the change are never made up.
+  return old && hasSameTimes(old, changed) ? changed : { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
+}
+
+/** The editor sends the schedule along with every change. */
+export function hasSameTimes(a: ScheduledTask, b: ScheduledTask): boolean {
+  return a.enabled === b.enabled && JSON.stringify(a.schedule) === JSON.stringify(b.schedule)
 }
 
 export const noSuchTask = 'Error: there is no such scheduled task.'

@@ -34,7 +34,7 @@ test('what is due waits for the page, and a new name meanwhile does not cost the
   s.pageReady = false
   s.goTo('2025-06-02 09:05')
   expect(s.tasks.runNow(s.id)).toBe('现在没有窗口可以运行它')
-  s.tasks.save({ id: s.id, name: 'News' })
+  s.tasks.save({ id: s.id, name: 'News', schedule: { kind: 'daily', time: '09:00' } }) // as the editor sends it
   s.pageReady = true
   s.goTo('2025-06-02 09:06')
   expect(s.history()).toEqual(['running'])
@@ -55,6 +55,20 @@ test('a run that never ends has the next ones skipped for twelve hours, however 
   s.goTo('2025-06-02 20:03')
   s.finish()
   expect([s.history()?.[0], s.tasks.list()[0]?.running]).toEqual(['done', false])
+})
+
+test('a time that was skipped is not made up by the next start', () => {
+  const s = withTask()
+  s.tasks.runNow(s.id)
+  s.goTo('2025-06-02 09:05')
+  s.restart('2025-06-02 10:00')
+  expect([s.runs.length, s.history()]).toEqual([1, ['上一次还没跑完', 'stopped']])
+})
+
+test('only tasks that have a next run are waited for', () => {
+  const s = withTask()
+  s.tasks.save({ id: s.id, schedule: { kind: 'once', at: '2025-06-01 10:00' } })
+  expect([s.tasks.list()[0]?.enabled, s.tasks.waiting]).toEqual([true, 0])
 })
 
 test('a run ends with its conversation, and with no other', () => {

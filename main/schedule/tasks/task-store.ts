@@ -6,7 +6,7 @@ import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
 import { ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
-import { changedTask, noSuchTask, storedTask } from './task-record'
+import { changedTask, hasSameTimes, noSuchTask, storedTask } from './task-record'
 
 const taskHistoryLimit = 40
 /** A run that starts later than this stands in for one that was missed. */
@@ -46,7 +46,7 @@ export class ScheduledTaskStore implements TaskConsents {
 
   /** Those that will start by themselves. */
   get waiting(): number {
-    return this.tasks.filter(task => task.enabled && task.schedule.kind !== 'manual').length
+    return this.tasks.filter(({ nextAt }) => nextAt !== null).length
   }
 
   /** Changes the task that `id` names, or makes a new one. */
@@ -57,7 +57,7 @@ export class ScheduledTaskStore implements TaskConsents {
     const old = this.get(task.id)
     this.tasks = old ? this.tasks.map(one => (one === old ? task : one)) : [...this.tasks, task]
     // A new name or prompt in the minutes between a task's time and its start does not cost that run.
-    if (!old || changes.schedule != null || typeof changes.enabled === 'boolean') this.plan(task, now)
+    if (!old || !hasSameTimes(old, task)) this.plan(task, now)
     this.changed()
     return task
   }
@@ -165,13 +165,14 @@ export class ScheduledTaskStore implements TaskConsents {
   private startRun(task: ScheduledTask, run: Pick<TaskRunEntry, 'due' | 'manual' | 'catchUp'>): boolean {
     const at = this.hooks.now()
     const { due, manual, catchUp } = run
-    if (this.isRunning(task)) {
+    const isBusy = this.isRunning(task)
+    if (!isBusy && !this.hooks.runTask({ task, at, ...run })) return false
+    if (!manual) task.lastDue = due // also when it is skipped: the next start must not take it for missed
+    if (isBusy) {
       note(task, { at, due, status: 'skipped', why: translate('上一次还没跑完'), manual })
       return true
     }
-    if (!this.hooks.runTask({ task, at, ...run })) return false
     note(task, { at, status: 'running', ...run })
-    if (!manual) task.lastDue = due
     const how = manual ? ' (by hand)' : catchUp ? ` (catch-up for ${new Date(due).toISOString()})` : ''
     log(`schedule: "${task.name}" runs${how}`)
     return true
