@@ -16,7 +16,7 @@ import { ScheduledTaskStore } from './tasks/task-store'
 export interface Schedules {
   crons: CronStore
   tasks: ScheduledTaskStore
-  /** Loops go by the ends of turns. */
+  /** Loops go by turns. */
   watcher: RequestWatcher
   now(): number
 }
@@ -91,6 +91,9 @@ export function setup(program: Program): Schedules {
     for (const file of untold.splice(0)) tellOfTrouble(program, file)
   })
   const watcher: RequestWatcher = {
+    started({ convId }) {
+      if (convId) crons.turnStarted(convId)
+    },
     ended({ convId }) {
       if (convId && !quitting) crons.turnEnded(convId)
     },

@@ -27,8 +27,8 @@ interface CronWish extends Pick<ConversationCron, 'prompt' | 'kind' | 'cron' | '
 
 interface RunningLoop {
   loop: ConversationLoop
-  /** A round has begun and has not asked for the next one yet. */
-  awaiting: boolean
+  /** "due": it begins with the conversation's next turn. "begun": it has not asked for the next one yet. */
+  round: 'due' | 'begun' | 'over'
   /** The program began that round, because the one before asked for none. */
   lastFallback: boolean
 }
@@ -103,7 +103,7 @@ export class CronStore {
       cron.fired = (cron.fired ?? 0) + 1
       cron.lastFired = now
       const running = cron.kind === 'wakeup' && this.loops.get(cron.convId)
-      if (running) Object.assign(running, { awaiting: true, lastFallback: cron.fallback === true })
+      if (running) Object.assign(running, { round: 'due', lastFallback: cron.fallback === true })
       const next = nextRound(cron, now)
       if (next === null) this.crons = this.crons.filter(one => one !== cron)
       else cron.nextAt = next
@@ -120,7 +120,7 @@ export class CronStore {
   startLoop(convId: string, prompt: string, asked: string): void {
     this.dropWakeUp(convId)
     const loop = { convId, prompt, asked, startedAt: this.hooks.now() }
-    this.loops.set(convId, { loop, awaiting: true, lastFallback: false })
+    this.loops.set(convId, { loop, round: 'due', lastFallback: false })
     this.changed(convId)
   }
 
@@ -139,10 +139,16 @@ export class CronStore {
     return this.nextWakeUp(running, numberBetween(delaySeconds, 0, 60, 3600) * 1000, { reason })
   }
 
+  /** A round whose time comes in the middle of a turn waits for its end. */
+  turnStarted(convId: string): void {
+    const running = this.loops.get(convId)
+    if (running?.round === 'due') running.round = 'begun'
+  }
+
   /** A round that asked for no next one gets one more; when that asks for none either, the loop is over. */
   turnEnded(convId: string): void {
     const running = this.loops.get(convId)
-    if (!running?.awaiting) return
+    if (running?.round !== 'begun') return
     if (running.lastFallback) {
       this.stopLoop(convId)
       log(`cron: loop in ${convId} ended (no next iteration asked for)`)
@@ -155,7 +161,7 @@ export class CronStore {
   private nextWakeUp(running: RunningLoop, delayMs: number, why: Pick<CronWish, 'reason' | 'fallback'>) {
     const { convId, prompt } = running.loop
     this.dropWakeUp(convId)
-    running.awaiting = false
+    running.round = 'over'
     return this.create(convId, { at: this.hooks.now() + delayMs, prompt, kind: 'wakeup', ...why })
   }
 

@@ -48,17 +48,24 @@ test('a conversation holds fifty, and takes them with it', () => {
 test('a loop goes on while its rounds ask for the next; one that forgets gets one more look', () => {
   const s = practiceSchedules()
   const wait = () => s.crons.list('c').map(({ nextAt }) => (nextAt - s.time) / 1000)
+  const turn = (meanwhile = () => {}) => {
+    s.crons.turnStarted('c')
+    meanwhile()
+    s.crons.turnEnded('c')
+  }
   s.crons.startLoop('c', 'watch the build', '')
-  s.crons.wakeup('c', 7200, '')
-  s.crons.wakeup('c', 5, 'nearly there')
-  s.crons.turnEnded('c')
+  turn(() => {
+    s.crons.wakeup('c', 7200, '')
+    s.crons.wakeup('c', 5, 'nearly there')
+  })
   expect(wait()).toEqual([60])
   s.goTo(s.time + 60_000)
-  s.crons.turnEnded('c')
-  s.crons.turnEnded('c') // the user's own turn in between
+  turn()
+  turn() // the user's own
   expect(wait()).toEqual([1200])
-  s.goTo(s.time + 1_200_000)
-  s.crons.turnEnded('c')
+  turn(() => s.goTo(s.time + 1_200_000)) // the last look is due while the user's own turn still runs
+  expect(s.crons.loopOf('c')).not.toBeNull()
+  turn()
   expect([wait(), s.crons.loopOf('c')]).toEqual([[], null])
   expect(s.fired.map(({ prompt }) => prompt)).toEqual(['watch the build', 'watch the build'])
 })
