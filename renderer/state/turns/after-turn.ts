@@ -19,5 +19,5 @@ export function afterTurn({ event, target, unread }: EndedTurn): void {
   } else if (unread) giveBack()
   void reportScheduledRun(convId, event.type)
   // A breath in between, for the user who wants to say something first.
-  if (!unread) setTimeout(() => void runQueuedCron(convId), 400)
+  if (!unread || event.type !== 'done') setTimeout(() => void runQueuedCron(convId), 400)
 }

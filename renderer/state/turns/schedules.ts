@@ -6,6 +6,9 @@ import type { RendererState } from '../renderer-state'
 import { setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 
+/** Prompts whose time has come, by the conversation that has to be free for them. */
+export const firedCrons = new Map<string, ConversationCron[]>()
+
 export async function loadCrons(convId: string): Promise<void> {
   const entry = await ipcClient.cronList(convId).catch(() => null) // the list known so far stays
   if (entry) setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
@@ -28,14 +31,22 @@ export function isLoopActive(state: RendererState, convId: string): boolean {
 }
 
 export async function stopLoop(convId: string): Promise<void> {
+  forgetFired(convId, ({ kind }) => kind === 'wakeup')
   await ipcClient.cronStopLoop(convId).catch(() => {}) // the list shows whether it still runs
   await loadCrons(convId)
   showToast(translate('循环停了'))
 }
 
 export async function deleteCron(convId: string, cronId: string): Promise<void> {
+  forgetFired(convId, ({ id }) => id === cronId)
   await ipcClient.cronDelete(convId, cronId).catch(() => {}) // the list shows whether it is still there
   await loadCrons(convId)
+}
+
+/** What the user stops must not come once more after the turn that it waits for. */
+function forgetFired(convId: string, isStopped: (cron: ConversationCron) => boolean): void {
+  const waiting = firedCrons.get(convId)?.filter(cron => !isStopped(cron))
+  if (waiting) firedCrons.set(convId, waiting)
 }
 
 export function cronLabel({ kind, recurring, cron }: ConversationCron): string {

@@ -150,15 +150,26 @@ test('prompts on timers wait for the conversation, and run one after the other',
   const { request, convId } = await ask(page, 'hi')
   const cron = (id: string) =>
     ({ id, convId, prompt: `run ${id}`, kind: 'cron', recurring: true, nextAt: 0, createdAt: 0 }) as ConversationCron
-  for (const id of ['a', 'b', 'a']) practice.main.tell('onCronFire', cron(id))
+  for (const id of ['a', 'cancelled', 'b', 'a']) practice.main.tell('onCronFire', cron(id))
   await pass(1000)
   expect(requests()).toHaveLength(1)
+  await page.deleteCron(convId, 'cancelled')
   for (const turn of [request, 1, 2]) {
     const running = typeof turn === 'number' ? requests()[turn] : turn
     if (running) tell(running, text('ok'), done)
     await pass(400)
   }
   expect(stored(convId)).toEqual(['hi', 'done: ok', 'run a', 'done: ok', 'run b', 'done: ok'])
+})
+
+test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  page.steerTask('faster')
+  practice.main.tell('onCronFire', { id: 'a', convId, prompt: 'water', kind: 'reminder' } as ConversationCron)
+  tell(request, { type: 'error', kind: 'network', message: 'offline', detail: '' })
+  await pass(400)
+  expect(stored(convId)).toEqual(['hi', 'error: ', 'water', 'streaming: '])
 })
 
 test('prompts on timers that find no model say so, each of them', async () => {

@@ -16,11 +16,8 @@ import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { forgetResumableOf } from './resume'
 import { reportRun } from './scheduled-runs'
-import { cronLabel, loadCrons } from './schedules'
+import { cronLabel, firedCrons, loadCrons } from './schedules'
 import { faultOf, startTurn } from './start-turn'
-
-/** Prompts whose time has come, by the conversation that has to be free for them. */
-const firedCrons = new Map<string, ConversationCron[]>()
 
 /** One that comes round again before it could start runs once. */
 export function cronFired(cron: ConversationCron): void {
