@@ -7,6 +7,7 @@ import { practiceProgram, referenceProgram } from '../../tests/services/mcp'
 import { agent, call, folderOf, startAgents, textsIn } from '../agents/agents.fixture'
 import type { ToolFamily } from '../chat'
 import { startChat, textIn } from '../chat/engine.fixture'
+import { mcpToolDeclaration } from './calls/declarations'
 import { mcpNeedsApproval } from './calls/run-tool'
 import { toolResultOf } from './calls/tool-result'
 import { startServers } from './mcp.fixture'
@@ -116,6 +117,22 @@ test.each([
   ['full', 'ask', {}, true],
 ] as const)("in mode %s, with the server's own %s, a tool that is %j asks: %s", (mode, approval, tool, asks) => {
   expect(mcpNeedsApproval({ approval, tool } as OfferedMcpTool, mode)).toBe(asks)
+})
+
+test('a tool that is described as a choice between forms is declared as a plain object with the fields of all', () => {
+  const form = (action: string, field: string) => ({ properties: { action: { const: action }, [field]: {} } })
+  const inputSchema = {
+    type: 'object',
+    $id: 'a',
+    required: ['action'],
+    oneOf: [form('add', 'text'), form('drop', 'id')],
+  }
+  const tool = { full: 'mcp__a__b', server: 'a', tool: { name: 'b', inputSchema } } as unknown as OfferedMcpTool
+  expect(mcpToolDeclaration(tool).function.parameters).toEqual({
+    type: 'object',
+    required: ['action'],
+    properties: { action: { anyOf: [{ const: 'add' }, { const: 'drop' }] }, text: {}, id: {} },
+  })
 })
 
 test.each([

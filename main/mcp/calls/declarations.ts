@@ -1,5 +1,5 @@
 import type { FunctionTool, ToolParameters } from '../../../shared/tool'
-import { ellipsize, fieldsOf } from '../../../shared/values'
+import { ellipsize, fieldsOf, listOf } from '../../../shared/values'
 import type { OfferedMcpTool } from '../servers/tool-names'
 
 export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): FunctionTool {
@@ -11,9 +11,18 @@ export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): Func
   }
 }
 
-/** Model services refuse a whole request for one schema that is no object, or that says more about itself. */
-function mcpToolSchema({ $schema, $id, $comment, ...schema }: Record<string, unknown>): ToolParameters {
-  return { ...schema, type: 'object', properties: fieldsOf(schema.properties) }
+/**
+ * Model services refuse a whole request for one schema that is no object, that says more about itself, or that is a
+ * choice between forms. Of forms the model learns all fields; which of them go together, the server will say.
+ */
+function mcpToolSchema(schema: Record<string, unknown>): ToolParameters {
+  const { $schema, $id, $comment, anyOf, oneOf, allOf, not, enum: values, ...plain } = schema
+  const forms = [plain, ...[anyOf, oneOf, allOf].flatMap(listOf)].map(form => fieldsOf(fieldsOf(form).properties))
+  const properties: Record<string, unknown> = {}
+  for (const [name, field] of forms.flatMap(form => Object.entries(form))) {
+    properties[name] = Object.hasOwn(properties, name) ? { anyOf: [properties[name], field] } : field
+  }
+  return { ...plain, type: 'object', properties }
 }
 
 export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolean): string {
