@@ -45,6 +45,8 @@ const types: Record<string, (text: string) => unknown> = {
   bool: asFlag,
   boolean: asFlag,
   json: jsonIn,
+  /** Only what comes out as it was written: a long id is no number. */
+  bare: text => (String(Number(text)) === text ? Number(text) : text),
 }
 
 function renderText(text: string, vars: Variables): unknown {

@@ -8,7 +8,7 @@ import { findMediaUrl, pickPath } from '../service/answers'
 import { explainGenError, MediaApiError } from '../service/errors'
 import { renderTemplateBody } from './render'
 
-const vars = { prompt: 'Say "{{n}}"', n: '5', yes: '1', list: '["a"]', empty: '' }
+const vars = { prompt: 'Say "{{n}}"', n: '5', yes: '1', list: '["a"]', id: '7301234567890123457', empty: '' }
 
 test.each<[string, unknown]>([
   [
@@ -16,8 +16,8 @@ test.each<[string, unknown]>([
     { a: 5, b: true, c: ['a'], d: '5' },
   ],
   [
-    '{"a": {{n:number}}, "b": {{prompt}}, "c": "\\"{{n}}\\" s", "d":{"e":{{n}}}}',
-    { a: 5, b: 'Say "{{n}}"', c: '"5" s', d: { e: '5' } },
+    '{"a": {{n:number}}, "b": {{prompt}}, "c": "\\"{{n}}\\" s", "d":{"e":{{n}}, "f": {{ id }}}}',
+    { a: 5, b: 'Say "{{n}}"', c: '"5" s', d: { e: 5, f: '7301234567890123457' } },
   ],
   ['{"a": "{{empty}}", "b": "{{prompt:number}}", "c": "{{prompt:json}}", "d": "{{toString}}", "e": null}', { e: null }],
   ['[{"$if": "empty", "a": 1}, {"$if": "n", "a": 2}, "{{unknown}}", "-{{unknown}}"]', [{ a: 2 }, '-']],
