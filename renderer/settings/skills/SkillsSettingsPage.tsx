@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import type { SkillSettings } from '../../../shared/settings'
 import type { Skill } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { useLoaded } from '../../content/use-loaded'
@@ -8,10 +7,10 @@ import { ItemBar, ItemCard, ItemNote, NewItem } from '../../kit/ItemCard'
 import { AddIcon, FolderIcon, SkillsIcon, UploadIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { flushSettings, ipcClient, updateSettings } from '../../state'
+import { flushSettings, ipcClient } from '../../state'
 import { useSettings } from '../use-settings'
 import { SkillEditor } from './SkillEditor'
-import { importSkills, revealSkill } from './skill-actions'
+import { importSkills, patchSkillSettings, revealSkill, switchSkill } from './skill-actions'
 
 const skillSourceLabels: Partial<Record<Skill['source'], string>> = { 'claude-code': 'Claude Code', codex: 'Codex' }
 
@@ -43,7 +42,7 @@ export function SkillsSettingsPage() {
       ))
   const [own, builtin, foreign] = [cardsOf('tavrin'), cardsOf('builtin'), cardsOf('claude-code', 'codex')]
   const switchOthers = (on: boolean) => {
-    changeSkillSettings(() => ({ others: on }))
+    patchSkillSettings(() => ({ others: on }))
     flushSettings().then(reload, reload) // the main process lists by the settings that it has
   }
 
@@ -108,8 +107,6 @@ function SkillListCard({ skill, open, onToggle, onDone }: SkillListCardProps) {
     source === 'builtin' ? translate(text) : text,
   )
   const enabled = useSettings(settings => !settings.skills?.off?.includes(id))
-  const switchTo = (on: boolean) =>
-    changeSkillSettings(({ off = [] }) => ({ off: [...off.filter(one => one !== id), ...(on ? [] : [id])] }))
   return (
     <ItemCard
       icon={<SkillsIcon />}
@@ -123,15 +120,11 @@ function SkillListCard({ skill, open, onToggle, onDone }: SkillListCardProps) {
       description={description || translate('（没有说明）')}
       problem={problem}
       className={enabled ? undefined : 'off'}
-      controls={<Switch aria-label={name} checked={enabled} onChange={switchTo} />}
+      controls={<Switch aria-label={name} checked={enabled} onChange={on => switchSkill(id, on)} />}
       open={open}
       onToggle={onToggle}
     >
       <SkillEditor skill={skill} onDone={onDone} />
     </ItemCard>
   )
-}
-
-function changeSkillSettings(change: (now: SkillSettings) => SkillSettings): void {
-  updateSettings(settings => ({ ...settings, skills: { ...settings.skills, ...change(settings.skills ?? {}) } }))
 }

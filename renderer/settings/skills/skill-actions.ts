@@ -1,8 +1,17 @@
+import type { SkillSettings } from '../../../shared/settings'
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { askConfirm, ipcClient, showFailure, showToast } from '../../state'
+import { askConfirm, ipcClient, showFailure, showToast, updateSettings } from '../../state'
 
-// Each tells the user how it went, and answers whether the list of skills may have changed.
+export function patchSkillSettings(change: (now: SkillSettings) => SkillSettings): void {
+  updateSettings(settings => ({ ...settings, skills: { ...settings.skills, ...change(settings.skills ?? {}) } }))
+}
+
+export function switchSkill(id: string, on: boolean): void {
+  patchSkillSettings(({ off = [] }) => ({ off: [...off.filter(one => one !== id), ...(on ? [] : [id])] }))
+}
+
+// Each of these tells the user how it went, and answers whether the list of skills may have changed.
 
 /** Saving a shipped skill makes an own copy of it. */
 export function saveSkill({ name, description, body }: SkillText, skill: Skill | undefined): Promise<boolean> {
@@ -22,7 +31,12 @@ export function deleteSkill({ id, name }: Skill): Promise<boolean> {
     okText: translate('删除'),
     danger: true,
   }
-  return attempt(async () => (await askConfirm(question)) && ipcClient.deleteSkill(id))
+  return attempt(async () => {
+    if (!(await askConfirm(question))) return false
+    await ipcClient.deleteSkill(id)
+    switchSkill(id, true) // a later skill in a folder of this name is another one
+    return true
+  })
 }
 
 export function importSkills(): Promise<boolean> {

@@ -1,0 +1,31 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { settingsDefaults } from '../../../shared/settings'
+import type { Skill } from '../../../shared/skills'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../../state'
+import { SkillsSettingsPage } from './SkillsSettingsPage'
+
+afterEach(cleanup)
+
+const press = (name: string | RegExp) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
+
+test('a skill that is made again after its deletion is not switched off like the old one', async () => {
+  const report: Skill = {
+    id: 'tavrin:report',
+    name: 'report',
+    description: 'Writes it.',
+    dir: '/skills/report',
+    source: 'tavrin',
+    enabled: false,
+    files: 0,
+  }
+  const { callsOf } = fakeBridge({ skills: () => [report], readSkill: () => null, deleteSkill: () => true })
+  setStoreState(() => ({ settings: { ...settingsDefaults, skills: { off: ['codex:other', report.id] } } }))
+  await act(async () => render(<SkillsSettingsPage />))
+  await press(/^report/)
+  await press('删除')
+  await act(async () => getStoreState().confirm?.resolve(true))
+  expect(callsOf('deleteSkill')).toEqual([[report.id]])
+  expect(getStoreState().settings?.skills).toEqual({ off: ['codex:other'] })
+})
