@@ -58,6 +58,15 @@ test('a card hides the key, and saving the form keeps what was switched meanwhil
   expect(servers()).toEqual([{ ...maps, name: 'Ways', off: ['gone', 'route'] }])
 })
 
+test('a private key in several lines outlives a change of the form', () => {
+  fakeBridge()
+  const env = { KEY: '-----BEGIN-----\nab=\n-----END-----\n', QUOTED: '"a"' }
+  const cfg: McpServerConfig = { id: 'b', name: 'B', enabled: true, transport: 'stdio', command: 'b', args: [], env }
+  configure(cfg)
+  submitServerForm({ cfg }, { ...serverTextsOf(cfg), name: 'New' })
+  expect(servers()).toEqual([{ ...cfg, name: 'New' }])
+})
+
 test('a recommended server asks for what it needs first', async () => {
   fakeBridge({ mcpRuntimes: () => ({ node: false, uv: false, docker: false }) })
   configure()

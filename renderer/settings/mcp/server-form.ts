@@ -9,6 +9,7 @@ import {
 import { maskArguments, maskUrlSecrets } from '../../../shared/mcp-secrets'
 import type { McpServerConfig } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
+import { jsonIn } from '../../../shared/values'
 import { showToast } from '../../state'
 import { addMcpServers, changeMcpServer } from './edit-servers'
 import { type McpPreset, serverOfPreset } from './mcp-presets'
@@ -105,13 +106,19 @@ function parsePairLines(text: string, separator: string): Record<string, string>
   const pairs = text.split('\n').flatMap(written => {
     const line = written.trim()
     const at = line.indexOf(separator)
-    return at > 0 && !line.startsWith('#') ? [[line.slice(0, at).trim(), line.slice(at + 1).trim()]] : []
+    return at > 0 && !line.startsWith('#') ? [[line.slice(0, at).trim(), unfolded(line.slice(at + 1).trim())]] : []
   })
   return pairs.length > 0 ? Object.fromEntries(pairs) : undefined
 }
 
 function joinPairLines(pairs: Record<string, string> | undefined, separator: string): string {
   return Object.entries(pairs ?? {})
-    .map(pair => pair.join(separator))
+    .map(([name, value]) => `${name}${separator}${value.includes('\n') ? JSON.stringify(value) : value}`)
     .join('\n')
+}
+
+/** A value of several lines, such as a private key, stands on its one line as JSON. */
+function unfolded(value: string): string {
+  const text = value.startsWith('"') ? jsonIn(value) : undefined
+  return typeof text === 'string' && text.includes('\n') ? text : value
 }
