@@ -85,8 +85,10 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
   }
 
   const onKey = (event: KeyboardEvent) => {
-    if (busy.current || event.isComposing || getStoreState().confirm) return
-    if (event.target instanceof HTMLInputElement) return // the note
+    const { rewind, confirm } = getStoreState()
+    if (!rewind || confirm || busy.current || event.isComposing) return // closed, it is drawn for a moment longer
+    // The note, or another dialog over this one.
+    if (event.target instanceof Element && event.target.closest('input, [data-layer]:not(.rewind-modal)')) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     const action = event.ctrlKey || event.metaKey || event.altKey ? undefined : actions[Number(event.key) - 1]
     if (!step && !action) return

@@ -83,6 +83,14 @@ test('arrows choose the message, digits what to do; a summary asks first what to
   expect(getStoreState().cache.c?.summary).toMatchObject({ count: 2 })
 })
 
+test('a key that comes while the dialog closes is not for it', () => {
+  open('two')
+  press('Escape')
+  expect(getStoreState().rewind).toBe(null)
+  press('2')
+  expect(texts()).toEqual(['one', 'two', 'three'])
+})
+
 test('an answer that grows meanwhile does not have the files looked at again and again', async () => {
   open('two')
   await waitFor(() => expect(main.callsOf('rewindPlan')).toHaveLength(1))
