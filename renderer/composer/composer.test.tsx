@@ -96,6 +96,10 @@ test('each conversation keeps its draft, and what could not be sent comes back t
   expect(box().value).toBe('/loop 5m look')
   open('b')
   expect(box().value).toBe('for b')
+  type('/loop b')
+  await press('Enter')
+  await act(async () => refuse())
+  expect(box().value).toBe('/loop b') // in b, which was there before, if without any message
 })
 
 test('while a task runs, text is added to it and files have to wait', async () => {

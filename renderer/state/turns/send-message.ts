@@ -48,7 +48,7 @@ export async function sendMessage(
   const loop = /^\/loop(?:\s+([\s\S]*))?$/i.exec(command)
   const round = loop && (await startLoop(conversation, loop[1] ?? ''))
   if (loop && !round) {
-    dropUnusedDraft(id)
+    if (!known) forgetConversations([id]) // it was only made for this, and never written
     return false
   }
   const content = round ?? { text, ...(ultracode && { ultracode }) }
@@ -106,9 +106,4 @@ function loopStarted(loop: Exclude<LoopStart, { error: string }>): string {
   }
   if (loop.rounded) return translate('已设定{0}（取了最接近的间隔），先做第一轮', loop.label)
   return translate('已设定{0}，先做第一轮', loop.label)
-}
-
-/** A conversation that was only made for what then failed was never written. */
-function dropUnusedDraft(id: string): void {
-  if (getStoreState().cache[id]?.messages.length === 0) forgetConversations([id])
 }
