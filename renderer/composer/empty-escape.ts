@@ -13,7 +13,7 @@ export function useEmptyEscape({ text, chips }: ComposerDraft) {
   return (event: KeyboardEvent): boolean => {
     const state = getStoreState()
     const { currentId } = state
-    if (event.key !== 'Escape' || text.trim() || currentId === null) return false
+    if (event.key !== 'Escape' || event.repeat || text.trim() || currentId === null) return false
     if (isLoopActive(state, currentId)) {
       event.preventDefault()
       lastEscape.current = never

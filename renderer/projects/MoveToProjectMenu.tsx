@@ -19,8 +19,7 @@ interface MoveToProjectMenuProps {
 export function MoveToProjectMenu({ anchor, open, onClose, convId, current }: MoveToProjectMenuProps) {
   const projects = useStore(({ settings }) => settings?.projects) ?? []
   const move = async (projectId: string | null, done: string) => {
-    await moveToProject([convId], projectId)
-    showToast(done, 'success')
+    if (await moveToProject([convId], projectId)) showToast(done, 'success')
   }
   const choices = projects.map(
     ({ id, name, color }): MenuEntry => ({

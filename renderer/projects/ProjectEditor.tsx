@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { type Project, projectColors } from '../../shared/conversation'
 import { formatInteger } from '../../shared/format'
+import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import { ModelSelect } from '../content/ModelSelect'
 import { baseName } from '../content/steps/paths'
@@ -45,6 +46,7 @@ type Draft = Omit<Project, 'id' | 'createdAt'>
 
 function ProjectEditor({ id }: { id?: string }) {
   const [draft, setDraft] = useState(() => draftOf(id))
+  const [newId] = useState(() => randomId(10)) // kept, or a save that is tried again would make another project
   const saving = useAction(showFailure)
   const nameField = useRef<HTMLInputElement>(null)
   const { name, color, instructions, modelRef } = draft
@@ -56,11 +58,11 @@ function ProjectEditor({ id }: { id?: string }) {
     const trimmed = name.trim()
     if (!trimmed) return nameField.current?.focus()
     void saving.run(async () => {
-      const saved = await saveProject({ ...draft, id, name: trimmed })
+      await saveProject({ ...draft, id: id ?? newId, name: trimmed })
       closeProjectEditor()
       if (id) return
       showToast(translate('已创建项目「{0}」', trimmed), 'success')
-      startChat(saved)
+      startChat(newId)
     })
   }
   return (

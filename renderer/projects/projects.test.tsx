@@ -7,9 +7,10 @@ import { getStoreState, openProjectEditor, setStoreState } from '../state'
 import { ProjectEditorModal } from './ProjectEditor'
 
 let picked: string[]
+let main: ReturnType<typeof fakeBridge>
 
 beforeEach(() => {
-  fakeBridge({ pickFolders: () => picked, setSettings: () => true })
+  main = fakeBridge({ pickFolders: () => picked, setSettings: () => true })
 })
 afterEach(cleanup)
 
@@ -40,8 +41,15 @@ test('the first folder names a new project; its chat begins at once', async () =
   await screen.findByText('more')
   expect(name.value).toBe('thesis')
 
+  main.answers.setSettings = () => {
+    throw new Error('The disk is full')
+  }
+  fireEvent.keyDown(name, { key: 'Enter' })
+  await waitFor(() => expect(getStoreState().toasts).toMatchObject([{ text: 'The disk is full' }]))
+  main.answers.setSettings = () => true
   fireEvent.keyDown(name, { key: 'Enter' })
   await waitFor(() => expect(getStoreState().projectEditor).toBe(null))
+  expect(projects()).toHaveLength(10)
   const made = projects().at(-1)
   expect(made).toMatchObject({
     name: 'thesis',

@@ -5,7 +5,7 @@ import { cleanIpcError } from '../clean-ipc-error'
 import { ipcClient } from '../ipc'
 import { askConfirm, fillComposer } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { showToast } from '../toasts'
+import { showFailure, showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { flushConversationSaves, forgetConversations, updateConversation, updateMessage } from './conversation-cache'
 import { loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
@@ -95,9 +95,17 @@ export async function branchConversation(convId: string, msgId: string): Promise
   }
 }
 
-/** Null takes them out of their project. A project's folders are opened in all that join it. */
-export async function moveToProject(ids: string[], projectId: string | null): Promise<void> {
-  await ipcClient.setConvProject(ids, projectId)
+/**
+ * Null takes them out of their project. A project's folders are opened in all that join it. False when it failed, which
+ * the user is told.
+ */
+export async function moveToProject(ids: string[], projectId: string | null): Promise<boolean> {
+  try {
+    await ipcClient.setConvProject(ids, projectId)
+  } catch (error) {
+    showFailure(error)
+    return false
+  }
   const project = getStoreState().settings?.projects.find(({ id }) => id === projectId)
   setStoreState(({ convs }) => ({
     convs: convs.map(entry => (ids.includes(entry.id) ? withProject(entry, projectId) : entry)),
@@ -110,6 +118,7 @@ export async function moveToProject(ids: string[], projectId: string | null): Pr
     // A save that was on its way meanwhile had the old project.
     updateConversation(id, change, { save: 'now' })
   }
+  return true
 }
 
 function withProject<Entry extends { projectId?: string }>(entry: Entry, projectId: string | null): Entry {

@@ -1,5 +1,4 @@
 import type { Project } from '../../../shared/conversation'
-import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -8,22 +7,20 @@ import { showToast } from '../toasts'
 import { moveToProject } from './edit-conversations'
 import { allowFolders } from './folders'
 
-/** Stores a new project, or the changed fields of one with an id. Resolves with the id. */
-export async function saveProject(project: Omit<Project, 'id' | 'createdAt'> & { id?: string }): Promise<string> {
-  const id = project.id ?? randomId(10)
+/** Stores a new project, or the changed fields of a known one. */
+export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<void> {
   allowFolders(project.folders)
   updateSettings(settings => {
     const { projects } = settings
-    const known = projects.some(entry => entry.id === id)
+    const known = projects.some(({ id }) => id === project.id)
     return {
       ...settings,
       projects: known
-        ? projects.map(entry => (entry.id === id ? { ...entry, ...project, id } : entry))
-        : [...projects, { ...project, id, createdAt: Date.now() }],
+        ? projects.map(entry => (entry.id === project.id ? { ...entry, ...project } : entry))
+        : [...projects, { ...project, createdAt: Date.now() }],
     }
   })
   await flushSettings()
-  return id
 }
 
 /** Its conversations stay, outside any project. */
@@ -41,7 +38,7 @@ export async function deleteProject(id: string): Promise<void> {
     danger: true,
   })
   if (!yes) return
-  if (inside.length) await moveToProject(inside, null)
+  if (inside.length > 0 && !(await moveToProject(inside, null))) return
   updateSettings(current => ({ ...current, projects: current.projects.filter(entry => entry.id !== id) }))
   setStoreState(({ draftProject }) => ({
     projectEditor: null,
