@@ -60,6 +60,18 @@ test('the keys walk through the allowed levels and stop at the ends', () => {
   expect(committed).toHaveLength(2) // it is the default already
 })
 
+test('a click chooses the level under the pointer, however short it is', () => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(width)
+  HTMLElement.prototype.setPointerCapture = () => {}
+  const onCommit = vi.fn()
+  const nothing = () => {}
+  render(<EffortSlider value="low" lit={lit} disabled={false} onLive={nothing} onHint={nothing} onCommit={onCommit} />)
+  fireEvent.pointerDown(screen.getByRole('slider'), { clientX: 255 })
+  fireEvent.pointerUp(screen.getByRole('slider'), { clientX: 255 })
+  expect(onCommit.mock.calls).toEqual([['max']])
+  vi.restoreAllMocks()
+})
+
 test.each([
   ['gpt-5.2', 'max', '不计时间，全力以赴', 'reasoning_effort · xhigh'],
   ['claude-sonnet-5-5', 'none', '直接回答，最快', 'thinking · between_tools'],

@@ -39,6 +39,8 @@ export class SliderMotion {
   private place = 0
   private speed = 0
   private target = 0
+  /** Where it was going when the pointer was pressed. */
+  private pressed = 0
   private spring: keyof typeof springs = 'intro'
   /** The level last reported. */
   private live: EffortLevel
@@ -88,15 +90,17 @@ export class SliderMotion {
   }
 
   dragTo(pointer: number): void {
-    this.spring = 'dragged'
     this.target = magneticPlace(pointer, this.situation().lit, this.width)
+    if (!this.dragging) this.pressed = this.target
+    this.spring = 'dragged'
     this.wake()
   }
 
   /** Lets the knob go, which carries on a little, and answers the level where it will rest. */
   release(): EffortLevel {
     const throwBy = Math.min(60, Math.max(-60, this.speed * 0.07))
-    const level = levelAt(this.place + throwBy, this.situation().lit, this.width)
+    const clicked = Math.abs(this.target - this.pressed) < 3 // then the knob may still be far from the pointer
+    const level = levelAt(clicked ? this.target : this.place + throwBy, this.situation().lit, this.width)
     this.goTo(level)
     return level
   }
