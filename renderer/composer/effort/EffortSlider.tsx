@@ -106,11 +106,11 @@ export function EffortSlider({ value, lit, disabled, def, onLive, onCommit, onHi
         {effortLevels.map((level, stop) => (
           <i
             key={level}
-            className={classNames('ep-dot', !lit.includes(level) && 'dim', level === def && 'def')}
+            className={classNames('slider-stop ep-dot', !lit.includes(level) && 'dim', level === def && 'def')}
             style={{ '--stop': stop / lastStop }}
           />
         ))}
-        <span className={classNames('ep-thumb', disabled && 'off')} />
+        <span className={classNames('slider-knob ep-thumb', disabled && 'off')} />
       </div>
       {def && (
         <button

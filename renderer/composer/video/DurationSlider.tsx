@@ -35,6 +35,7 @@ export function DurationSlider({ p, value, ok, onChange }: DurationSliderProps) 
     return track.start + ((clientX - left) / Math.max(1, width)) * (track.end - track.start)
   }
   const press = (event: PointerEvent<HTMLDivElement>) => {
+    if (event.button !== 0) return
     event.preventDefault()
     event.currentTarget.setPointerCapture(event.pointerId)
     event.currentTarget.focus({ preventScroll: true })
@@ -77,11 +78,11 @@ export function DurationSlider({ p, value, ok, onChange }: DurationSliderProps) 
           {track.ticks.map(tick => (
             <i
               key={tick}
-              className={classNames(tick <= shown && 'under')}
+              className={classNames('slider-stop dur-stop', tick <= shown && 'under')}
               style={{ '--at': shareOnTrack(track, tick) }}
             />
           ))}
-          <span className="dur-thumb" />
+          <span className="slider-knob dur-thumb" />
         </div>
         <div className="dur-scale num" aria-hidden>
           {track.ticks.map(tick => (
