@@ -22,6 +22,11 @@ export const failures = {
     400,
     "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
   ),
+  longest: failure(400, 'max_tokens: 40192 > 32000, which is the maximum allowed number of output tokens for practice'),
+  temperature: failure(
+    400,
+    "Unsupported value: 'temperature' does not support 0.2 with this model. Only the default (1) value is supported.",
+  ),
   contextSize: failure(
     400,
     'request (9100 tokens) exceeds the available context size (8192 tokens), try increasing it',

@@ -16,6 +16,13 @@ const signature = { google: { thought_signature: 'c2lnbmVk' } }
 export const habits = new Map<string, Habit>([
   ['practice-reasoner', { refuses: body => 'max_tokens' in body && 'maxTokens' }],
   [
+    'practice-strict',
+    {
+      refuses: ({ temperature, max_tokens }) =>
+        (temperature !== undefined && 'temperature') || (Number(max_tokens) > 32_000 && 'longest'),
+    },
+  ],
+  [
     // Signs its calls, and goes on only from calls that bear its signatures.
     'practice-signer',
     {

@@ -3,8 +3,8 @@ import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelCall } from '../model-call'
+import type { RequestBody } from '../service/post-request'
 import { hostModelKey, noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
-import type { CompletionBody } from './post-completion'
 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
@@ -12,7 +12,7 @@ const localMaxTokens = 8192
 type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool' | 'serviceFields'>
 
 /** The body of a streamed request, without what this service was seen to refuse. */
-export function chatCompletionsBody(call: BodyCall): CompletionBody {
+export function chatCompletionsBody(call: BodyCall): RequestBody {
   const { request, messages, tools, forcedTool, serviceFields } = call
   const { model, baseURL, preset } = request
   const host = normalizeBaseUrl(baseURL)

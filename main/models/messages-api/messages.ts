@@ -3,8 +3,9 @@ import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { jsonIn } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
+import { postRequest, type RequestBody, type Sending } from '../service/post-request'
 import { normalizeUsage } from '../service/request-usage'
-import { parseAnswer, refusalOf } from '../service/responses'
+import { parseAnswer } from '../service/responses'
 import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { eventData, keepRaw, linesOf } from '../stream/lines'
 import { MessagesAnswer, type MessagesEvent } from './messages-answer'
@@ -14,18 +15,18 @@ import { type Block, buildMessagesRequest, type MessagesBody, toAnthropicMessage
 export const streamMessages: ModelClient = async call => {
   const { request } = call
   const body = buildMessagesRequest({ ...call, cache: true })
-  const response = await call.fetch(messagesUrl(request.baseURL), {
-    method: 'POST',
-    headers: {
-      ...messagesHeaders(request.baseURL, request.apiKey),
-      Accept: 'text/event-stream, application/json',
-    },
-    body: JSON.stringify(body),
-    signal: call.signal,
-  })
-  if (!response.ok) throw await refusalOf(response, request.baseURL)
+  const response = await postMessage(request, body, { fetch: call.fetch, signal: call.signal })
   call.onConnected()
   await readMessage(response, call, body)
+}
+
+/** Sends a request in the Messages format. */
+export function postMessage(
+  { baseURL, apiKey }: Pick<ChatRequest, 'baseURL' | 'apiKey'>,
+  body: RequestBody,
+  sending: Sending,
+): Promise<Response> {
+  return postRequest({ baseURL, url: messagesUrl(baseURL), headers: messagesHeaders(baseURL, apiKey) }, body, sending)
 }
 
 /** Reads an answer into the call's result. */
@@ -61,21 +62,16 @@ export async function completeMessages(
   fetch: ModelCall['fetch'],
   timeoutMs: number,
 ): Promise<{ text: string; usage: RequestUsage | null }> {
-  const { baseURL, apiKey, model, maxTokens = 4096, temperature } = request
+  const { baseURL, model, maxTokens = 4096, temperature } = request
   const { system, messages } = toAnthropicMessages(request.messages)
-  const response = await fetch(messagesUrl(baseURL), {
-    method: 'POST',
-    headers: messagesHeaders(baseURL, apiKey),
-    body: JSON.stringify({
-      model,
-      max_tokens: maxTokens,
-      messages,
-      ...(system.length > 0 && { system }),
-      ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
-    }),
-    timeoutMs,
-  })
-  if (!response.ok) throw await refusalOf(response, baseURL)
+  const body = {
+    model,
+    max_tokens: maxTokens,
+    messages,
+    ...(system.length > 0 && { system }),
+    ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
+  }
+  const response = await postMessage(request, body, { fetch, timeoutMs })
   const answer = parseAnswer(await response.text()) as { content?: Block[]; usage?: unknown; tavrin?: unknown }
   if (isAccountRelay(baseURL)) applyReplyBalance(answer.tavrin)
   const texts = answer.content?.map(block => (block.type === 'text' ? String(block.text) : '')) ?? []

@@ -8,11 +8,9 @@ import { addCacheMarks, publicMessages } from '../chat-completions/chat-completi
 import { postCompletion } from '../chat-completions/post-completion'
 import { HttpError } from '../errors/http-error'
 import { describeRequestError, technicalReason } from '../errors/provider-errors'
-import { readMessage } from '../messages-api/messages'
+import { postMessage, readMessage } from '../messages-api/messages'
 import { buildMessagesRequest } from '../messages-api/messages-request'
 import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
-import { refusalOf } from '../service/responses'
-import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { plainQuestion, type Question, type Trial, trialsFor } from './probe-trials'
 
 type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string }
@@ -88,7 +86,7 @@ async function askModel(
   question: Question,
   fetch: ModelCall['fetch'],
 ): Promise<StepResult> {
-  const { baseURL, apiKey, model } = target
+  const { model } = target
   const { messages, stream = false, tools = [], think, maxTokens = 512, cache = false } = question
   const call: AnsweredCall = {
     request: target,
@@ -110,15 +108,7 @@ async function askModel(
       { request: { model, maxTokens, temperature: null }, messages, tools, think, cache },
       stream,
     )
-    const headers = messagesHeaders(baseURL, apiKey)
-    const response = await fetch(messagesUrl(baseURL), {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(body),
-      timeoutMs,
-    })
-    if (!response.ok) throw await refusalOf(response, baseURL)
-    await readMessage(response, call, body)
+    await readMessage(await postMessage(target, body, { fetch, timeoutMs }), call, body)
   } else {
     const body = {
       model,

@@ -9,7 +9,9 @@ import {
   isNativeShapeRefused,
   isServerToolRefused,
   isStreamOptionsRefused,
+  isTemperatureRefused,
   isToolsUnsupported,
+  longestAnswerIn,
 } from './refusals'
 
 const tests = {
@@ -38,6 +40,25 @@ test.each<[number, string, (keyof typeof tests)[]]>([
 ])('%i "%s" is read as %j', (status, body, expected) => {
   const error = new HttpError(status, body)
   expect(Object.keys(tests).filter(name => tests[name as keyof typeof tests](error))).toEqual(expected)
+})
+
+test.each([
+  ['max_tokens: 40192 > 32000, which is the maximum allowed number of output tokens', 32_000],
+  ['max_tokens is too large: 64000. This model supports at most 16384 completion tokens', 16_384],
+  ['Invalid max_tokens value, the valid range of max_tokens is [1, 8192]', 8192],
+  ['`max_tokens` must be less than or equal to `8192`', 8192],
+  ['max_tokens must be positive', Infinity],
+])('"%s" allows answers of %i tokens', (text, longest) => {
+  expect(longestAnswerIn(new HttpError(400, text))).toBe(longest)
+})
+
+test.each([
+  ["Unsupported parameter: 'temperature' is not supported with this model.", true],
+  ['invalid temperature: only 1 is allowed for this model', true],
+  ['`temperature` is deprecated for this model.', true],
+  ['temperature must be between 0 and 2', false],
+])('"%s" speaks against any temperature: %s', (text, expected) => {
+  expect(isTemperatureRefused(new HttpError(400, text))).toBe(expected)
 })
 
 test('one service has one key, however its address is written; model names keep their case', () => {

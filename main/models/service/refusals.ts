@@ -22,6 +22,10 @@ export const noComputerToolsetHosts = new Set<string>()
 export const effortRefusedHosts = new Set<string>()
 /** `max_tokens`: the limit is called `max_completion_tokens` here. */
 export const noMaxTokensModels = new Set<string>()
+/** Answers longer than so many tokens. */
+export const longestAnswers = new Map<string, number>()
+/** Any temperature but the usual one. */
+export const noTemperatureModels = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
 export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */
@@ -38,6 +42,7 @@ export function hostModelKey(baseURL: string, model: string): string {
 export const isCacheMarkRefused = refusal([400, 422], /cache_control/i)
 export const isStreamOptionsRefused = refusal([400, 422], /stream_options|include_usage/i)
 export const isMaxTokensRefused = refusal([400, 422], /max_tokens.*\buse\b.{0,10}max_completion_tokens/i)
+export const isTemperatureRefused = refusal([400, 422], /temperature\W{0,3}.{0,30}(not support|deprecated|\bonly\b)/i)
 export const isServerToolRefused = refusal([400, 404, 422], /web_(search|fetch)_20\d{6}|server[_ ]tool/i)
 export const isComputerToolsetRefused = refusal(
   [400, 404, 422],
@@ -62,6 +67,14 @@ const isMissingByText = refusal(
   [400, 422, 500, 503],
   /not ?found|not ?support|unsupported|no such|invalid (url|path|endpoint)|未找到|不支持|无可用渠道|no available channel/i,
 )
+
+const statedLongest = /max_(?:completion_)?tokens.{0,80}?(?: > |at most |less than or equal to \W?|\[\d+, ?)(\d+)/i
+
+/** The longest answer that a refusal allows, in tokens. Infinity when it speaks of something else. */
+export function longestAnswerIn({ status, body }: HttpError): number {
+  const stated = status === 400 || status === 422 ? Number(statedLongest.exec(body)?.[1]) : 0
+  return stated || Infinity
+}
 
 /** The service has nothing at this address. */
 export function isEndpointMissing(error: unknown): boolean {

@@ -53,6 +53,24 @@ test('a model that has another name for the length limit refuses only once, whoe
   }
 })
 
+test('a model that takes no temperature and no such long answers is asked in its own way from then on', async () => {
+  const { page, service, ask } = await startChat()
+  const { remoteURL: baseURL } = service
+  const model = 'practice-strict'
+  const thinking = { type: 'enabled', budget_tokens: 32_000 } as const
+  const think = { effort: 'max', body: { thinking }, minMaxTokens: 40_192 } as const
+  const messages = [{ role: 'user', content: '#say Hi' }]
+  const question = { baseURL, apiKey: 'key', model, messages, temperature: 0.2 }
+  expect(textIn(await ask('#say Hi', { model, think, temperature: 0.7 }))).toBe('Hi')
+  expect(await page.invoke('chat:complete', question)).toBe('Hi')
+  expect(service.requests.map(({ body }) => [body.temperature, body.max_tokens, body.thinking])).toEqual([
+    [0.7, 40_192, thinking],
+    [undefined, 40_192, thinking],
+    [undefined, 32_000, { ...thinking, budget_tokens: 24_000 }],
+    [undefined, undefined, undefined],
+  ])
+})
+
 test('services list their models', async () => {
   const { page, service } = await startChat()
   const list = (baseURL: string, apiKey = 'key') => page.invoke('models:list', { baseURL, apiKey })

@@ -1,0 +1,87 @@
+import type { Net } from '../../../desktop'
+import { log } from '../../shell'
+import type { HttpError } from '../errors/http-error'
+import {
+  hostModelKey,
+  isMaxTokensRefused,
+  isTemperatureRefused,
+  longestAnswerIn,
+  longestAnswers,
+  noMaxTokensModels,
+  noTemperatureModels,
+} from './refusals'
+import { refusalOf } from './responses'
+
+/** What both styles have in common. */
+export interface RequestBody {
+  model: string
+  stream?: boolean
+  max_tokens?: number
+  temperature?: number
+  thinking?: { budget_tokens?: number }
+  [field: string]: unknown
+}
+
+export interface Sending {
+  fetch: Net['fetch']
+  signal?: AbortSignal
+  timeoutMs?: number
+}
+
+interface Address {
+  baseURL: string
+  url: string
+  headers: Record<string, string>
+}
+
+/**
+ * Sends a request of a turn, a single question or a check. Throws `HttpError` for what the service refuses, except for
+ * limits and a temperature that this model doesn't take: those are changed, now and from then on.
+ */
+export async function postRequest(address: Address, body: RequestBody, sending: Sending): Promise<Response> {
+  const { baseURL, url, headers } = address
+  const { fetch, ...limits } = sending
+  const key = hostModelKey(baseURL, body.model)
+  const sent = acceptable(body, key)
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      ...(body.stream && { Accept: 'text/event-stream, application/json' }),
+      ...headers,
+    },
+    body: JSON.stringify(sent),
+    ...limits,
+  })
+  if (response.ok) return response
+  const refusal = await refusalOf(response, baseURL)
+  if (!learnFrom(refusal, sent, key)) throw refusal
+  log('not accepted by', baseURL, body.model, '— asking in another way:', refusal.body.slice(0, 300))
+  return postRequest(address, body, sending)
+}
+
+/** The body without what this model was seen to refuse. */
+function acceptable({ max_tokens, temperature, thinking, ...others }: RequestBody, key: string): RequestBody {
+  const longest = longestAnswers.get(key) ?? Infinity
+  const limitName = noMaxTokensModels.has(key) ? 'max_completion_tokens' : 'max_tokens'
+  const budget = thinking?.budget_tokens
+  return {
+    ...others,
+    ...(max_tokens !== undefined && { [limitName]: Math.min(max_tokens, longest) }),
+    ...(temperature !== undefined && !noTemperatureModels.has(key) && { temperature }),
+    // Thinking counts towards the limit, and has to leave room for the answer.
+    ...(thinking && {
+      thinking: budget ? { ...thinking, budget_tokens: Math.min(budget, Math.floor(longest * 0.75)) } : thinking,
+    }),
+  }
+}
+
+/** False when there is nothing to change in what was sent. */
+function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean {
+  const longest = longestAnswerIn(refusal)
+  if (longest < Number(sent.max_tokens ?? sent.max_completion_tokens)) longestAnswers.set(key, longest)
+  else if (sent.max_tokens !== undefined && isMaxTokensRefused(refusal)) noMaxTokensModels.add(key)
+  else if (sent.temperature !== undefined && isTemperatureRefused(refusal)) noTemperatureModels.add(key)
+  else return false
+  return true
+}
