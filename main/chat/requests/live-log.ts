@@ -3,38 +3,41 @@ import type { AgentEvent, TurnEvent } from '../../../shared/chat'
 const outputKept = 80_000
 const agentLookBack = 64
 
-/** Pieces of a text that grows while the user watches: they may be joined, whatever else stays an event of its own. */
-export function isStreamed(event: { type: string }): boolean {
+type AnyEvent = AgentEvent['event']
+
+/** Pieces of a text that grows while the user watches: they may wait for more, whatever else is told at once. */
+export function isStreamed(event: AnyEvent): boolean {
+  if (event.type === 'agent') return isStreamed(event.event)
   return event.type === 'text' || event.type === 'reasoning' || event.type === 'tool_output'
 }
 
 /** Adds an event to a list, or joins it with one that it continues. */
 export function appendEvent(list: TurnEvent[], event: TurnEvent): void {
-  if (event.type === 'agent' ? joinAgentEvent(list, event) : joinLastEvent(list, event)) return
+  // Many sub-agents write at once, so what an event continues may lie a little further back.
+  const lookBack = event.type === 'agent' ? agentLookBack : 1
+  for (let i = list.length - 1; i >= Math.max(0, list.length - lookBack); i--) {
+    const earlier = list[i]
+    if (!earlier || !isOfSameAgent(earlier, event)) continue
+    const joined = join(earlier, event)
+    if (!joined) break
+    list[i] = joined
+    return
+  }
   list.push(event)
 }
 
-function joinLastEvent(list: TurnEvent[], event: TurnEvent): boolean {
-  const last = list.at(-1)
-  const joined = last && joinStreamed(last, event)
-  if (joined) list[list.length - 1] = joined
-  return Boolean(joined)
+/** Also true for two that come from the turn itself. */
+function isOfSameAgent(one: AnyEvent, other: AnyEvent): boolean {
+  if (one.type !== 'agent' || other.type !== 'agent') return one.type !== 'agent' && other.type !== 'agent'
+  return one.id === other.id && isOfSameAgent(one.event, other.event)
 }
 
-/** Many sub-agents write at once, so what an event continues may lie a little further back. */
-function joinAgentEvent(list: TurnEvent[], event: AgentEvent): boolean {
-  if (!isStreamed(event.event)) return false
-  for (let i = list.length - 1; i >= Math.max(0, list.length - agentLookBack); i--) {
-    const earlier = list[i]
-    if (earlier?.type !== 'agent' || earlier.id !== event.id) continue
-    const joined = joinStreamed(earlier.event, event.event)
-    if (joined) list[i] = { ...earlier, event: joined }
-    return Boolean(joined)
+/** Null when the second doesn't continue the first. */
+function join<Event extends AnyEvent>(first: Event, second: Event): TurnEvent | null {
+  if (first.type === 'agent' && second.type === 'agent') {
+    const event = join(first.event, second.event)
+    return event && { ...first, event }
   }
-  return false
-}
-
-function joinStreamed<Event extends AgentEvent['event']>(first: Event, second: Event): TurnEvent | null {
   if (first.type === 'text' && second.type === 'text') return { ...first, delta: first.delta + second.delta }
   if (first.type === 'reasoning' && second.type === 'reasoning') {
     return { ...first, delta: first.delta + second.delta }
@@ -42,5 +45,7 @@ function joinStreamed<Event extends AgentEvent['event']>(first: Event, second: E
   if (first.type === 'tool_output' && second.type === 'tool_output' && first.id === second.id) {
     return { ...first, text: (first.text + second.text).slice(-outputKept) }
   }
+  // Each has all arguments so far: a long file that is being written would be kept a hundred times over.
+  if (first.type === 'tool_args' && second.type === 'tool_args' && first.id === second.id) return second
   return null
 }

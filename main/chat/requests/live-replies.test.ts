@@ -33,6 +33,16 @@ test.each<[string, TurnEvent[], TurnEvent[]]>([
     [inAgent('1', text('ab')), inAgent('2', text('xy'))],
   ],
   [
+    'and of agents that those have started',
+    [
+      inAgent('1', inAgent('2', text('a'))),
+      inAgent('1', inAgent('3', text('x'))),
+      inAgent('1', text('m')),
+      inAgent('1', inAgent('2', text('b'))),
+    ],
+    [inAgent('1', inAgent('2', text('ab'))), inAgent('1', inAgent('3', text('x'))), inAgent('1', text('m'))],
+  ],
+  [
     'but not the output of different calls',
     [inAgent('1', output('A', 'a')), inAgent('1', output('B', 'b')), inAgent('1', output('B', 'c'))],
     [inAgent('1', output('A', 'a')), inAgent('1', output('B', 'bc'))],
@@ -57,7 +67,7 @@ test('a reloaded page takes up the answer where the old page had it', async () =
   emit(text('a'))
   vi.advanceTimersByTime(24)
   emit(text('b'))
-  vi.advanceTimersByTime(24)
+  for (const args of ['{', '{"path"', '{"path": "a"}']) emit({ type: 'tool_args', id: '1', args })
   page.destroy()
   emit({ type: 'notice', message: 'nobody hears this' })
   const next = await new FakePlatform().page()
@@ -66,14 +76,18 @@ test('a reloaded page takes up the answer where the old page had it', async () =
     {
       requestId: 'request',
       target,
-      events: [text('ab'), { type: 'notice', message: 'nobody hears this' }],
-      seq: 3,
+      events: [
+        text('ab'),
+        { type: 'tool_args', id: '1', args: '{"path": "a"}' },
+        { type: 'notice', message: 'nobody hears this' },
+      ],
+      seq: 6,
       ended: false,
     },
   ])
   emit({ type: 'done' })
-  expect(heard()).toHaveLength(2)
-  expect(next.heardOn('chat:event')).toEqual([[{ type: 'done', requestId: 'request', seq: 4 }]])
+  expect(heard()).toHaveLength(5)
+  expect(next.heardOn('chat:event')).toEqual([[{ type: 'done', requestId: 'request', seq: 7 }]])
 })
 
 test('background work is told where it belongs after the end, and the answer is forgotten later', async () => {
