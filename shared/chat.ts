@@ -143,6 +143,8 @@ export interface AssistantMessage {
   content: string | ContentPart[] | null
   tool_calls?: ProviderToolCall[]
   reasoning_content?: string
+  /** The same for services that call it so. */
+  reasoning?: string
   /** The answer's blocks as a Messages service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
   _signed?: SignedThinking

@@ -200,8 +200,8 @@ export interface StepResult {
   /** The answer without its thinking, media replaced by links to the stored copies. */
   content: string
   reasoning: string
-  /** The thinking came in a field of its own, which some services want back. */
-  reasoningField: boolean
+  /** The field in which the thinking came, if it had one. Some services want it back there, and know no other. */
+  reasoningField?: 'reasoning_content' | 'reasoning'
   toolCalls: ToolCall[]
   /** Something of this call has reached the user: it can't be repeated silently any more. */
   emitted: boolean

@@ -58,5 +58,5 @@ export interface AnswerMedia {
 }
 
 export function newStepResult(): StepResult {
-  return { content: '', reasoning: '', reasoningField: false, toolCalls: [], emitted: false, raw: '', argChars: 0 }
+  return { content: '', reasoning: '', toolCalls: [], emitted: false, raw: '', argChars: 0 }
 }

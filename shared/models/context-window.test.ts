@@ -46,6 +46,7 @@ test.each([
 test.each([
   ["This model's maximum context length is 131,072 tokens. However, you requested 140,000 tokens", 131_072],
   ['prompt is too long: 215000 tokens > 200000 maximum', 200_000],
+  ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000', 200_000],
   ['Range of input length should be [1, 98304]', 98_304],
   ['context window limit: 32768', 32_768],
   ['请求超出最大上下文长度 65536', 65_536],

@@ -17,6 +17,7 @@ export const failures = {
     "Invalid schema for function 'mcp__notes__add': In context=('tags',), array schema missing items.",
   ),
   call: failure(400, "Failed to call a function. Please adjust your prompt. See 'failed_generation' for more details."),
+  thinkingField: failure(400, "'messages.1' : property 'reasoning_content' is unsupported"),
   signature: failure(400, 'Function call is missing a thought_signature in functionCall parts.'),
   maxTokens: failure(
     400,

@@ -23,6 +23,17 @@ export const habits = new Map<string, Habit>([
     },
   ],
   [
+    // Has another name for its thinking, and knows no other.
+    'practice-renamer',
+    {
+      refuses: ({ messages }) => messages.some(message => 'reasoning_content' in message) && 'thinkingField',
+      wire: usual => ({
+        ...usual,
+        thinking: reasoning => `data: ${JSON.stringify({ choices: [{ delta: { reasoning } }] })}\n\n`,
+      }),
+    },
+  ],
+  [
     // Signs its calls, and goes on only from calls that bear its signatures.
     'practice-signer',
     {

@@ -15,7 +15,7 @@ import { featureOfStep } from './usage-feature'
 /** Runs what the model asked for and gives it the results. */
 export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const { toolCalls } = result
-  turn.messages = [...turn.messages, callingMessage(turn, result)]
+  turn.messages = [...turn.messages, callingMessage(result)]
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.claim = null
@@ -38,7 +38,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   return checkBudget(turn)
 }
 
-function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage {
+function callingMessage(result: StepResult): AssistantMessage {
   const { content, reasoning, reasoningField, toolCalls, blocks, signed } = result
   return {
     role: 'assistant',
@@ -50,7 +50,7 @@ function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage
       function: { name, arguments: (parseToolArguments(text) && text) || '{}' },
       ...(toolset && { _toolset: toolset }),
     })),
-    ...(turn.style === 'openai' && reasoningField && reasoning && { reasoning_content: reasoning }),
+    ...(reasoningField && { [reasoningField]: reasoning }),
     ...(blocks?.length && { _blocks: blocks }),
     ...(signed && { _signed: signed }),
   }

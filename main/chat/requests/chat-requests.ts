@@ -76,6 +76,7 @@ export class ChatRequests {
         })
     } catch (error) {
       log('chat: turn failed:', error)
+      if (signal.aborted) return emit({ type: 'aborted' })
       const model = modelLabelOf(request.model, engine.program.settings.current.providers)
       emit({ type: 'error', ...classifyChatError(error, { model }) })
     } finally {

@@ -194,8 +194,8 @@ test.each([
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
 })
 
-test('a model that signs its calls gets the signatures back at every step', async () => {
+test.each(['practice-signer', 'practice-renamer'])('%s gets back at every step what it sent', async model => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
-  const script = '#call look {"at": 1} #call look {"at": 2} #then #call look {"at": 3} #then #say Seen.'
-  expect(textIn(await chat.ask(script, { model: 'practice-signer' }))).toBe('Seen.')
+  const script = '#think Hm. #call look {"at": 1} #call look {"at": 2} #then #call look {"at": 3} #then #say Seen.'
+  expect(textIn(await chat.ask(script, { model }))).toBe('Seen.')
 })

@@ -81,8 +81,7 @@ const waysOut: WayOut[] = [
   function contextOverflow(turn, _, error) {
     if (turn.overflowed || !isContextOverflow(error)) return null
     turn.overflowed = true
-    const stated = error instanceof HttpError && contextLimitFromError(`${serverErrorText(error.body)} ${error.body}`)
-    if (stated) turn.emit({ type: 'context_learned', tokens: stated })
+    const stated = learnWindow(turn, error)
     const target = Math.floor((stated || turn.request.power?.window || 0) * 0.8)
     const trimmed = dropEarliestMessages(turn.messages, turn.taskStart, target)
     if (!trimmed) return null
@@ -211,10 +210,19 @@ const waysOut: WayOut[] = [
   },
 ]
 
+/** The page keeps what the service says of the model's window. */
+function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
+  if (!(error instanceof HttpError)) return undefined
+  const tokens = contextLimitFromError(`${serverErrorText(error.body)} ${error.body}`)
+  if (tokens) turn.emit({ type: 'context_learned', tokens })
+  return tokens
+}
+
 function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Move {
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
   const info = classifyChatError(error, { model, thinking: think?.minMaxTokens !== undefined })
+  if (info.kind === 'context' && !turn.overflowed) learnWindow(turn, error) // the user is told that it is known now
   const pictures = countPictures(messages)
   log(
     'request failed:',

@@ -25,8 +25,9 @@ export async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
   await giveWay()
+  if (turn.signal.aborted) return { type: 'aborted' } // what the user has just said is still theirs
   makeRoom(turn)
-  hearNews(turn)
+  if (!isPaused(turn)) hearNews(turn)
   turn.sub?.keep(turn.messages)
 
   const step = openStep(turn)
@@ -40,12 +41,18 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   turn.forcedTool = undefined
   if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
 
-  const { toolCalls, emitted, finish, content, blocks } = step.result
+  const { toolCalls, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return runToolCalls(turn, step)
-  if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses && !turn.signal.aborted) {
+  if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses) {
     turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
     return 'again'
   }
   explainCutAnswer(turn, step)
-  return turn.step === 0 && !emitted ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
+  return turn.step === 0 && !turn.hadOutput ? explainEmptyAnswer(turn, step) : checkAnswer(turn, step)
+}
+
+/** The service goes on with an answer that it has paused, unless something follows it. */
+function isPaused({ messages }: RunningTurn): boolean {
+  const last = messages.at(-1)
+  return last?.role === 'assistant' && last._blocks !== undefined
 }

@@ -115,10 +115,7 @@ class OllamaAnswer {
     // In the shape in which other services refuse, so that it is understood like theirs.
     if (line.error) throw new HttpError(400, JSON.stringify({ error: { message: line.error } }))
     const { thinking, content, tool_calls = [] } = line.message ?? {}
-    if (thinking) {
-      result.reasoningField = true
-      this.writer.thinking(thinking)
-    }
+    if (thinking) this.writer.thinking(thinking)
     if (content) this.writer.sorted(this.tags.push(content))
     if (tool_calls.length > 0) this.writer.sorted(this.tags.flush())
     for (const call of tool_calls) this.addCall(call.function?.name, call.function?.arguments ?? {})

@@ -115,9 +115,10 @@ export class ChatCompletionsAnswer {
   /** Details mostly repeat what stands in a field. */
   private readThinking(delta: Delta, details: ReasoningDetail[]): void {
     const { result } = this.call
-    const thinking = delta.reasoning_content ?? delta.reasoning ?? delta.thinking
+    const { reasoning_content, reasoning } = delta
+    const thinking = reasoning_content ?? reasoning ?? delta.thinking
     if (typeof thinking === 'string' && thinking) {
-      result.reasoningField = true
+      result.reasoningField = reasoning && !reasoning_content ? 'reasoning' : 'reasoning_content'
       this.writer.thinking(thinking)
     }
     if (!result.reasoningField) this.writer.thinking(details.map(reasoningText).join(''))

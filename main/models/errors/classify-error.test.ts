@@ -27,6 +27,7 @@ test.each<[Error, string, string, boolean]>([
   [new HttpError(503, ''), 'server', 'The model service ran into', true],
   [new HttpError(501, ''), 'server', 'The model service ran into', false],
   [said(400, "This model's maximum context length is 128,000 tokens"), 'context', 'This is more than', false],
+  [said(400, '`max_tokens` exceed context limit: 188240 + 21333 > 200000'), 'context', 'This is more than', false],
   [said(400, 'prompt is too long'), 'context', 'The conversation is longer', false],
   [said(400, 'image_url is not allowed here'), 'vision', "“M” can't see images", false],
   [said(400, 'The total length of all messages is too long.'), 'context', 'The conversation is longer', false],

@@ -17,7 +17,7 @@ export const contextOverflowPattern = anyOf(
   /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)/,
   /reduce the length|prompt is too long|input.{0,30}too long|input length should be/,
   /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
-  /exceeds the available context size|total length of all messages is too long/,
+  /exceeds? context limit|exceeds the available context size|total length of all messages is too long/,
 )
 
 /** The readable part of an error's body. */

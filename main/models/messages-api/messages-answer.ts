@@ -139,7 +139,7 @@ export class MessagesAnswer {
   private open(index: number, block: Block): void {
     this.blocks.set(index, block)
     if (block.type === 'text') this.writer.text(String(block.text ?? ''))
-    if (block.type === 'thinking') this.think(String(block.thinking ?? ''))
+    if (block.type === 'thinking') this.writer.thinking(String(block.thinking ?? ''))
     if (block.type === 'tool_use' || block.type === 'server_tool_use') this.openCard(block)
     if (/^web_(search|fetch)_tool_result$/.test(block.type)) this.endServerCall(block)
   }
@@ -163,7 +163,7 @@ export class MessagesAnswer {
     },
     thinking_delta: (block, { thinking = '' }) => {
       append(block, 'thinking', thinking)
-      this.think(thinking)
+      this.writer.thinking(thinking)
     },
     signature_delta: (block, { signature = '' }) => append(block, 'signature', signature),
     citations_delta: (block, { citation }) => {
@@ -201,11 +201,6 @@ export class MessagesAnswer {
     if (page?.text) this.call.onPage?.(page)
     const card = serverToolCard(block, this.served.get(block.tool_use_id) ?? {})
     this.call.emit({ type: 'tool_end', id: String(block.tool_use_id), ...card })
-  }
-
-  private think(delta: string): void {
-    if (delta) this.call.result.reasoningField = true
-    this.writer.thinking(delta)
   }
 
   private toolCallOf(block: Block): ToolCall {

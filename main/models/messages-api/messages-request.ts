@@ -111,13 +111,15 @@ function addToTurn(turns: MessageTurn[], role: MessageTurn['role'], blocks: Bloc
 }
 
 function answerBlocks({ content, tool_calls = [], _blocks }: AssistantMessage): Block[] {
-  // Thinking is signed: it is taken back only as it came. Empty texts are sent, but not taken back.
+  // Thinking is signed: it is taken back only as it came. Blank texts are sent, but not taken back.
   if (_blocks?.length) {
-    return (_blocks as Block[]).filter(({ type, text }) => type !== 'text' || text !== '').map(block => ({ ...block }))
+    return (_blocks as Block[])
+      .filter(({ type, text }) => type !== 'text' || String(text).trim())
+      .map(block => ({ ...block }))
   }
   const text = textOf(content)
   return [
-    ...textBlock(text.trim() && text),
+    ...textBlock(text),
     ...tool_calls.map(call => ({
       type: 'tool_use',
       id: call.id,
@@ -138,7 +140,7 @@ function resultBlock({ tool_call_id, content, _images = [], _toolset, _error }: 
     type: 'tool_result',
     tool_use_id: tool_call_id,
     ...(_toolset && { toolset_name: _toolset }),
-    content: pictures.length > 0 ? [...pictures, ...textBlock(text)] : text || '(empty)',
+    content: pictures.length > 0 ? [...pictures, ...textBlock(text)] : text.trim() ? text : '(empty)',
     ...(_error && _toolset && { is_error: true }),
   }
 }
@@ -191,8 +193,9 @@ function setCacheMarks({ system, messages, tools }: ReturnType<typeof toAnthropi
   for (const place of places) if (place) place.cache_control ??= { type: 'ephemeral' }
 }
 
+/** Blank ones are refused. */
 function textBlock(text: string): Block[] {
-  return text ? [{ type: 'text', text }] : []
+  return text.trim() ? [{ type: 'text', text }] : []
 }
 
 function textOf(content: ProviderMessage['content']): string {

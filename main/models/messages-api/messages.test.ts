@@ -55,7 +55,7 @@ test('an answer is shown, and goes back unchanged with the results of its calls'
     tools,
     messages: [
       { role: 'user', content: script },
-      { role: 'assistant', content: null, _blocks: result.blocks },
+      { role: 'assistant', content: null, _blocks: [{ type: 'text', text: '\n\n' }, ...(result.blocks ?? [])] },
       ...results,
       { role: 'user', content: '[Tavrin: go on]' },
     ],
@@ -147,7 +147,7 @@ test('our messages are put into the format', () => {
     {
       role: 'user',
       content: [
-        { type: 'text', text: '' },
+        { type: 'text', text: '\n' },
         { type: 'image_url', image_url: { url: 'data:image/bmp;base64,AA==' } },
         { type: 'image_url', image_url: { url: 'https://a.test/b.png' } },
         { type: 'file', file: { filename: 'a.pdf', file_data: 'data:application/pdf;base64,AA==' } },
