@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatEvent } from '../../shared/chat'
-import { familyOf, startChat, textIn } from './engine.fixture'
+import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
 
 const typesOf = (events: ChatEvent[]) => events.map(event => event.type)
@@ -31,15 +31,36 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
+function speakMessages({ program: { settings }, service }: Chat): void {
+  const providers = service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
+  settings.replace({ ...settings.current, providers })
+}
+
 test('a service that speaks the Messages format is asked in it', async () => {
   const chat = await startChat({ families: [familyOf({ read_file: null })] })
-  const { settings } = chat.program
-  const providers = chat.service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
-  settings.replace({ ...settings.current, providers })
+  speakMessages(chat)
   const events = await chat.ask('#think Hm. #say Let me see. #call read_file {"path":"a"} #then #say Done reading.')
   expect(textIn(events)).toBe('Let me see.Done reading.')
   expect(chat.service.requests.map(({ path }) => path)).toEqual(['/v1/messages', '/v1/messages'])
   expect(JSON.stringify(chat.service.requests[1]?.body.messages.at(-1))).toContain('tool_result')
+})
+
+test('an answer that the service has paused goes on before the model hears of anything else', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  speakMessages(chat)
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, options) => {
+    const response = await fetch(url, options)
+    if (chat.service.requests.length === 2) await chat.page.invoke('chat:steer', 'request1', 's1', 'In French')
+    return response
+  }
+  const events = await chat.ask('#call look {} #then #say First, #finish pause_turn #then #say then.')
+  expect(textIn(events)).toBe('First,then.')
+  expect(chat.service.requests[2]?.body.messages.at(-1)?.role).toBe('assistant')
+  expect(typesOf(events)).not.toContain('steer')
+
+  const ended = await chat.ask('#say All there is. #finish pause_turn #then #finish end_turn')
+  expect([textIn(ended), ended.at(-1)?.type]).toEqual(['All there is.', 'done'])
 })
 
 test('a tool waits for the user’s word', async () => {
