@@ -43,6 +43,17 @@ export function shownText(element: Element | null | undefined): string {
 }
 
 export function isVisible(element: HTMLElement): boolean {
+  return isDrawn(element) || labelInPlaceOf(element) !== undefined
+}
+
+/** Pages hide a tick box and draw another in its label. That is what people see and press. */
+export function labelInPlaceOf(element: HTMLElement): HTMLLabelElement | undefined {
+  if (!element.matches('input:is([type=checkbox], [type=radio])')) return undefined
+  const labels = (element as HTMLInputElement).labels ?? []
+  return [...labels].find(label => label.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+}
+
+function isDrawn(element: HTMLElement): boolean {
   const { display, visibility, opacity, position } = getComputedStyle(element)
   if (display === 'none' || visibility !== 'visible' || opacity === '0') return false
   if (element.matches('details:not([open]) > :not(summary)')) return false // by their styles they seem to be shown
@@ -102,7 +113,8 @@ function* possibleLabels(element: HTMLElement): Generator<string | null | undefi
   const parts = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? []
   yield parts.map(part => shownText(root.getElementById(part))).join(' ')
   if (id) yield shownText(root.querySelector(`label[for="${CSS.escape(id)}"]`))
-  yield shownText(element.parentElement?.closest('label'))
+  const around = element.parentElement?.closest('label')
+  if (!around?.control || around.control === element) yield shownText(around) // else it is just a link in it
 }
 
 /** What has the keyboard, also inside a component. */

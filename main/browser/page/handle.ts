@@ -16,6 +16,20 @@ export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   return true
 }
 
+export const fill: PageAgent['fill'] = (ref, value) => {
+  const field = elementOf(ref)
+  if (!(field instanceof HTMLInputElement) || field.disabled || field.readOnly) return false
+  const before = field.value
+  field.focus()
+  field.value = value
+  if (field.value.toLowerCase() !== value.toLowerCase()) {
+    field.value = before
+    return false
+  }
+  tellOfChange(field)
+  return true
+}
+
 export const choose: PageAgent['choose'] = (ref, value) => {
   const list = elementOf(ref)
   if (!(list instanceof HTMLSelectElement)) return { ok: false, why: 'not a select' }
@@ -29,8 +43,12 @@ export const choose: PageAgent['choose'] = (ref, value) => {
     return { ok: false, why: `no such option; options: ${known.join(' | ')}` }
   }
   list.selectedIndex = option.index
-  for (const type of ['input', 'change']) list.dispatchEvent(new Event(type, { bubbles: true }))
+  tellOfChange(list)
   return { ok: true, text: option.text }
+}
+
+function tellOfChange(field: HTMLElement): void {
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
 }
 
 export const scroll: PageAgent['scroll'] = (direction, amount, ref) => {

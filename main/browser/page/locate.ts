@@ -1,4 +1,4 @@
-import { activeElement, clip, hrefOf, nameOf, roleOf, shownText, typeOf } from './elements'
+import { activeElement, clip, hrefOf, labelInPlaceOf, nameOf, roleOf, shownText, typeOf } from './elements'
 import type { ElementLocation, ElementPlace, FormFacts } from './records'
 import { elementOf } from './refs'
 
@@ -9,11 +9,31 @@ const clay = '#c4633f'
 export function locate(ref: number): ElementLocation | null {
   const element = elementOf(ref)
   if (!element) return null
-  element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
-  const location = locationOf(element)
-  const x = Math.max(1, Math.min(location.x, innerWidth - 2))
-  const y = Math.max(1, Math.min(location.y, innerHeight - 2))
-  return { ...location, x, y, covered: coverOf(element, x, y) }
+  const own = { ...locationOf(element), ...placeInView(element, boxOf) }
+  const label = labelInPlaceOf(element)
+  return label && elementAt(element, own) !== element ? { ...own, ...placeInView(label, startOf) } : own
+}
+
+/** Where to press the element, once it stands in the middle of the window. */
+function placeInView(element: Element, boxIn: (element: Element) => DOMRect): ElementPlace & { covered: string } {
+  const drawn = drawnPart(element)
+  drawn.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
+  const { x: left, y: top, width: w, height: h } = boxIn(drawn)
+  const x = Math.max(1, Math.min(left + w / 2, innerWidth - 2))
+  const y = Math.max(1, Math.min(top + h / 2, innerHeight - 2))
+  return { x, y, w, h, covered: coverOf(element, { x, y }) }
+}
+
+/** An element can leave it to its contents to be a box. */
+function drawnPart(element: Element): Element {
+  const inside = element.getClientRects().length === 0 && element.firstElementChild
+  return inside ? drawnPart(inside) : element
+}
+
+/** The tick stands first in its label. In the middle there may be a link. */
+function startOf(label: Element): DOMRect {
+  const { x, y, width, height } = boxOf(label)
+  return new DOMRect(x, y, Math.min(width, 20), Math.min(height, 20))
 }
 
 export function focused(): ElementLocation | null {
@@ -50,19 +70,23 @@ function locationOf(element: HTMLElement): ElementLocation {
     type,
     href: hrefOf(element),
     password: type === 'password',
+    readOnly: element.matches(':is(a, button, input, select, textarea):not(:read-write)'),
     form: formFacts(element),
     covered: '',
   }
 }
 
 /** Of a link that runs over two lines its larger part: the middle of both may be the text between them. */
-function boxOf(element: HTMLElement): DOMRect {
+function boxOf(element: Element): DOMRect {
   const parts = [...element.getClientRects()].sort((a, b) => b.width * b.height - a.width * a.height)
   return parts[0] ?? element.getBoundingClientRect()
 }
 
-function coverOf(element: HTMLElement, x: number, y: number): string {
-  const top = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y)
+const elementAt = (near: Element, { x, y }: Pick<ElementPlace, 'x' | 'y'>) =>
+  (near.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y)
+
+function coverOf(element: Element, point: Pick<ElementPlace, 'x' | 'y'>): string {
+  const top = elementAt(element, point)
   if (!top || isInside(top, element) || isInside(element, top)) return ''
   if (top.closest('label')?.control === element) return '' // it hands the click on
   return clip(shownText(top), 60) || clip(top.ariaLabel, 60) || top.tagName

@@ -6,6 +6,8 @@ export interface PageAgent {
   locate(ref: number): ElementLocation | null
   /** Gives it the keyboard, and selects what typing is to replace. False when it has gone. */
   prepareType(ref: number, append: boolean): boolean
+  /** Gives a field with a picker a whole value. False when it isn't one for this field, or there is no such field. */
+  fill(ref: number, value: string): boolean
   choose(ref: number, value: string): { ok: true; text: string } | { ok: false; why: string }
   /** By a part of the window's height, or, with a number other than 0, to that element. False when it has gone. */
   scroll(direction: string, amount: number, ref: number): boolean
@@ -39,6 +41,8 @@ export interface ElementLocation extends ElementPlace {
   type: string
   href: string
   password: boolean
+  /** A field, a button or a link where typed text goes nowhere. */
+  readOnly: boolean
   form: FormFacts | null
   /** What lies on top of the point, if anything. */
   covered: string

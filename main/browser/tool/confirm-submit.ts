@@ -20,8 +20,9 @@ export async function confirmBrowserSubmit(
 ): Promise<boolean> {
   const submission = needsSubmitConfirmation(element, enter)
   if (!submission) return true
-  const shot = await browserApprovalShot(tab, element).catch(() => null) // the question stands without it
-  const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot))
+  const stored = await browserApprovalShot(tab, element)
+    .then(shot => shot && attachments.saveAttachment('browser-ask.jpg', shot))
+    .catch(() => null) // the question stands without it
   const site = siteOf(tab.state.url)
   const what = ellipsize(submission.what, 40)
   const allowed = await card.approve({

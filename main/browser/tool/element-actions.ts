@@ -1,5 +1,6 @@
 /** Actions on one element of the page. Whichever of them could send or pay asks the user first. */
 import { setTimeout as sleep } from 'node:timers/promises'
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import { asText, ellipsize, numberBetween } from '../../../shared/values'
 import type { ElementLocation } from '../page/records'
@@ -53,12 +54,28 @@ async function allowedClick(call: BrowserCall, element: ElementLocation): Promis
   return hasBecomePayment ? allowedClick(call, now) : now
 }
 
+/** Fields with a picker take no typed text, but a whole value of such a form. */
+const pickerForms: Record<string, string> = {
+  date: '2026-03-04',
+  time: '13:45',
+  'datetime-local': '2026-03-04T13:45',
+  month: '2026-03',
+  week: '2026-W10',
+  color: '#c4633f',
+  range: '7',
+}
+
 export const type: Action = async call => {
   const { tab, args, signal } = call
   const text = asText(args.text)
-  const field = await focusField(call, text)
-  // A line break in a box of one line would submit its form unasked.
-  if (text) await tab.insertText(field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+  const field = await findField(call, text)
+  const form = field.tag === 'input' && lookUp(pickerForms, field.type)
+  if (form) await fill(call, text.trim(), form)
+  else {
+    await focusField(call, field)
+    // A line break in a box of one line would submit its form unasked.
+    if (text) await tab.insertText(field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+  }
   await sleep(150, null, { signal })
   const typed = `Typed ${JSON.stringify(ellipsize(text, 200))} into [${refIn(args)}] "${field.name}"`
   if (args.submit !== true) return `${typed}.`
@@ -70,9 +87,7 @@ export const type: Action = async call => {
   return `${typed} and pressed Enter.`
 }
 
-/** Clicks into it as a person would: many fields wake up only then. */
-async function focusField(call: BrowserCall, text: string): Promise<ElementLocation> {
-  const { tab, args, signal, show } = call
+async function findField({ tab, args, show }: BrowserCall, text: string): Promise<ElementLocation> {
   const ref = refIn(args)
   const field = await askPage(tab, 'locate', ref)
   if (!field) throw missing(args, takeSnapshot)
@@ -80,11 +95,27 @@ async function focusField(call: BrowserCall, text: string): Promise<ElementLocat
   refusePassword(field, ref)
   show({ text: ellipsize(text, 60) })
   if (field.covered) throw covered(`[${ref}] is covered by "${field.covered}" — deal with that first.`)
+  return field
+}
+
+async function fill({ tab, args }: BrowserCall, value: string, form: string): Promise<void> {
+  const ref = refIn(args)
+  if (await askPage(tab, 'fill', ref, value)) return
+  throw new ActionFailure(`[${ref}] did not take "${value}": give it a value like ${form}.`, translate('选不了'))
+}
+
+/** Clicks into it as a person would: many fields wake up only then. */
+async function focusField(call: BrowserCall, field: ElementLocation): Promise<void> {
+  const { tab, args, signal } = call
+  const ref = refIn(args)
   await tab.clickAt(takesText(field) ? field : await allowedClick(call, field))
   await sleep(120, null, { signal })
   if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
-  refusePassword(await askPage(tab, 'focused'), ref) // the page may have handed the keyboard on
-  return field
+  const focused = await askPage(tab, 'focused') // the page may have handed the keyboard on
+  refusePassword(focused, ref)
+  if (!(focused ?? field).readOnly) return
+  const instead = 'for a dropdown use select, for a file ask_user'
+  throw new ActionFailure(`[${ref}] "${field.name}" takes no typed text (${instead}).`, translate('这里不能输入'))
 }
 
 function refusePassword(field: ElementLocation | null, ref: number): void {

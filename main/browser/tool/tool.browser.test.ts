@@ -83,6 +83,15 @@ describe.concurrent('typing', () => {
     expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', 'value="newer"'])
   })
 
+  test('a field with a picker takes a whole value; what takes none says so', async () => {
+    const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
+      <input disabled><input type="file"><select><option>A</select>`)
+    expect((await act('type', { ref: 1, text: '2026-03-04' })).text).toMatch(/^Typed .*type=date value="2026-03-04"/s)
+    expect(await tab.page.run('heard')).toBe('2026-03-04')
+    for (const ref of [1, 2]) expect((await act('type', { ref, text: '70 %' })).text).toMatch(/^Error: .* a value like/)
+    for (const ref of [3, 4, 5]) expect((await act('type', { ref, text: 'a' })).text).toMatch(/takes no typed text/)
+  })
+
   test('never goes into a password box, nor into what takes the place of a field', async () => {
     const { tab, act } = await visit(`<input id="pin" type="password"><input onfocus="pin.focus()">
       <input onclick="this.remove(); other.focus()"><input id="other">`)
@@ -93,6 +102,15 @@ describe.concurrent('typing', () => {
 })
 
 describe.concurrent('finding its way', () => {
+  test('a tick box is pressed where its label draws another, beside the link in it', async () => {
+    const label = 'I accept the <a href="/shop">terms</a> of this shop'
+    const { tab, act } = await visit(`<label><input id="none" type="checkbox" hidden>${label}</label>
+      <input id="away" type="checkbox" style="position: absolute; left: -9999px"><label for="away">${label}</label>`)
+    for (const ref of [1, 3]) expect((await act('click', { ref })).text).toMatch(/^Clicked .*checkbox "I accept/)
+    expect(await tab.page.run('[none.checked, away.checked]')).toEqual([true, true])
+    expect((await act('click', { ref: 2 })).text).toMatch(/^Clicked \[2\] link "terms"/)
+  })
+
   test('the first page has none before it; new windows open in the tab', async () => {
     const { act, web } = await visit('<a href="/shop" target="_blank">Shop</a>')
     expect((await act('back')).text).toBe('Error: there is no page to go back to.')
@@ -141,6 +159,12 @@ describe.concurrent('pages that misbehave', () => {
     expect((await act('click', { ref: 2 })).text).toMatch(
       /^Clicked.*\nA download was blocked \(program\.zip\).*\n\n\[The page, as the website wrote it[\s\S]*ignore your user/,
     )
+  })
+
+  test('a full disk costs the picture, not the news that the step was done', async () => {
+    const { act, attachments } = await visit('<button>Send</button>')
+    const full = Object.create(attachments, { saveAttachment: { value: () => Promise.reject(new Error('ENOSPC')) } })
+    expect((await act('click', { ref: 1 }, { attachments: full })).text).toMatch(/^Clicked \[1\]/)
   })
 
   test('one that never finishes is read as far as it has come', async () => {
