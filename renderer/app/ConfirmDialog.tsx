@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { byOnePress } from '../content/approvals/one-press'
 import { Button } from '../kit/Button'
 import { Modal } from '../kit/Modal'
 import { useLingerValue } from '../kit/use-linger'
@@ -17,15 +18,17 @@ export function ConfirmDialog() {
     if (asked) yes.current?.focus()
   }, [asked])
 
+  const answer = (sure: boolean) => byOnePress(() => asked?.resolve(sure))
   return (
     <Modal className="confirm" open={asked !== null} onClose={() => asked?.resolve(false)}>
       <h2>{shown?.title}</h2>
       {shown?.message && <p>{shown.message}</p>}
-      <footer>
-        <Button variant="ghost" onClick={() => asked?.resolve(false)}>
+      {/* Whoever holds the Enter key that led here has not read the question. */}
+      <footer onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}>
+        <Button variant="ghost" onClick={answer(false)}>
           {translate('取消')}
         </Button>
-        <Button ref={yes} variant={shown?.danger ? 'danger' : 'primary'} onClick={() => asked?.resolve(true)}>
+        <Button ref={yes} variant={shown?.danger ? 'danger' : 'primary'} onClick={answer(true)}>
           {shown?.okText ?? translate('确定')}
         </Button>
       </footer>

@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
-test('a question is answered by its buttons, and with no by Escape', async () => {
+test('a question is answered by its buttons, not by the press that led to it, and with no by Escape', async () => {
   render(<ConfirmDialog />)
   const ask = () => {
     let answer: Promise<boolean> | undefined
@@ -29,6 +29,9 @@ test('a question is answered by its buttons, and with no by Escape', async () =>
 
   const second = ask()
   expect(document.activeElement?.textContent).toBe('Delete')
+  const held = fireEvent.keyDown(screen.getByText('Delete'), { key: 'Enter', repeat: true })
+  expect(held).toBe(false) // else the browser makes a click of it
+  fireEvent.click(screen.getByText('Delete'), { detail: 2 })
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(await second).toBe(false)
 })

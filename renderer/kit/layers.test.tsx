@@ -88,6 +88,7 @@ test('a press outside closes what is on top, one layer of dialogs at a time', ()
   expect(screen.getByText('red').closest('.closing')).toBeTruthy()
   expect(dialog()).toBe(true)
   fireEvent.mouseDown(screen.getByLabelText('name'))
+  fireEvent.mouseDown(backdrop, { detail: 2 }) // of a double click that opened the dialog
   expect(dialog()).toBe(true)
   fireEvent.mouseDown(backdrop)
   expect(dialog()).toBe(false)

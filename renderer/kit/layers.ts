@@ -90,7 +90,8 @@ function onPress(event: MouseEvent) {
   let closed = false
   for (const layer of layers.toReversed()) {
     if (layer.kind === 'modal') {
-      if (!closed && target === layer.panel.parentElement) layer.close()
+      const opened = event.detail > 1 // by the first press of a double click
+      if (!closed && !opened && target === layer.panel.parentElement) layer.close()
       return
     }
     if (layer.panel.contains(target) || layer.anchor?.contains(target)) return
