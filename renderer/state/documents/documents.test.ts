@@ -105,6 +105,14 @@ test('PDFs of different lengths are read at the same time', async () => {
   expect(texts.map(text => text.match(/Page \d of \d/g))).toEqual(books)
 })
 
+test('of a long PDF the beginning attaches, and a tool reads it to its end', async () => {
+  fakeBridge({ saveAttachment: () => 'stored' })
+  const bytes = new Uint8Array(pdfOf(Array.from({ length: 20 }, (_, i) => `Page ${i + 1} ${'x'.repeat(10_000)}`)))
+  const attached = await processFile(new File([bytes], 'a.pdf'))
+  expect([attached.text?.length, attached.truncated, attached.pages]).toEqual([150_000, true, 20])
+  expect(await extractText('a.pdf', bytes)).toContain('\nPage 20 x')
+})
+
 test('a Word document is shown with its list, merged cells and picture', () => {
   const page = document.createElement('div')
   page.innerHTML = docxToHtml(read('report.docx'))

@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { translate } from '../../../shared/texts/translate'
+import type { TextBudget } from './text-budget'
 
 /** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */
 const files = new URL('pdf/', document.baseURI).href
@@ -43,16 +44,16 @@ function allowEveryPage(pagesOfAll: object): void {
   Object.defineProperty(pagesOfAll, 'pagesNumber', { get: () => Number.MAX_SAFE_INTEGER, set() {}, configurable: true })
 }
 
-/** A little more than is kept of any text: what follows would mostly be cut off anyway. */
-const enoughText = 180_000
-
-export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages: number; stopped: boolean }> {
+export async function pdfText(
+  bytes: Uint8Array,
+  budget: TextBudget,
+): Promise<{ text: string; pages: number; stopped: boolean }> {
   const pdf = await loadPdf(bytes)
   try {
     const texts: string[] = []
-    for (let total = 0; texts.length < pdf.numPages && total <= enoughText; ) {
+    while (texts.length < pdf.numPages && !budget.isSpent) {
       const text = await pageText(pdf, texts.length + 1)
-      total += text.length
+      budget.take(text.length)
       texts.push(text.trim())
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))

@@ -14,6 +14,8 @@ const largestPicture = 25 * mebibyte
 const largestRead = 60 * mebibyte
 const largestFile = 200 * mebibyte
 const longestText = 150_000
+/** Tidying makes a text shorter. */
+const enoughText = 1.2 * longestText
 
 /** Stores a file that the user attaches, with the text in it. Fails with a message for the user. */
 export async function processFile(file: File): Promise<Attachment> {
@@ -71,7 +73,7 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
   if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
   try {
     const { readDocument } = await import('./extract-text')
-    const { text, pages, stopped } = await readDocument(name, bytes, longestText)
+    const { text, pages, stopped } = await readDocument(name, bytes, enoughText)
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
     if (/^(pdf|docx|p[po]tx|xlsx)$/.test(fileExt(name))) {
