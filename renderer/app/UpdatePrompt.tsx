@@ -15,6 +15,7 @@ const toldKey = 'tavrin.updatePrompted'
 /** Tells once of every new version that can be had. */
 export function UpdatePrompt() {
   const news = useStore(({ update }) => (update && canBeHad(update) ? update : null))
+  const auto = useStore(({ settings }) => settings?.update.auto !== false)
   const version = news?.version ?? ''
   const [due, setDue] = useState('')
   const open = news !== null && due === version
@@ -45,7 +46,7 @@ export function UpdatePrompt() {
         ))}
       </ul>
       <footer>
-        {!shown.manual && <small>{translate('退出时也会自动装上')}</small>}
+        {!shown.manual && auto && <small>{translate('退出时也会自动装上')}</small>}
         <Button size="sm" variant="ghost" onClick={close}>
           {translate('稍后')}
         </Button>

@@ -15,7 +15,7 @@ export function UpdateSection() {
   const updated = useStore(state => state.lastUpdatedNote)
   const auto = useStore(state => state.settings?.update.auto !== false)
   const { phase, current, version = '', notes, fromSource } = update
-  const [label, hint] = wordsOf(update)
+  const [label, hint] = wordsOf(update, auto)
   const sourceHint = translate('从源码运行：git pull 之后再 npm start')
   return (
     <SettingsSection title={translate('更新')}>
@@ -75,7 +75,7 @@ function Notes({ title, text }: { title: string; text: string | undefined }) {
 
 const shareOf = ({ received = 0, total }: UpdateState) => (total ? Math.min(1, received / total) : 0)
 
-function wordsOf(update: UpdateState): [label: string, hint?: string] {
+function wordsOf(update: UpdateState, auto: boolean): [label: string, hint?: string] {
   const { phase, current, version = '', error, checkedAt, received = 0, total = 0 } = update
   const lastFailure = error && translate('上次没能检查：{0}', error)
   switch (phase) {
@@ -92,8 +92,10 @@ function wordsOf(update: UpdateState): [label: string, hint?: string] {
       const sizes = `${formatBytes(received)} / ${formatBytes(total)}`
       return [translate('正在下载 {0}', version), `${Math.round(shareOf(update) * 100)}% · ${sizes}`]
     }
-    case 'ready':
-      return [translate('{0} 已下载好', version), translate('重启 Tavrin 就能用上；不重启的话，下次退出时会自动装好。')]
+    case 'ready': {
+      const ways = auto ? '重启 Tavrin 就能用上；不重启的话，下次退出时会自动装好。' : '重启 Tavrin 就能用上。'
+      return [translate('{0} 已下载好', version), translate(ways)]
+    }
     case 'available':
       return [
         translate('有新版本 {0}', version),

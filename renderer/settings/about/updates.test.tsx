@@ -31,6 +31,15 @@ test.each<[Partial<UpdateState> | null, RegExp]>([
   expect(document.querySelector('.update-status')?.textContent).toMatch(words)
 })
 
+test('what is ready goes in at the end of the program only while updates are automatic', () => {
+  fakeBridge()
+  show({ phase: 'ready' })
+  const hint = () => document.querySelector('.update-status')?.textContent
+  expect(hint()).toContain('下次退出时会自动装好')
+  act(() => setStoreState(() => ({ settings: { ...settingsDefaults, update: { auto: false } } })))
+  expect(hint()).toContain('就能用上。')
+})
+
 test('a restart asks first while answers are written, and tells when it can’t begin', async () => {
   const { callsOf } = fakeBridge({ updateInstall: () => ({ ok: false }) })
   show({ phase: 'ready' }, { one: 'a', other: 'b' })
