@@ -111,6 +111,7 @@ export class LocalModels {
   /** Empties the graphics card of all that these services have loaded. Answers the names of the models. */
   async releaseAll(providers: readonly ProviderEntry[]): Promise<string[]> {
     const released: string[] = []
+    await Promise.all(this.warming.values()) // a model that is on its way is not on the card's list yet
     for (const { enabled, baseURL, preset } of providers) {
       const origin = enabled && ollamaOrigin(baseURL, preset)
       if (!origin) continue

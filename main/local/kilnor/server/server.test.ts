@@ -73,15 +73,21 @@ test('turns on a stopped engine share one start and one load, which goes on when
 test('Ollama and the engine take turns on the graphics card', async () => {
   const practice = await practiceEngine()
   putInPlace(practice)
-  const ollama = await startOllama([{ name: 'small' }])
+  const ollama = await startOllama([{ name: 'small' }], 300)
   onTestFinished(ollama.stop)
   const toOllama = { preset: 'ollama', baseURL: `${ollama.origin}/v1`, model: 'small' }
-  const { chat, state, request } = await openProgram(practice, { providers: [service('ollama', toOllama.baseURL)] })
+  const { chat, ask, state, request } = await openProgram(practice, {
+    providers: [service('ollama', toOllama.baseURL)],
+  })
   for (const turn of [toOllama, request, toOllama, request]) {
     expect(textIn(await chat.ask('Hi', turn))).toMatch(/^Hello/)
     const onCard = { engine: (await state()).phase === 'ready', ollama: ollama.loaded.size > 0 }
     expect(onCard).toEqual({ engine: turn === request, ollama: turn === toOllama })
   }
+  await ask('unload')
+  const warming = chat.page.invoke('local:warm', toOllama)
+  await chat.ask('Hi', request)
+  expect([await warming, ollama.loaded.size]).toEqual([true, 0])
 })
 
 const halfTraceback = 'Traceback (most recent call last):\n  File "server.py", line 1\n    load('
