@@ -40,6 +40,7 @@ export class Updater {
 
   /** One at a time. Ends when the download has ended too. */
   runUpdateCheck(byHand: boolean): Promise<void> {
+    if (byHand && this.checking) this.tell(this.state) // one that began by itself has not shown that it runs
     this.checking ??= this.check(byHand).finally(() => (this.checking = null))
     return this.checking
   }

@@ -155,6 +155,15 @@ test('the repository counts where our own service lags, but is not waited for lo
   await expect.poll((await start({ ...config, graceMs: 10, firstCheckMs: 1 })).state).toMatchObject({ version: '1.5' })
 })
 
+test('a check that began by itself shows that it runs when the user asks for one', async () => {
+  const { entries, start } = await published()
+  entries['latest.json'] = () => {}
+  const run = await start({ firstCheckMs: 1 })
+  await expect.poll(run.state).toMatchObject({ phase: 'checking' })
+  void run.check()
+  await expect.poll(() => run.page.heardOn('update:changed').at(-1)).toMatchObject([{ phase: 'checking' }])
+})
+
 test('an archive that twice did not go in gives way to the installer, which runs only as it was checked', async () => {
   const { path, start } = await published()
   await (await start()).check()
