@@ -42,7 +42,11 @@ test('a proxy counts once it is applied', () => {
   render(<ProxySettingsPage />)
   const mode = (name: string) => fireEvent.click(screen.getByRole('radio', { name }))
   mode('自定义')
-  fill('代理地址', ' http://127.0.0.1:7890 ')
+  for (const unreadable of ['socks4://127.0.0.1:1080', 'http://', '127.0.0.1 7890']) {
+    fill('代理地址', unreadable)
+    fireEvent.click(screen.getByText('应用'))
+  }
+  fill('代理地址', ' http://127.0.0.1：7890 ')
   mode('系统代理')
   mode('自定义')
   expect(settings().proxy).toEqual({ mode: 'custom', url: '' })

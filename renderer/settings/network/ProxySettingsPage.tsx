@@ -13,7 +13,12 @@ const examples = ['http://127.0.0.1:7890', 'socks5://127.0.0.1:1080']
 export function ProxySettingsPage() {
   const { mode, url } = useSettings(settings => settings.proxy)
   const [text, setText] = useState(url) // it counts once it is applied: half an address leads nowhere
-  const address = text.trim()
+  const address = text.normalize('NFKC').trim() // input methods type a wide colon
+  const apply = () => {
+    if (!isReadable(address)) return showToast(translate('看不懂这个地址：照例子那样写'), 'error')
+    patchSettings('proxy', { url: address })
+    showToast(translate('代理已应用'), 'success')
+  }
   return (
     <SettingsSection
       title={translate('代理')}
@@ -38,18 +43,18 @@ export function ProxySettingsPage() {
           hint={`${translate('例如')} ${examples.join(` ${translate('或')} `)}`}
         >
           <TextInput className="address" value={text} placeholder={examples[0]} spellCheck={false} onChange={setText} />
-          <Button
-            variant="primary"
-            disabled={address === url}
-            onClick={() => {
-              patchSettings('proxy', { url: address })
-              showToast(translate('代理已应用'), 'success')
-            }}
-          >
+          <Button variant="primary" disabled={address === url} onClick={apply}>
             {translate('应用')}
           </Button>
         </SettingRow>
       )}
     </SettingsSection>
   )
+}
+
+/** With any other address the route would silently stay as it was. Empty is the system's; "http=…;https=…" names several. */
+function isReadable(address: string): boolean {
+  const [, scheme = 'http', place] = /^(?:(.*?):\/\/)?(.*)$/.exec(address) ?? []
+  const usable = /^(https?|socks(5h?)?)$/i.test(scheme) && URL.canParse(`http://${place}`)
+  return usable || address === '' || address.includes('=')
 }
