@@ -107,10 +107,11 @@ test('PDFs of different lengths are read at the same time', async () => {
 
 test('of a long PDF the beginning attaches, and a tool reads it to its end', async () => {
   fakeBridge({ saveAttachment: () => 'stored' })
-  const bytes = new Uint8Array(pdfOf(Array.from({ length: 20 }, (_, i) => `Page ${i + 1} ${'x'.repeat(10_000)}`)))
+  const full = `\n${'x'.repeat(90)}`.repeat(50)
+  const bytes = new Uint8Array(pdfOf(Array.from({ length: 45 }, (_, i) => `Page ${i + 1} of 45${full}`)))
   const attached = await processFile(new File([bytes], 'a.pdf'))
-  expect([attached.text?.length, attached.truncated, attached.pages]).toEqual([150_000, true, 20])
-  expect(await extractText('a.pdf', bytes)).toContain('\nPage 20 x')
+  expect([attached.text?.length, attached.truncated, attached.pages]).toEqual([150_000, true, 45])
+  expect(await extractText('a.pdf', bytes)).toContain('\nPage 45 of 45\n')
 })
 
 test('a Word document is shown with its list, merged cells and picture', () => {
