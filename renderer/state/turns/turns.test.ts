@@ -223,6 +223,15 @@ test('a request to act in the browser is told on the desktop; that the user has 
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Sign in' }])
 })
 
+test('a run that was missed at midnight names that time', async () => {
+  await loadPage()
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
+  practice.main.tell('onScheduleRun', { task, at: 1, due: new Date('2025-03-15 00:00').getTime(), catchUp: true })
+  await pass()
+  const body = expect.stringContaining('3/15/2025, 00:00:00')
+  expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body }])
+})
+
 test('news of a scheduled run’s agents is taken up as its task allows, until the user has said something there', async () => {
   const page = await loadPage()
   const { answers, tell: tellPage } = practice.main

@@ -108,7 +108,7 @@ function allowedFolder({ folder }: ScheduledTask): string[] {
 }
 
 function startNotice({ task, due = Date.now(), catchUp }: ScheduleRun, convId: string) {
-  const missed = new Date(due).toLocaleString(localeTag(), { hour12: false })
+  const missed = new Date(due).toLocaleString(localeTag(), { hourCycle: 'h23' })
   return {
     title: translate(catchUp ? '补跑定时任务 · {0}' : '定时任务开始了 · {0}', task.name),
     body: catchUp
