@@ -16,12 +16,15 @@ test('a page is known by both its addresses: for some minutes to the model, for 
   const long = 'x'.repeat(700_000)
   cache.cachePage('https://a.test/old/#part', page('https://a.test/new', long))
   for (const address of ['https://a.test/old', 'https://a.test/new/#end']) {
-    expect(cache.cachedPage(address)?.text).toHaveLength(600_000)
+    expect(cache.cachedPage(address)?.text).toBe(long)
   }
+  cache.cachePage('https://a.test/short', page('https://a.test/short'))
+  expect(cache.cachedPage('https://a.test/old')).toBeNull() // the model must not take what is kept for all of it
+  expect(cache.cachedPageAnyAge('https://a.test/old')?.text).toHaveLength(600_000)
   vi.setSystemTime(Date.now() + 21 * 60_000)
-  expect(cache.cachedPage('https://a.test/new')).toBeNull()
+  expect(cache.cachedPage('https://a.test/short')).toBeNull()
   vi.useRealTimers()
-  await vi.waitFor(() => expect(readdirSync(dir).filter(name => name.endsWith('.json'))).toHaveLength(2))
+  await vi.waitFor(() => expect(readdirSync(dir).filter(name => name.endsWith('.json'))).toHaveLength(3))
   const later = new PageCache(dir)
   expect(later.cachedPage('https://a.test/old')).toBeNull()
   expect(later.cachedPageAnyAge('https://a.test/old')).toMatchObject({ url: 'https://a.test/new', title: 'A page' })

@@ -19,24 +19,28 @@ const pruneEvery = 40
 export class PageCache {
   /** Oldest first. */
   private readonly pages = new Map<string, { page: WebPage; at: number }>()
+  /** The one read last, whole: a model that reads a very long one part by part must not be told that it ends early. */
+  private last?: { keys: string[]; page: WebPage; at: number }
   private stored = 0
 
   constructor(private readonly dir: string) {}
 
   /** Under the address that was asked for and the page's own. Files are written in the background. */
-  cachePage(asked: string, { url, title, text, pdf }: WebPage): void {
-    const page: WebPage = { url, title, text: text.slice(0, longestText), ...(pdf !== undefined && { pdf }) }
+  cachePage(asked: string, whole: WebPage): void {
+    const page = { ...whole, text: whole.text.slice(0, longestText) }
     const at = Date.now()
-    const keys = [...new Set([asked, url].filter(Boolean).map(normalizePageUrl))]
-    for (const key of keys) this.remember(key, page, at)
+    const keys = [...new Set([asked, page.url].filter(Boolean).map(normalizePageUrl))]
+    this.last = { keys, page: whole, at }
+    for (const key of keys) this.remember(key, page, whole.text.length > longestText ? 0 : at)
     void this.store(keys, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
   }
 
   /** What was read in the last minutes. */
   cachedPage(address: string): WebPage | null {
     const key = normalizePageUrl(address)
+    if (this.last?.keys.includes(key) && isFresh(this.last)) return this.last.page
     const entry = this.pages.get(key)
-    if (!entry || Date.now() - entry.at >= freshMs) return null
+    if (!entry || !isFresh(entry)) return null
     this.remember(key, entry.page, entry.at)
     return entry.page
   }
@@ -92,6 +96,8 @@ export class PageCache {
     return join(this.dir, `${shortDigest(key, 24)}.json`)
   }
 }
+
+const isFresh = ({ at }: { at: number }) => Date.now() - at < freshMs
 
 const pageShape = shape.record<WebPage>({ text: shape.text }, { url: shape.text, title: shape.text, pdf: shape.number })
 
