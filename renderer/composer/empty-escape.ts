@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react'
 import { getStoreState, isLoopActive, openRewind, stopLoop } from '../state'
-import type { ComposerDraft } from './drafts'
+import { type ComposerDraft, wholeText } from './drafts'
 import { isRunning } from './send'
 
 /** Two presses within this time count as one wish. */
@@ -8,19 +8,19 @@ const twiceMs = 600
 const never = Number.NEGATIVE_INFINITY
 
 /** Escape in an empty box: ends the conversation's loop, or pressed twice goes back to an earlier message. */
-export function useEmptyEscape({ text, chips }: ComposerDraft) {
+export function useEmptyEscape(draft: ComposerDraft) {
   const lastEscape = useRef(never)
   return (event: KeyboardEvent): boolean => {
     const state = getStoreState()
     const { currentId } = state
-    if (event.key !== 'Escape' || event.repeat || text.trim() || currentId === null) return false
+    if (event.key !== 'Escape' || event.repeat || wholeText(draft).trim() || currentId === null) return false
     if (isLoopActive(state, currentId)) {
       event.preventDefault()
       lastEscape.current = never
       void stopLoop(currentId)
       return true
     }
-    if (chips.length > 0 || isRunning(state)) return false
+    if (draft.chips.length > 0 || isRunning(state)) return false
     const twice = event.timeStamp - lastEscape.current < twiceMs
     lastEscape.current = twice ? never : event.timeStamp
     if (!twice) return true

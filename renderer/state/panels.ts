@@ -119,8 +119,8 @@ export function askConfirm(question: ConfirmQuestion): Promise<boolean> {
   })
 }
 
-export function fillComposer(fill: Omit<ComposerFill, 'n'>): void {
-  setStoreState(({ composerFill }) => ({ composerFill: { ...fill, n: (composerFill?.n ?? 0) + 1 } }))
+export function fillComposer(composerFill: ComposerFill): void {
+  setStoreState(() => ({ composerFill }))
 }
 
 /** Puts a message back into the composer, to be changed and sent again. */

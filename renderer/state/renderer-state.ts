@@ -111,7 +111,7 @@ export interface SteerItem {
   text: string
 }
 
-/** Content for the composer from elsewhere. */
+/** Content for the composer from elsewhere. It takes each record once. */
 export interface ComposerFill {
   convId: string
   text: string
@@ -120,8 +120,6 @@ export interface ComposerFill {
   replace: boolean
   /** Only while the composer still holds just this text. */
   onlyIf?: string
-  /** Grows, so that the composer takes each fill once. */
-  n: number
 }
 
 /** A file of a message, or one of an open folder. */
