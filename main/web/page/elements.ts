@@ -63,13 +63,13 @@ export const patternOf = (element: Element) => `${element.localName}.${element.c
 export const areAlike = (one: Element, other: Element) => patternOf(one) === patternOf(other)
 
 /**
- * Text that fades in while one scrolls is transparent in its place in the flow, and belongs to the page. Transparent
- * things that float above it are menus and hints.
+ * Text that fades in while one scrolls is transparent in its place in the flow, and belongs to the page. Things that
+ * float above it, transparent or folded away, are menus and hints.
  */
 function isShown(element: Element): boolean {
   const { display, opacity, position } = getComputedStyle(element)
   if (display === 'contents') return true // no box of its own, which would count as not visible
-  if (opacity === '0' && /absolute|fixed/.test(position)) return false
+  if (/absolute|fixed/.test(position) && (opacity === '0' || element.matches('details > *'))) return false
   return element.checkVisibility({ visibilityProperty: true })
 }
 

@@ -56,6 +56,13 @@ test.each([
       <div style="display: contents"><p>Inside</p></div></article>`,
     'Seen\nSoon\n\nInside',
   ],
+  [
+    'what is folded away is read, a menu that drops down is not',
+    `<article><details name="faq"><summary>Who?</summary><p>The keeper.</p></details>
+      <details name="faq"><summary>When?</summary>At dusk.</details>
+      <details><summary>Version</summary><ul style="position: absolute"><li>1.0</li></ul></details></article>`,
+    'Who?\n\nThe keeper.\n\nWhen?\nAt dusk.\nVersion',
+  ],
 ])('%s', async (_, html, text) => {
   expect(await textOf(html)).toBe(text)
 })

@@ -15,9 +15,18 @@ export function pageText(): PageText | null {
   const { body, URL: url } = document
   const title = document.title.trim()
   if (!body) return { title, text: '', url }
+  unfold(body)
   const { text } = new TextWriter(findArticle(body))
   const all = text.length < 200 ? wholeText(body) : ''
   return { title, text: all.length > text.length * 2 ? all : text, url }
+}
+
+/** The answers of a list of questions are often folded away. */
+function unfold(body: HTMLElement): void {
+  for (const fold of body.querySelectorAll('details:not([open])')) {
+    fold.removeAttribute('name') // of those with the same name only one can be open
+    fold.setAttribute('open', '')
+  }
 }
 
 function wholeText(body: HTMLElement): string {
