@@ -66,7 +66,7 @@ function editMemory(args: Args, context: MemoryToolContext): Result<MemoryToolMe
     if (!command) {
       throw new MemoryError(`unknown command "${asText(args.command)}" — use add, replace, remove, write or delete`)
     }
-    const change = carryOut(command, args, context)
+    const change = carryOut(command, given, args, context)
     const file = context.store.get(given)
     const now = file ? `\n\n${file.path} now:\n${file.body.slice(0, 2000)}` : ''
     const unchanged = command === 'delete' ? 'There was no such file.' : 'Nothing changed (already remembered).'
@@ -82,11 +82,12 @@ function editMemory(args: Args, context: MemoryToolContext): Result<MemoryToolMe
 /** Models mix up the names of the texts. */
 function carryOut(
   command: (typeof editCommands)[number],
+  path: string,
   args: Args,
   { store, origin }: MemoryToolContext,
 ): MemoryChange | null {
   const text = (...names: string[]) => givenText(args, ...names) ?? ''
-  const [path, description] = [text('path'), givenText(args, 'description')]
+  const description = givenText(args, 'description')
   const commands = {
     add: () => store.add(path, text('text', 'content', 'new'), origin, description),
     replace: () => store.replace(path, text('old'), text('new', 'text'), origin),
