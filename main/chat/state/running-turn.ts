@@ -101,6 +101,8 @@ export class RunningTurn implements Turn {
   /** Failed tries of the current request. */
   retries = 0
   overflowed = false
+  /** The lists of refusals to which it has added its service. */
+  readonly learned = new Set<Set<string>>()
   effortDropped = false
   mediaPartsDropped = false
   /** Answers that the service paused. */

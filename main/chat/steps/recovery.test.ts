@@ -79,6 +79,12 @@ test('what a service refuses is left out from then on', async () => {
   expect(chat.service.requests.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
 })
 
+test('turns that learn at the same time what a service refuses all go on', async () => {
+  const chat = await startChat()
+  const turns = ['a', 'b', 'c'].map(text => chat.ask(`#error options 1 #say ${text}`))
+  expect((await Promise.all(turns)).map(textIn)).toEqual(['a', 'b', 'c'])
+})
+
 test('thinking fields are simplified first and then left out, which the user is told', async () => {
   const chat = await startChat()
   const events = await chat.ask('#error effort 2 #say Fine.', { think })

@@ -248,11 +248,11 @@ function faultedToolNotice(error: unknown): string | null {
   )
 }
 
-/** False when it was known already: then something else is wrong. */
-function learn({ request }: RunningTurn, hosts: Set<string>): boolean {
-  const host = normalizeBaseUrl(request.baseURL)
-  const isNew = !hosts.has(host)
-  hosts.add(host)
+/** False the second time: then something else is wrong. Another turn may have learnt it since this one asked. */
+function learn({ request, learned }: RunningTurn, hosts: Set<string>): boolean {
+  hosts.add(normalizeBaseUrl(request.baseURL))
+  const isNew = !learned.has(hosts)
+  learned.add(hosts)
   return isNew
 }
 
