@@ -113,15 +113,16 @@ async function expandPart(part: ContentPart, sources: Sources): Promise<ContentP
   const file = await readAttachment(address, sources.attachments)
   if (!file) return null
   const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
-  const data = Buffer.from(file.bytes).toString('base64')
-  const url = `data:${file.mime};base64,${data}`
+  const url = dataUrlOf(file.mime, file.bytes)
   switch (part.type) {
     case 'image_url':
       return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
     case 'video_url':
       return { type: 'video_url', video_url: { url }, ...notes }
-    case 'input_audio':
+    case 'input_audio': {
+      const data = url.slice(url.indexOf(',') + 1)
       return { type: 'input_audio', input_audio: { data, format: part.input_audio.format || file.ext }, ...notes }
+    }
     case 'file':
       return { type: 'file', file: { filename: part.file.filename, file_data: url }, ...notes }
     default:

@@ -8,6 +8,7 @@ import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { checkpointTrimSize } from './checkpoint-store'
 import { conversationIdPattern } from './conversation-store'
 import { readJsonFile, writeFileAtomic } from './files'
+import { jsonPieces } from './json-pieces'
 import { LatestWriter } from './latest-writer'
 
 const runShape = shape.record<SavedAgentRun>(
@@ -73,13 +74,10 @@ export class AgentRunStore {
     const folder = this.folderOf(run.convId)
     if (!folder || this.isDeleted(run.convId)) return
     const { history, ...meta } = run
-    let text = JSON.stringify(run)
-    if (history && text.length > checkpointTrimSize) {
-      text = JSON.stringify({ ...run, history: dropPicturesForRestart(history) })
-    }
+    const kept = history && dropPicturesForRestart(history, checkpointTrimSize)
     try {
       mkdirSync(folder, { recursive: true, mode: 0o700 })
-      writeFileAtomic(join(folder, `${run.id}.json`), text)
+      writeFileAtomic(join(folder, `${run.id}.json`), jsonPieces({ ...run, history: kept }))
       // Twenty agents end together, and each wait for the disk holds up the program. This file is only for lists.
       writeFileSync(join(folder, `${run.id}.meta.json`), JSON.stringify(meta), { mode: 0o600 })
     } catch (error) {

@@ -11,9 +11,17 @@ export const historyShape: Shape<ProviderMessage[]> = list(
   record<AssistantMessage>({ role: text }, { content, tool_calls: list(call) }),
 )
 
-/** Leaves out the pictures of all but the latest messages, each time with a note in their place. */
-export function dropPicturesForRestart(messages: ProviderMessage[]): ProviderMessage[] {
+/** When all is longer than that, only the latest messages keep their pictures. Others get a note in their place. */
+export function dropPicturesForRestart(messages: ProviderMessage[], longest: number): ProviderMessage[] {
+  if (textLength(messages) <= longest) return messages
   return messages.map((message, i) => (i < messages.length - 4 ? withoutPictures(message) : message))
+}
+
+/** Nearly the length of the JSON, which takes a second to write where a video is in it. */
+export function textLength(value: unknown): number {
+  if (typeof value === 'string') return value.length
+  if (typeof value !== 'object' || value === null) return 0
+  return Object.values(value).reduce<number>((sum, field) => sum + textLength(field), 0)
 }
 
 /**

@@ -4,7 +4,7 @@ import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
 import { log } from '../log'
 import type { QuitReason } from '../program'
-import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
+import { dropPicturesForRestart, historyShape, textLength } from './checkpoint-messages'
 import { readJsonFile, writeFileAtomic } from './files'
 import { jsonPieces } from './json-pieces'
 import { LatestWriter } from './latest-writer'
@@ -120,16 +120,14 @@ export class CheckpointStore {
   }
 
   private write(checkpoint: TurnCheckpoint): void {
-    let text = jsonPieces(checkpoint)
-    if (lengthOf(text) > this.trimSize) {
-      text = jsonPieces({ ...checkpoint, messages: dropPicturesForRestart(checkpoint.messages) })
-    }
-    if (lengthOf(text) > 2 * this.trimSize) {
-      log('checkpoint: too big to keep', checkpoint.requestId, lengthOf(text))
+    const messages = dropPicturesForRestart(checkpoint.messages, this.trimSize)
+    const length = textLength(messages)
+    if (length > 2 * this.trimSize) {
+      log('checkpoint: too big to keep', checkpoint.requestId, length)
       return
     }
     try {
-      writeFileAtomic(this.fileOf(checkpoint.requestId), text)
+      writeFileAtomic(this.fileOf(checkpoint.requestId), jsonPieces({ ...checkpoint, messages }))
     } catch (error) {
       log('checkpoint: write failed', error)
     }
@@ -139,8 +137,6 @@ export class CheckpointStore {
     return join(this.dir, `${requestId.replace(/[^\w.-]/g, '_')}.json`)
   }
 }
-
-const lengthOf = (pieces: string[]) => pieces.reduce((sum, { length }) => sum + length, 0)
 
 function listed(path: string): ListedCheckpoint[] {
   try {
