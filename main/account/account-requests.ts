@@ -67,8 +67,8 @@ export function answerAccount({ platform, version }: Program, account: Account, 
       log('account: signed in', admin ? '(admin)' : '', isNew ? '(new)' : '')
       return { ...view(), isNew }
     },
-    async accountLogout() {
-      await service.post('/v1/auth/logout', {}, record()).catch(() => {}) // forgotten here in any case
+    accountLogout() {
+      service.post('/v1/auth/logout', {}, record()).catch(() => {}) // nobody waits for it: it has its token with it
       account.forget()
       log('account: signed out')
       return view()
