@@ -6,11 +6,11 @@ import type { AppRequest, ComputerAccessApproval } from '../../../shared/tool'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { AppsIcon, ComputerIcon } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { ipcClient, updateSettings } from '../../state'
 import { appTiers, computerTierLabel } from '../app-tiers'
 import type { OnAnswer } from './ApprovalCard'
-import { byOnePress } from './one-press'
 import { useEnterKey } from './use-enter-key'
 
 interface AppAccessApprovalProps {

@@ -17,6 +17,7 @@ import {
   WebIcon,
   WorkflowIcon,
 } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { ScrollingText } from '../../kit/ScrollingText'
 import { answerApproval } from '../../state'
 import { PictureButton } from '../media/PictureButton'
@@ -24,7 +25,6 @@ import { DiffLines } from '../steps/DiffLines'
 import { withVisibleTurns } from '../visible-turns'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
-import { byOnePress } from './one-press'
 import { useEnterKey } from './use-enter-key'
 import { WorkflowDetails } from './WorkflowDetails'
 import './approvals.css'
