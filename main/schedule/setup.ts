@@ -45,7 +45,7 @@ export function setup(program: Program): Schedules {
     runTask: run => tell(scheduleNews.onScheduleRun, run),
   })
   log(`schedule: ${tasks.list().length} task(s), ${crons.list().length} conversation schedule(s)`)
-  work.add({ scheduled: () => tasks.waiting, wakeUps: () => crons.list().length })
+  work.add({ scheduled: () => tasks.waiting, wakeUps: () => crons.list().length, background: () => crons.loopCount })
   work.changed()
   conversations.onDelete(convId => {
     crons.removeConv(convId)

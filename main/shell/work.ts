@@ -4,8 +4,8 @@ import { Signal } from './signal'
 export interface WorkCounts {
   /** Tasks that quitting would cut short. */
   running?(): number
-  /** Installs, which go on at the next start: quitting need not ask, but the program is not idle. */
-  installs?(): number
+  /** Quitting need not ask about it, but the program must not restart by itself meanwhile: installs, and loops. */
+  background?(): number
   /** Scheduled tasks that will start by themselves. */
   scheduled?(): number
   /** Wake-ups and loops of conversations. */

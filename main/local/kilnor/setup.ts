@@ -24,7 +24,7 @@ export function setUpKilnor(program: Program, { hardware, makeRoom }: Neighbours
     tell: state => tellPages(platform.channels, localNews.onKilnorChanged, state),
   })
   answerRequests(platform.channels, kilnorRequests, handlersFor(engine, program, hardware))
-  program.work.add({ installs: () => (engine.installs.job?.running ? 1 : 0) })
+  program.work.add({ background: () => (engine.installs.job?.running ? 1 : 0) })
   platform.app.on('quitting', ({ wait }) => wait(engine.stopAll()))
 
   void engine.server.findRunning()

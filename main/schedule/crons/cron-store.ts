@@ -112,6 +112,11 @@ export class CronStore {
     for (const convId of new Set(fired.map(cron => cron.convId))) this.hooks.changed(convId)
   }
 
+  /** Loops that set their own pace. They end with the program. */
+  get loopCount(): number {
+    return this.loops.size
+  }
+
   loopOf(convId: string): ConversationLoop | null {
     return this.loops.get(convId)?.loop ?? null
   }

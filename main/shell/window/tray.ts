@@ -66,7 +66,7 @@ export class Tray {
   private lookForIdle(): void {
     const hidden = this.hiddenSince !== null && Date.now() - this.hiddenSince >= idleAfter
     const { work } = this.services
-    if (hidden && work.count('running') + work.count('installs') === 0) this.idle.emit()
+    if (hidden && work.count('running') + work.count('background') === 0) this.idle.emit()
   }
 
   private needed(): boolean {

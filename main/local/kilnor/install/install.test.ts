@@ -125,7 +125,7 @@ test.for(['archive', 'step 5'])('an install stopped at %s is offered again by th
   await expect
     .poll(async () => (await first.state()).job)
     .toMatchObject(holdAt === 'archive' ? { received: 100 } : { step: 5 })
-  expect(first.chat.program.work.count('installs')).toBe(1)
+  expect(first.chat.program.work.count('background')).toBe(1)
   await first.start({ model: 'Q2_0' }) // one at a time
   await first.ask('cancel')
   expect((await first.jobEnded()).job).toMatchObject({ stopped: true, error: expect.stringContaining('已停止') })
