@@ -30,6 +30,7 @@ export function setup(program: Program): ChatModels {
     hardware: hardwareOnce,
     chosenContext: () => settings.current.local.ctx ?? 0,
     timesFile: join(dataDir, 'cache/local-load-times.json'),
+    makeRoom: () => kilnor.model.makeRoom(),
     changed: model => tellPages(platform.channels, localNews.onLocalChanged, { model }),
   })
 
@@ -38,7 +39,6 @@ export function setup(program: Program): ChatModels {
     hardware: hardwareOnce,
     makeRoom: () => models.releaseAll(settings.current.providers),
   })
-  models.onRoomNeeded(() => kilnor.model.makeRoom())
 
   answerRequests(platform.channels, localModelRequests, {
     hardware: hardwareOnce,
@@ -68,7 +68,7 @@ export function setup(program: Program): ChatModels {
     ensureKilnorModel: options => kilnor.model.ensure(options),
     isKilnorReady: () => kilnor.model.isReady(),
     kilnorRequestFields: () => kilnor.requestFields(),
-    makeRoomForOllama: () => models.makeRoomForOllama(),
+    makeRoomForOllama: () => kilnor.model.makeRoom(),
     ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
     streamOllamaChat,

@@ -175,6 +175,7 @@ function onLargeCard(fetch: typeof net, more: Partial<ConstructorParameters<type
     hardware: async () => ({ ...computer, tier: 'high' }),
     chosenContext: () => 0,
     timesFile: join(dir, 'times.json'),
+    makeRoom: async () => {},
     changed() {},
     ...more,
   })

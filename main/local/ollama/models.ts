@@ -14,6 +14,8 @@ interface Surroundings {
   chosenContext(): number
   /** Remembers how long models take to load. */
   timesFile: string
+  /** Whatever else holds the graphics card lets go of it. Never rejects. */
+  makeRoom(): Promise<void>
   /** A model was loaded, let go, or is on its way. */
   changed(model: string): void
 }
@@ -25,7 +27,6 @@ export class LocalModels {
   /** Models that a turn waits for. */
   private readonly awaited = new Set<string>()
   private readonly loadTimes: LoadTimes
-  private readonly roomMakers: (() => Promise<void>)[] = []
 
   constructor(private readonly around: Surroundings) {
     this.loadTimes = new LoadTimes(around.timesFile)
@@ -57,15 +58,6 @@ export class LocalModels {
     this.fitted.clear()
   }
 
-  /** Something that needs the graphics card lets go of it before Ollama loads a model. */
-  onRoomNeeded(makeRoom: () => Promise<void>): void {
-    this.roomMakers.push(makeRoom)
-  }
-
-  async makeRoomForOllama(): Promise<void> {
-    await Promise.allSettled(this.roomMakers.map(makeRoom => makeRoom()))
-  }
-
   /** Loads a model before it is needed, or keeps it for longer. Answers whether it is loaded. */
   warm(origin: string, model: string, keepAlive: string): Promise<boolean> {
     const key = `${origin}|${model}`
@@ -85,7 +77,7 @@ export class LocalModels {
       const wasLoaded = await this.isLoaded(origin, model)
       if (!wasLoaded) {
         this.around.changed(model)
-        await this.makeRoomForOllama()
+        await this.around.makeRoom()
       }
       await this.around.ollama.hold(origin, model, keepAlive, await this.fitLocalContext(origin, model).catch(() => 0))
       if (!wasLoaded) {
