@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { findQuantization, type KilnorCheckResult, type KilnorState, kilnorSourceOf } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
+import { ActionButton } from '../../../content/ActionButton'
 import { useLoaded } from '../../../content/use-loaded'
 import { Button } from '../../../kit/Button'
 import { classNames } from '../../../kit/class-names'
@@ -116,7 +117,10 @@ interface FolderRowProps {
 }
 
 function FolderRow({ root, space, onPick }: FolderRowProps) {
-  const pick = () => ipcClient.kilnorPick(root).then(folder => folder && onPick?.(folder), showFailure)
+  const pick = async () => {
+    const folder = await ipcClient.kilnorPick(root)
+    if (folder) onPick?.(folder)
+  }
   const label = (
     <span className="kilnor-folder">
       {translate('放在')}
@@ -133,11 +137,7 @@ function FolderRow({ root, space, onPick }: FolderRowProps) {
   )
   return (
     <SettingRow label={label} hint={hint}>
-      {onPick && (
-        <Button size="sm" onClick={pick}>
-          {translate('更改')}
-        </Button>
-      )}
+      {onPick && <ActionButton action={pick}>{translate('更改')}</ActionButton>}
     </SettingRow>
   )
 }
