@@ -56,8 +56,9 @@ export async function connectX11(display = process.env.DISPLAY): Promise<X11 | n
   if (!connection || !screen) return null
   const { client } = connection
   client.on('error', () => {}) // windows go at any time, and requests for them then fail
-  const { SubstructureNotify, PropertyChange } = x11.eventMask
-  client.ChangeWindowAttributes(screen.root, { eventMask: SubstructureNotify | PropertyChange })
+  const { StructureNotify, SubstructureNotify, PropertyChange } = x11.eventMask
+  // Qt's programs send their answers to whoever has asked for the first.
+  client.ChangeWindowAttributes(screen.root, { eventMask: StructureNotify | SubstructureNotify | PropertyChange })
   const atoms = await Promise.all(atomNames.map(name => call<number>(done => client.InternAtom(false, name, done))))
   return {
     client,
