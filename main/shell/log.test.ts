@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -24,12 +24,20 @@ test('a long log is put aside at the start, a short one goes on', () => {
   expect(readFileSync(join(dir, 'main.old.log'), 'utf8')).toHaveLength(600 * 1024)
 })
 
+test('an error that comes back without end fills no disk', () => {
+  openMainLog(dir)
+  for (let i = 0; i < 20; i++) log('-'.repeat(1024 * 1024))
+  const sizes = ['main.log', 'main.old.log'].map(name => statSync(join(dir, name)).size)
+  expect(Math.max(...sizes)).toBeLessThan(18 * 1024 * 1024)
+})
+
 test('anything can be logged, but neither keys nor logins get in', () => {
   openMainLog(dir)
   keepOutOfLog(['sk-0123456789', ''])
   const circle: Record<string, unknown> = {}
   circle.self = circle
   log('request failed:', new Error('Incorrect key sk-0123456789'), circle, undefined)
+  log('a.'.repeat(200_000)) // must not hold up the program
   log('proxy', { url: 'socks5://jin:secret@proxy.example:1080/a@b' }, 'to me@example.com')
   expect(entries()).toContain('request failed: Incorrect key …\nError: Incorrect key …\n    at')
   expect(entries()).toContain('[object Object] undefined\n')

@@ -1,7 +1,9 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 let file: string | null = null
+/** In bytes, as far as this run has written to it. */
+let size = 0
 const secrets = { settings: [] as string[], account: [] as string[] }
 
 /** Writes to `main.log` in this folder from now on. Without a folder to write to, entries go nowhere. */
@@ -9,22 +11,28 @@ export function openMainLog(dir: string): void {
   try {
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     file = join(dir, 'main.log')
-    const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
-    if (size > largest) renameSync(file, join(dir, 'main.old.log'))
+    size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+    if (size <= largest) return
+    renameSync(file, join(dir, 'main.old.log'))
+    size = 0
   } catch {
     file = null
   }
 }
 
 const largest = 512 * 1024
+/** An error that comes back without end must not fill the disk. */
+const largestInOneRun = 16 * 1024 * 1024
 
 /** Adds one entry, beginning with its area: `log('update: installing', version)`. Never throws. */
 export function log(...parts: unknown[]): void {
-  const entry = `${new Date().toISOString()} ${withoutSecrets(parts.map(textOf).join(' '))}\n`
-  if (process.env.ZIVEL_DEBUG) process.stdout.write(entry)
+  const entry = `${new Date().toISOString()} ${withoutSecrets(parts.map(textOf).join(' '))}`
+  if (process.env.ZIVEL_DEBUG) console.log(entry) // unlike a plain write, it may fail: the terminal may have closed
   if (!file) return
   try {
-    appendFileSync(file, entry, { mode: 0o600 })
+    appendFileSync(file, `${entry}\n`, { mode: 0o600 })
+    size += entry.length
+    if (size > largestInOneRun) openMainLog(dirname(file))
   } catch {
     // The disk may be full. There is no better place to say so.
   }
@@ -44,7 +52,7 @@ export function withoutKeys(text: string): string {
 }
 
 function withoutSecrets(text: string): string {
-  return withoutKeys(text).replace(/(\b[a-z][a-z\d+.-]*:\/\/)[^\s/?#@]*@/gi, '$1')
+  return withoutKeys(text).replace(/(\b[a-z][a-z\d+.-]{0,30}:\/\/)[^\s/?#@]*@/gi, '$1')
 }
 
 function textOf(value: unknown): string {
