@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { constants, mkdirSync, rmSync } from 'node:fs'
-import { chmod, copyFile, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
 import { decodePercent } from '../../../shared/values'
+import { statsOf } from '../disk/look'
 
 /** Stored names become paths. */
 export const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
@@ -66,7 +67,8 @@ export class AttachmentStore {
     const started = Date.now() - process.uptime() * 1000
     for (const name of await readdir(this.dir)) {
       const path = join(this.dir, name)
-      if (unfinishedName.test(name) && (await stat(path)).mtimeMs < started) await rm(path, { force: true })
+      const written = unfinishedName.test(name) && statsOf(path)?.mtimeMs // one that is being written may just be done
+      if (written && written < started) await rm(path, { force: true })
     }
   }
 

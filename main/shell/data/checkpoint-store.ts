@@ -1,7 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
+import { ParsedFiles } from '../disk/parsed-files'
 import { log } from '../log'
 import type { QuitReason } from '../program'
 import { dropPicturesForRestart, historyShape, textLength } from './checkpoint-messages'
@@ -58,6 +59,8 @@ export class CheckpointStore {
   /** The program ends: what is here stays for the next start. */
   closed = false
   private readonly dir: string
+  /** Megabytes each, and the list is asked for with every conversation that is deleted. */
+  private readonly listed = new ParsedFiles(Number.POSITIVE_INFINITY, withoutMessages)
   private readonly writer = new LatestWriter<TurnCheckpoint>(checkpoint => this.write(checkpoint))
 
   constructor(
@@ -89,7 +92,8 @@ export class CheckpointStore {
   list(): ListedCheckpoint[] {
     return readdirSync(this.dir)
       .filter(name => name.endsWith('.json'))
-      .flatMap(name => listed(join(this.dir, name)))
+      .map(name => this.listed.read(join(this.dir, name)))
+      .filter(checkpoint => checkpoint !== null)
       .sort((a, b) => b.updatedAt - a.updatedAt)
   }
 
@@ -138,14 +142,9 @@ export class CheckpointStore {
   }
 }
 
-function listed(path: string): ListedCheckpoint[] {
-  try {
-    const text = readFileSync(path, 'utf8')
-    const checkpoint = checkpointShape(JSON.parse(text))
-    if (!checkpoint) return []
-    const { messages: _, ...facts } = checkpoint
-    return [{ ...facts, size: text.length }]
-  } catch {
-    return []
-  }
+function withoutMessages(text: string): ListedCheckpoint | null {
+  const checkpoint = checkpointShape(JSON.parse(text))
+  if (!checkpoint) return null
+  const { messages: _, ...facts } = checkpoint
+  return { ...facts, size: text.length }
 }

@@ -1,6 +1,6 @@
 import { statsOf, textOfFile } from './look'
 
-/** What files that people edit say, for those that are looked at in every turn: each is read again only after a change. */
+/** What files say that are looked at all the time: each is read again only after a change. */
 export class ParsedFiles<Parsed> {
   private readonly known = new Map<string, { stamp: string; parsed: Parsed | null }>()
 
