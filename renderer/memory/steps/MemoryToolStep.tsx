@@ -56,12 +56,17 @@ export const MemoryToolStep = memo(function MemoryToolStep({ part }: { part: Too
 const rowsOf = (t: DiffRow['t'], lines: string[] = []): DiffRow[] =>
   lines.map(line => ({ t, s: cleanMemoryLine(line) }))
 
+const editWords = {
+  update: { doing: '正在更新记忆', done: '更新记忆', wanted: '更新记忆@@wanted' },
+  forget: { doing: '正在更新记忆', done: '从记忆中删除', wanted: '从记忆中删除@@wanted' },
+}
+
 function verbOf(part: ToolPart, { op, added = [], removed = [] }: MemoryToolMeta, path: string): string {
   if (part.name === 'memory_view') {
     return stepVerb(part, { doing: '正在查看记忆', done: op === 'list' || !path ? '查看记忆目录' : '查看记忆' })
   }
   const forgets = op === 'delete' || (removed.length > 0 && added.length === 0)
-  return stepVerb(part, { doing: '正在更新记忆', done: forgets ? '从记忆中删除' : '更新记忆' })
+  return stepVerb(part, forgets ? editWords.forget : editWords.update)
 }
 
 function Outcome({ isEdit, meta: { files, added = [], removed = [] } }: { isEdit: boolean; meta: MemoryToolMeta }) {
