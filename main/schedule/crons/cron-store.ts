@@ -160,14 +160,16 @@ export class CronStore {
       return
     }
     const reason = translate('上一轮没说什么时候继续：20 分钟后再看一次')
-    this.nextWakeUp(running, fallbackDelayMs, { reason, fallback: true })
+    const next = this.nextWakeUp(running, fallbackDelayMs, { reason, fallback: true })
+    if (typeof next === 'string') this.stopLoop(convId) // no room for it: the loop would seem to run for ever
   }
 
   private nextWakeUp(running: RunningLoop, delayMs: number, why: Pick<CronWish, 'reason' | 'fallback'>) {
     const { convId, prompt } = running.loop
     this.dropWakeUp(convId)
-    running.round = 'over'
-    return this.create(convId, { at: this.hooks.now() + delayMs, prompt, kind: 'wakeup', ...why })
+    const next = this.create(convId, { at: this.hooks.now() + delayMs, prompt, kind: 'wakeup', ...why })
+    running.round = typeof next === 'string' ? 'begun' : 'over'
+    return next
   }
 
   private dropWakeUp(convId: string): void {
