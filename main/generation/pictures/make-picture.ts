@@ -52,8 +52,7 @@ export function estimatePictureRequest(model: string, prompt: string, pictures: 
 async function makeOnePicture(making: Making, { route, input, convId }: PictureOrder): Promise<Made> {
   const startedAt = Date.now()
   const { srcs, usage, said = '' } = await wayOf(route)(making, route, input)
-  making.signal.throwIfAborted()
-  const [src] = srcs
+  const [src] = srcs // also after a stop: it is paid for, and its conversation has to know the file
   if (!src) {
     const message = said
       ? translate('图片模型没有画出图片，它说：{0}', said.slice(0, 160))

@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest'
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat'
 import type { MediaItem } from '../../../shared/generation'
 import type { ModelEntry } from '../../../shared/providers'
 import type { MediaGenSettings } from '../../../shared/settings'
 import { practicePicture } from '../../../tests/services/media-files'
 import { textIn } from '../../chat/engine.fixture'
-import { lookingPower, picturePart, startGenerating } from '../generation.fixture'
+import { lookingPower, patience, picturePart, startGenerating } from '../generation.fixture'
 
 const drawn = `#say Here. ![](data:image/png;base64,${(await practicePicture(1)).toString('base64')})`
 const inWords = 'A lake\n\n（画面比例 16:9）'
@@ -73,6 +74,24 @@ test('several are made at once; one that fails leaves the others, and each is bo
   expect(slots.filter(slot => slot.status === 'done')).toMatchObject(Array(3).fill({ w: 203, h: 360 }))
   const booked = events.flatMap(event => (event.type === 'usage' && event.usage.images ? event.usage : []))
   expect(booked.map(({ output, estimated }) => output > 64 && estimated)).toEqual([true, true, true])
+})
+
+test('a picture that is stored just as the answer stops goes with its conversation', async () => {
+  const making = await startGenerating()
+  const { attachments, conversations } = making.program
+  const store = attachments.adoptAttachment.bind(attachments)
+  const stored = vi.spyOn(attachments, 'adoptAttachment').mockImplementation(async (...file) => {
+    await making.page.invoke('chat:abort', requestId)
+    return store(...file)
+  })
+  const requestId = await making.send('#call generate_image {"prompt": "A lake"}')
+  await making.until(requestId)
+  const path = attachments.attachmentPath((await stored.mock.results[0]?.value) ?? '') ?? ''
+  expect(existsSync(path)).toBe(true)
+  await vi.waitUntil(() => {
+    conversations.deleteConversation('conversation')
+    return !existsSync(path)
+  }, patience)
 })
 
 test.each<[string, object, string | undefined]>([

@@ -149,5 +149,6 @@ async function lookAt(turn: Turn, { genId, items }: Begun) {
 /** "2 videos (720p, 16:9, 5 s)" */
 function subjectOf({ made, meta: { params } }: Begun): string {
   const settings = [params.resolution, params.ratio, params.duration && `${params.duration} s`].filter(Boolean)
-  return `${made === 1 ? 'the video' : `${made} videos`} (${settings.join(', ')})`
+  const named = settings.length > 0 ? ` (${settings.join(', ')})` : ''
+  return `${made === 1 ? 'the video' : `${made} videos`}${named}`
 }
