@@ -79,8 +79,12 @@ test('an order can be refused, outlasts failed questions, expires, and is not as
 
   await press('关闭')
   await press('¥10')
+  main.answers.payCreate = () => ({ id: 2, qr: 'code', amount: 10e6, expiresAt: Date.now() - 3_600_000 })
+  main.answers.payStatus = () => ({ status: 'waiting' })
   await press('支付宝扫码充值 ¥10.00')
   expect(main.callsOf('payCreate').at(-1)).toEqual([10])
+  await pass(60_000)
+  screen.getByText('打开手机支付宝，扫一扫') // this computer's clock is an hour fast
 
   await press('关闭')
   main.asked.mockClear()

@@ -44,10 +44,11 @@ function makeOrder(yuan: number): Promise<Payment> {
 
 /** The service is asked before the clock: the computer may have slept while the order was paid. */
 async function waitForPayment(order: PaymentOrder, signal: AbortSignal): Promise<Payment> {
+  const clockFits = order.expiresAt > Date.now() // a fast one would end every order at once
   for (await pause(pollMs); !signal.aborted; await pause(pollMs)) {
     const answer = await ipcClient.payStatus(order.id).catch(() => null) // the next question may get through
     if (answer?.status === 'paid') return { phase: 'paid', order }
-    if (answer?.status === 'closed' || Date.now() > order.expiresAt + graceMs) break
+    if (answer?.status === 'closed' || (clockFits && Date.now() > order.expiresAt + graceMs)) break
   }
   return { phase: 'expired', order }
 }
