@@ -46,17 +46,19 @@ it('drops what would trip or mislead the rest of the program', () => {
 
 it('takes the default for a value that cannot stand there', () => {
   const service = { id: 'a', name: 'A', apiKey: 'key' }
+  const model = { id: 'm', enabled: true }
   const settings = mergeSettings({
     userName: null,
     theme: 5,
     avatar: null,
     proxy: { mode: 'custom', url: null },
     workspace: { folders: '/home' },
-    providers: [service, null],
+    context: { mode: 'later' },
+    providers: [{ ...service, probe: {}, models: [{ ...model, price: {}, mediaPrice: { per: 'second' } }] }, null],
   })
-  const { userName, theme, avatar, workspace } = settingsDefaults
-  expect(settings).toMatchObject({ userName, theme, avatar, workspace, proxy: { mode: 'custom', url: '' } })
-  expect(settings.providers).toEqual([{ ...service, baseURL: '', models: [] }])
+  const { userName, theme, avatar, workspace, context } = settingsDefaults
+  expect(settings).toMatchObject({ userName, theme, avatar, workspace, context, proxy: { mode: 'custom', url: '' } })
+  expect(settings.providers).toEqual([{ ...service, baseURL: '', models: [model] }])
 })
 
 it.each([

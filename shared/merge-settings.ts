@@ -1,9 +1,9 @@
 import type { Project } from './conversation'
 import { type PowerSettings, powerDefaults } from './power'
-import type { ModelCaps, ModelEntry, ModelRef, ProviderEntry } from './providers'
-import { type AppGrant, settingsDefaults as defaults, type Settings } from './settings'
+import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from './providers'
+import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
 import { shape } from './shape'
-import { fieldsOf } from './values'
+import { fieldsOf, oneOf } from './values'
 
 const { text, number, list, table, record, or } = shape
 const words = or(text, '')
@@ -13,10 +13,23 @@ export const modelRefShape = record<ModelRef>({ providerId: text, model: text })
 const modelChoice = or(modelRefShape, null)
 
 const caps = record<ModelCaps>({}, { durations: list(number), resolutions: list(text), ratios: list(text) })
-const model = record<ModelEntry>({ id: text }, { label: text, context: number, durations: text, caps, price: record() })
+const mediaPrice = shape.kinds<MediaPrice>(
+  'per',
+  { image: record({ price: number }) },
+  record({ byResolution: table(number) }),
+)
+const model = record<ModelEntry>(
+  { id: text },
+  { label: text, context: number, durations: text, caps, price: record({ in: number, out: number }), mediaPrice },
+)
+const probe = record<ProbeResult>({
+  model: text,
+  format: stored => oneOf(['openai', 'anthropic'], stored),
+  notes: or(record(), {}),
+})
 const provider = record<ProviderEntry>(
   { id: text, name: words, baseURL: words, apiKey: words, models: or(list(model), []) },
-  { probe: record() },
+  { probe },
 )
 const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
 const anyServer = { from: text, off: list(text), approval: text }
@@ -42,6 +55,7 @@ const settingsShape = record<Partial<Settings>>(
     avatar: text,
     temperature: number,
     maxTokens: number,
+    context: record<Partial<ContextSettings>>({}, { mode: stored => oneOf(['compact', 'window'], stored) }),
     workspace: record({}, { folders: list(text) }),
     memory: record({}, { model: modelRefShape }),
     voice: record({}, { providerId: text }),
