@@ -11,13 +11,18 @@ export function isStreamed(event: AnyEvent): boolean {
   return event.type === 'text' || event.type === 'reasoning' || event.type === 'tool_output'
 }
 
+export function endsTurn({ type }: TurnEvent): boolean {
+  return type === 'done' || type === 'error' || type === 'aborted'
+}
+
 /** Adds an event to a list, or joins it with one that it continues. */
 export function appendEvent(list: TurnEvent[], event: TurnEvent): void {
   // Many sub-agents write at once, so what an event continues may lie a little further back.
   const lookBack = event.type === 'agent' ? agentLookBack : 1
   for (let i = list.length - 1; i >= Math.max(0, list.length - lookBack); i--) {
     const earlier = list[i]
-    if (!earlier || !isOfSameAgent(earlier, event)) continue
+    if (!earlier || endsTurn(earlier)) break // a reloaded page looks for late work behind the end
+    if (!isOfSameAgent(earlier, event)) continue
     const joined = join(earlier, event)
     if (!joined) break
     list[i] = joined

@@ -104,6 +104,15 @@ test('background work is told where it belongs after the end, and the answer is 
   expect(replies.list()[0]?.events).toHaveLength(3) // for a page that was being loaded just then
 })
 
+test('what an agent says after the end stands behind it, where a reloaded page looks for it', async () => {
+  const { replies, emit } = await openReply()
+  emit(inAgent('1', text('a')))
+  emit({ type: 'done' })
+  emit(inAgent('1', text('b')))
+  vi.advanceTimersByTime(90)
+  expect(replies.list()[0]?.events).toEqual([inAgent('1', text('a')), { type: 'done' }, inAgent('1', text('b'))])
+})
+
 test('a document is read by the page that is there, also when another one was asked first', async () => {
   const { page, replies } = await openReply()
   const work = new PageWork(asked => replies.receiver(asked))

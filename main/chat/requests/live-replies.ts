@@ -2,7 +2,7 @@ import type { Page } from '../../../desktop'
 import { chatNews, type LiveReply } from '../../../shared/channels/chat'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
 import { log, tellPage } from '../../shell'
-import { appendEvent, isStreamed } from './live-log'
+import { appendEvent, endsTurn, isStreamed } from './live-log'
 
 const keptAfterEndMs = 300_000
 
@@ -63,7 +63,7 @@ export class LiveReplies {
   private send(page: Page, requestId: string, live: LiveLog, event: TurnEvent): void {
     live.seq++
     appendEvent(live.events, event)
-    const ends = event.type === 'done' || event.type === 'error' || event.type === 'aborted'
+    const ends = endsTurn(event)
     live.ended ||= ends
     if (live.ended) this.keepAWhile(requestId, live)
     const late = live.ended && !ends && live.target

@@ -82,7 +82,7 @@ export class MessagesAnswer {
   read(event: MessagesEvent): void {
     const relay = isAccountRelay(this.call.request.baseURL)
     if (event.tavrin && relay) applyReplyBalance(event.tavrin)
-    lookUp(this.steps, event.type)?.(event)
+    lookUp(this.steps, event.error ? 'error' : event.type)?.(event) // relays leave out the type of an error
   }
 
   end(): void {

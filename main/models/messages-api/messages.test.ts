@@ -83,6 +83,7 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   }
   expect((await ask('#say One #error busy')).error).toMatchObject({ status: 529 })
   expect((await ask('#error auth')).error).toMatchObject({ status: 401 })
+  expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
 function read(events: object[], more: Partial<ModelCall> = {}) {
