@@ -81,7 +81,11 @@ export class CheckpointStore {
   drop(requestId: string): void {
     if (this.closed) return
     this.writer.forget(requestId)
-    rmSync(this.fileOf(requestId), { force: true })
+    try {
+      rmSync(this.fileOf(requestId), { force: true })
+    } catch (error) {
+      log('checkpoint: not deleted', error) // Windows holds files that are being scanned
+    }
   }
 
   load(requestId: string): TurnCheckpoint | null {
