@@ -131,9 +131,11 @@ export class MessagesAnswer {
     },
   }
 
-  private finish(reason: string | undefined, usage: object | undefined): void {
+  private finish(reason: string | undefined, usage?: object | null): void {
     if (reason) this.call.result.finish = lookUp(finishes, reason) ?? reason
-    this.usage = { ...this.usage, ...usage }
+    // Some services count the input only at the start, and send 0 or null for it at the end.
+    const counted = Object.entries(usage ?? {}).filter(([, count]) => count)
+    this.usage = { ...this.usage, ...Object.fromEntries(counted) }
   }
 
   private open(index: number, block: Block): void {

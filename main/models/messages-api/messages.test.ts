@@ -86,6 +86,23 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
+test('what the input has cost is known from the start, or from the end', async () => {
+  const counts = { input_tokens: 100, output_tokens: 5 }
+  for (const [start, end] of [
+    [
+      { ...counts, output_tokens: 1 },
+      { input_tokens: 0, output_tokens: 5 },
+    ],
+    [{ input_tokens: 0 }, counts],
+  ]) {
+    const { result } = await read([
+      { type: 'message_start', message: { usage: start } },
+      { type: 'message_delta', usage: end },
+    ])
+    expect(result.usage).toMatchObject({ input: 100, output: 5 })
+  }
+})
+
 function read(events: object[], more: Partial<ModelCall> = {}) {
   const body = events.map(event => `event: x\ndata: ${JSON.stringify(event)}\n\n`).join('')
   return ask('', { fetch: async () => new Response(body), ...more })
