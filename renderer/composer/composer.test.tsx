@@ -223,8 +223,16 @@ test('videos are described with their material, whose names stay right', async (
   expect(box().value).toBe('用@音频2 ')
   fireEvent.click(screen.getByText('音频1'))
   expect(box().value).toBe('用@音频2 @音频1 ')
-  fireEvent.click(screen.getAllByLabelText('移除')[0] as Element)
-  expect(box().value).toBe('用@音频1 ')
+  type('用@音频2 说话')
+  document.execCommand = (_command, _ui, added = '') => {
+    const { selectionStart, selectionEnd } = box()
+    box().setRangeText(added, selectionStart, selectionEnd)
+    box().setSelectionRange(selectionStart + added.length, selectionStart + added.length)
+    return fireEvent.input(box())
+  }
+  fireEvent.click(screen.getAllByLabelText('移除')[0] as Element, { detail: 1 })
+  expect(box().value).toBe('用@音频1 说话')
+  expect(screen.queryByRole('listbox')).toBeNull() // the caret is still at the end
 })
 
 test('the word for a workflow counts until the user says that it is only a word', async () => {

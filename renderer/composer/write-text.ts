@@ -3,11 +3,11 @@ const longestAdded = 1000
 const longestRemoved = 10_000
 
 /**
- * Puts a text into the field as if it had been typed: Ctrl+Z brings back what stood there, unless it was long, and the
- * caret stays behind the change.
+ * Puts a text into the field as if it had been typed: Ctrl+Z brings back what stood there, unless it was long. The caret
+ * stays with the words that it was at.
  */
 export function writeText(field: HTMLTextAreaElement, text: string): void {
-  const old = field.value
+  const { value: old, selectionEnd } = field
   if (old === text) return
   const shorter = Math.min(old.length, text.length)
   let start = 0
@@ -16,13 +16,16 @@ export function writeText(field: HTMLTextAreaElement, text: string): void {
   while (same < shorter - start && old.at(-1 - same) === text.at(-1 - same)) same++
   const added = text.slice(start, text.length - same)
   const removed = old.length - same - start
+  const behind = old.length - selectionEnd
+  const caret = behind <= same ? text.length - behind : Math.min(selectionEnd, start + added.length)
 
   if (document.activeElement === field && added.length <= longestAdded && removed <= longestRemoved) {
     field.setSelectionRange(start, start + removed)
     document.execCommand(added ? 'insertText' : 'delete', false, added)
   }
-  if (field.value === text) return
-  field.value = text // also when the command halved a character
+  if (field.value === text && field.selectionEnd === caret) return
+  if (field.value !== text) field.value = text // also when the command halved a character
+  field.setSelectionRange(caret, caret)
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
