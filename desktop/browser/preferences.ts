@@ -18,11 +18,14 @@ const preferences: Record<string, object | boolean> = {
 export function writePreferences(profile: string): void {
   const path = join(profile, 'Default', 'Preferences')
   const known = readJson(path)
+  const wanted = { ...known }
   for (const [name, value] of Object.entries(preferences)) {
-    known[name] = typeof value === 'boolean' ? value : { ...(known[name] as object), ...value }
+    wanted[name] = typeof value === 'boolean' ? value : { ...(known[name] as object), ...value }
   }
+  // Mostly they stand there already. Written anew, they would be lost on a full disk, and the browser could not start.
+  if (JSON.stringify(wanted) === JSON.stringify(known)) return
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  writeFileSync(path, JSON.stringify(known))
+  writeFileSync(path, JSON.stringify(wanted))
 }
 
 function readJson(path: string): Record<string, unknown> {
