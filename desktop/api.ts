@@ -415,7 +415,7 @@ export interface Shell {
 }
 
 /** `over` is the window a dialog belongs to, if any. A cancelled dialog answers null or an empty list. */
-/** Those for files and folders reject with `MissingProgram` where the desktop has none. */
+/** They reject with `MissingProgram` where the desktop has none. */
 export interface Dialogs {
   openFiles(
     over: AppWindow | null,

@@ -71,12 +71,13 @@ async function zenity(over: AppWindow | null, args: string[]) {
   const all = over?.nativeHandle ? [...args, '--modal', `--attach=${over.nativeHandle}`] : args
   const outcome = await run('zenity', all)
   // Where the user's locale is not installed, it takes no letters beyond ASCII and shows nothing.
-  return outcome.code === 255 ? run('zenity', all, { env: { LC_ALL: 'C.UTF-8' } }) : outcome
+  if (outcome.code === 255) return run('zenity', all, { env: { LC_ALL: 'C.UTF-8' } })
+  if (outcome.code === 127) throw new MissingProgram('zenity')
+  return outcome
 }
 
 async function choosePaths(over: AppWindow | null, args: string[]): Promise<string[]> {
   const { code, out } = await zenity(over, ['--file-selection', '--separator=\n', ...args])
-  if (code === 127) throw new MissingProgram('zenity')
   // A name may hold a line feed itself, but every path begins with a slash.
   return code === 0 ? out.replace(/\n$/, '').split(/\n(?=\/)/) : []
 }

@@ -61,6 +61,14 @@ test('quitting asks while tasks run, and writes everything', async () => {
   expect(existsSync(join(dir, 'data/usage.json'))).toBe(true)
 })
 
+test('a desktop without dialogs holds nobody who wants to quit', async () => {
+  const { platform, program } = await start()
+  program.work.add({ running: () => 2 })
+  platform.dialogs.ask = () => Promise.reject(new Error('zenity is not installed'))
+  platform.app.quit()
+  await expect.poll(() => platform.app.exited).toBe(0)
+})
+
 test('on macOS the program goes on without a window, which only hides while tasks are planned', async () => {
   facts.platform = 'darwin'
   const { platform, program, window } = await start()

@@ -1,13 +1,15 @@
 import type { AppWindow, Platform } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { log } from '../log'
 
 export interface Teller {
   platform: Pick<Platform, 'dialogs'>
   mainWindow(): AppWindow | null
 }
 
-/** For what the user must know and no page shows. Resolves when it was read. */
+/** For what the user must know and no page shows. Resolves when it was read, or cannot be shown. */
 export async function tellUser({ platform, mainWindow }: Teller, message: string, detail: string): Promise<void> {
   const buttons = [translate('知道了')]
-  await platform.dialogs.ask(mainWindow(), { title: 'Tavrin', message, detail, buttons, default: 0, cancel: 0 })
+  const note = { title: 'Tavrin', message, detail, buttons, default: 0, cancel: 0 }
+  await platform.dialogs.ask(mainWindow(), note).catch(error => log('not shown:', message, detail, error))
 }

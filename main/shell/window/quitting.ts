@@ -48,7 +48,8 @@ export class Quitting {
 
   /** Quits when the user wants it although tasks are running. */
   async ask(): Promise<void> {
-    this.question ??= this.confirmed() // one dialog serves all who ask meanwhile
+    // One dialog serves all who ask meanwhile. Where none can be shown, nobody could ever answer that he wants to quit.
+    this.question ??= this.confirmed().catch(() => true)
     const quit = await this.question
     this.question = null
     if (quit) this.quit('quit')
