@@ -138,11 +138,13 @@ test('after a crash of the browser the window is back as it was, until the fourt
 
 test('a page for the browser is written where only its user can', async () => {
   const { platform, window } = await start()
-  for (const html of ['first', 'second']) await window.page.invoke('artifact:openInBrowser', '报告: Q1/Q2', html)
-  const [path = '', again] = platform.shell.opened
-  expect([basename(path), again, readFileSync(path, 'utf8')]).toEqual(['报告_Q1_Q2.html', path, 'second'])
-  expect(statSync(dirname(path)).mode & 0o777).toBe(0o700)
-  rmSync(dirname(path), { recursive: true })
+  for (const html of ['first', 'second']) {
+    await window.page.invoke('artifact:openInBrowser', '报告: Q1/Q2', html)
+    const path = platform.shell.opened.at(-1) ?? ''
+    expect([basename(path), readFileSync(path, 'utf8')]).toEqual(['报告_Q1_Q2.html', html])
+    expect(statSync(dirname(path)).mode & 0o777).toBe(0o700)
+    rmSync(dirname(path), { recursive: true }) // as the system does after some days
+  }
 })
 
 test('conversations go out into a file and come back from it', async () => {

@@ -56,6 +56,7 @@ test('the list survives a lost index, a program ended too early, and files that 
   rmSync(join(dir, 'conversations/third.json'))
   writeFileSync(join(dir, 'conversations/fourth.json'), JSON.stringify(conversation('fourth', { updatedAt: 2 })))
   writeFileSync(join(dir, 'conversations/halved.json'), '{"id":"halved","title":"ha')
+  writeFileSync(join(dir, 'conversations/first-copy.json'), JSON.stringify(conversation('first')))
   expect(titles(open().store)).toEqual(['fourth', 'first', 'renamed'])
 
   rmSync(join(dir, 'index.json'))

@@ -48,7 +48,8 @@ export class ConversationStore {
   getConversation(id: string): Conversation | null {
     if (!conversationIdPattern.test(id)) return null
     const unwritten = this.background.contentOf(this.fileOf(id))
-    return conversationIn(unwritten ? JSON.parse(unwritten.toString()) : readJsonFile(this.fileOf(id))) ?? null
+    const stored = conversationIn(unwritten ? JSON.parse(unwritten.toString()) : readJsonFile(this.fileOf(id)))
+    return stored?.id === id ? stored : null // a copy that somebody put beside it would be listed as the same one
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */

@@ -10,7 +10,6 @@ import { answerRequests } from './requests'
 
 export function answerApplication(program: Program, artifacts: Artifacts): void {
   const { platform, mainWindow } = program
-  let previews = ''
   answerRequests(platform.channels, applicationRequests, {
     info: () => ({
       platform: facts.platform,
@@ -50,9 +49,9 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       return path !== null
     },
     async openInBrowser(_from, name, html) {
-      // A folder of a name that others know could be theirs, with links in it that lead to our files.
-      previews ||= await mkdtemp(join(facts.temp, 'zivel-preview-'))
-      const path = join(previews, `${plainName(name)}.html`)
+      // A folder of a name that others know could be theirs, with links in it that lead to our files. Each time another
+      // one, as systems clear away what has lain here for some days.
+      const path = join(await mkdtemp(join(facts.temp, 'zivel-preview-')), `${plainName(name)}.html`)
       await writeFile(path, html, { mode: 0o600 })
       await platform.shell.openPath(path)
       return true
