@@ -1,10 +1,9 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
-import type { Off } from '../api'
+import { Emitter } from '../emitter'
 
 type Commands = ProtocolMapping.Commands
-type Events = ProtocolMapping.Events
-type Listener = (params: never) => void
+type Events = { [M in keyof ProtocolMapping.Events]: ProtocolMapping.Events[M][0] }
 
 interface Message {
   id?: number
@@ -21,18 +20,18 @@ interface Waiting {
   reject(error: Error): void
 }
 
-/** A line to the browser itself, or to one of its targets. */
-export class Session {
+/** A line to the browser itself, or to one of its targets. Its events are those of the protocol. */
+export class Session extends Emitter<Events> {
   /** Resolves when the target or the whole browser has gone. */
   readonly ended: Promise<void>
   hasEnded = false
-  private readonly listeners = new Map<string, Set<Listener>>()
   private markEnded = () => {}
 
   constructor(
     private readonly tools: DevTools,
     readonly id?: string,
   ) {
+    super()
     this.ended = new Promise(resolve => {
       this.markEnded = resolve
     })
@@ -47,19 +46,9 @@ export class Session {
     this.send(method, ...params).catch(() => {})
   }
 
-  on<M extends keyof Events>(method: M, fn: (params: Events[M][0]) => void): Off {
-    const known = this.listeners.get(method) ?? new Set()
-    this.listeners.set(method, known.add(fn as Listener))
-    return () => known.delete(fn as Listener)
-  }
-
   /** The line to a target that was announced here. */
   session(id: string): Session {
     return this.tools.session(id)
-  }
-
-  receive(method: string, params: unknown): void {
-    for (const listener of this.listeners.get(method) ?? []) listener(params as never)
   }
 
   end(): void {
@@ -122,7 +111,7 @@ export class DevTools {
       else waiting?.resolve(message.result as never)
     } else if (message.method) {
       const session = message.sessionId ? this.session(message.sessionId) : this.root
-      session.receive(message.method, message.params)
+      session.emit(message.method as keyof Events, message.params as never)
       if (message.method === 'Target.detachedFromTarget' && message.params?.sessionId) {
         this.endSession(message.params.sessionId)
       }
