@@ -36,7 +36,9 @@ export function guardSessions(sessions: Iterable<number>): void {
 export function startGuard(): ChildProcess {
   const child = spawn('/bin/bash', ['-c', script], { cwd: '/', stdio: ['pipe', 'ignore', 'ignore'], detached: true })
   const forget = () => {
-    if (guard === child) guard = undefined
+    if (guard !== child) return
+    guard = undefined
+    told = '' // the next one must hear of the sessions that are still there
   }
   child.on('error', forget)
   child.on('exit', forget)
