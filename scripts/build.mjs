@@ -1,10 +1,10 @@
 // Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
-import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { bundled, oneScript } from './bundled.mjs'
-import { external, files, folders, programs } from './shipped.mjs'
+import { builtMark, external, files, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
@@ -101,9 +101,13 @@ export async function buildShipped() {
 }
 
 export async function buildAll() {
+  const [mark, began] = [join(dist, builtMark), new Date()]
+  rmSync(mark, { force: true })
   rmSync(join(dist, 'bridges'), { recursive: true, force: true })
   await Promise.all([pagesConfig(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
   await buildShipped()
+  writeFileSync(mark, '')
+  utimesSync(mark, began, began) // what was edited meanwhile may not be in it
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()

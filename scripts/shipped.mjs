@@ -17,5 +17,8 @@ export const programs = [
   { from: 'main/speech/recognizer/sherpa-onnx-offline.ts', to: 'stt/sherpa-onnx-offline' },
 ]
 
+/** A file that stands there when the last build has succeeded as a whole. Its time is that at which the build began. */
+export const builtMark = 'built'
+
 /** Packages that stay outside every bundle: each loads a binary that lies beside it. */
 export const external = ['sharp', 'sherpa-onnx-node']

@@ -5,7 +5,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fail, setUp } from './setup.mjs'
-import { folders as shipped } from './shipped.mjs'
+import { builtMark, folders as shipped } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch)$/)
@@ -20,7 +20,7 @@ if (mode === '--watch') {
   const { watch } = await import('./watch.mjs')
   await watch()
 } else {
-  if (sourcesNewerThan(join(root, 'dist/main/start.js'))) {
+  if (sourcesNewerThan(join(root, 'dist', builtMark))) {
     console.log('Building …')
     // In a process of its own: this one stays as long as the window, and would keep the bundler's memory.
     const build = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
