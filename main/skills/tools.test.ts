@@ -69,7 +69,9 @@ test.each([
   const asked: ApprovalRequest[] = []
   const approver = { mode, approve: async (question: ApprovalRequest) => asked.push(question) > 0 }
   await runSaveSkill(report, library, approver)
-  await runSaveSkill({ ...report, name: 'REPORT', instructions: 'Shorter.' }, library, approver)
+  const shorter = { ...report, name: 'REPORT', instructions: 'Shorter.' }
+  const { text } = await runSaveSkill(shorter, library, approver, { off: ['tavrin:report'] })
+  expect(text).toContain('once they switch it on')
   expect(asked.map(({ title }) => title)).toEqual(titles)
   expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
 })

@@ -20,7 +20,9 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
         guidance: { skills: skillsSystemText(skills) },
         run(call) {
           const args = call.args ?? {}
-          if (call.name === 'save_skill') return runSaveSkill(args, turnSkills.library, approverOf(turn, call))
+          if (call.name === 'save_skill') {
+            return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills)
+          }
           if (call.name === 'read_skill_file') return runReadSkillFile(args, skills)
           return runUseSkill(args, skills, turn.roots.length > 0 && turn.settings.workspace.commands)
         },

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'
+import type { SkillSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
@@ -46,6 +47,7 @@ export async function runSaveSkill(
   args: Record<string, unknown>,
   library: SkillLibrary,
   { mode, approve }: Approver,
+  settings?: SkillSettings,
 ): Promise<ToolResult> {
   const name = asText(args.name).trim().slice(0, skillLimits.name)
   const text = { name, description: asText(args.description).trim(), body: asText(args.instructions).trim() }
@@ -55,7 +57,7 @@ export async function runSaveSkill(
   }
   const given = listOf(args.files).filter(isExtraFile)
   const files = given.slice(0, mostFiles)
-  const own = library.listSkills().filter(({ source }) => source === 'tavrin')
+  const own = library.listSkills(settings).filter(({ source }) => source === 'tavrin')
   const old = findSkill(own, name)
   const { dir, file, markdown } = draftSkill(library, text, old)
 
@@ -79,7 +81,8 @@ export async function runSaveSkill(
     const message = messageOf(error)
     return failed(`Error: could not save the skill: ${message}`, translate('保存失败：{0}', message))
   }
-  return done(savedText(name, dir, files.length, given.slice(mostFiles)), { path: dir, created: !old })
+  const saved = `Saved the skill "${name}" in ${dir}${filesText(files.length)}. ${old?.enabled === false ? isOff : isOn}`
+  return done(saved + leftOutText(given.slice(mostFiles)), { path: dir, created: !old })
 }
 
 function isExtraFile(value: unknown): value is ExtraFile {
@@ -103,10 +106,15 @@ async function approvalOf(
   }
 }
 
-function savedText(name: string, dir: string, count: number, leftOut: ExtraFile[]): string {
-  const more = count > 0 ? ` (with ${count} more ${count === 1 ? 'file' : 'files'})` : ''
-  const saved = `Saved the skill "${name}" in ${dir}${more}. It can be used from the next message on; the user can see and edit it in Tavrin's settings (技能).`
-  if (leftOut.length === 0) return saved
-  const paths = leftOut.map(({ path }) => path).join(', ')
-  return `${saved} One call writes at most ${mostFiles} files, so these were left out (call save_skill again to add them): ${paths}.`
+const isOn = "It can be used from the next message on; the user can see and edit it in Tavrin's settings (技能)."
+const isOff = "The user has switched it off: it can be used once they switch it on in Tavrin's settings (技能)."
+
+function filesText(count: number): string {
+  return count > 0 ? ` (with ${count} more ${count === 1 ? 'file' : 'files'})` : ''
+}
+
+function leftOutText(files: ExtraFile[]): string {
+  if (files.length === 0) return ''
+  const paths = files.map(({ path }) => path).join(', ')
+  return ` One call writes at most ${mostFiles} files, so these were left out (call save_skill again to add them): ${paths}.`
 }
