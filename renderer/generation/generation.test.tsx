@@ -5,7 +5,7 @@ import { type GenJob, type GenPart, stoppedGenJob } from '../../shared/generatio
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, retryGenJob, setStoreState, useStore } from '../state'
 import { galleryLayout, mediaAspect } from './gallery/gallery-layout'
-import { footTexts, otherRatio } from './gallery/gallery-texts'
+import { detailRows, footTexts, otherRatio } from './gallery/gallery-texts'
 import { MediaGenCard } from './gallery/MediaGenCard'
 import { describeGenerateStep } from './generate-step'
 import { VideoAskCard } from './VideoAskCard'
@@ -53,6 +53,11 @@ test.each<[GenPart, object, string | undefined, RegExp]>([
   expect(galleryLayout(mediaAspect(part), part.jobs.length)).toEqual(layout)
   expect(otherRatio(part)).toBe(other)
   expect(footTexts(part).join(' ')).toMatch(foot)
+})
+
+test('a slot that is made again an hour later has not taken an hour', () => {
+  const remade = generation([{ ...done(), since: 3_600_000, endedAt: 3_609_000 }])
+  expect([footTexts(remade), detailRows(remade, 0).at(-1)]).toEqual([['用时 9 秒'], ['用时', '9 秒']])
 })
 
 test('tiles say where they stand in any language; only what the service has not taken can be stopped', async () => {

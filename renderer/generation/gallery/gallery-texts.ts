@@ -29,19 +29,23 @@ export function otherRatio(part: GenPart): string | undefined {
 }
 
 /** Nothing while a slot runs. */
-export function footTexts({ jobs, startedAt }: GenPart): string[] {
-  const times = jobs.flatMap(({ endedAt, since = startedAt }) => (endedAt ? endedAt - since : []))
-  if (isRunning(jobs) || times.length === 0) return []
-  const took = formatDuration(Math.max(0, ...times))
+export function footTexts(part: GenPart): string[] {
+  const { jobs } = part
+  if (isRunning(jobs) || !jobs.some(job => job.endedAt)) return []
+  const took = formatDuration(longestMs(part))
   if (jobs.some(job => job.stopped)) return [translate('已停止 · 用时 {0}', took)]
   const isShort = jobs.length > 1 && doneCount(jobs) < jobs.length
   return [translate('用时 {0}', took), ...(isShort ? [translate('完成 {0}/{1}', doneCount(jobs), jobs.length)] : [])]
 }
 
+/** Of the slot that took longest; one that was made again counts from then. `now`: for those that still run. */
+function longestMs({ jobs, startedAt }: GenPart, now = 0): number {
+  return Math.max(0, ...jobs.map(({ endedAt = now, since = startedAt }) => endedAt - since))
+}
+
 export function detailRows(part: GenPart, now: number): [label: string, value: string][] {
-  const { model, providerId, params: { ratio, resolution, duration } = {}, refs, jobs, startedAt } = part
+  const { model, providerId, params: { ratio, resolution, duration } = {}, refs, jobs } = part
   const size = madeSize(part)
-  const end = (!isRunning(jobs) && Math.max(0, ...jobs.map(job => job.endedAt ?? 0))) || now
   const rows: [string, string | undefined][] = [
     [translate('模型@@one'), model && modelLabel(model, providerId)],
     [translate('画面比例'), ratio && mediaValueLabel('ratio', ratio)],
@@ -50,7 +54,7 @@ export function detailRows(part: GenPart, now: number): [label: string, value: s
     [translate('实际尺寸'), size && `${size.w}×${size.h}${translate('（{0}）', nearestRatioLabel(size))}`],
     [translate('生成数量'), countText(part)],
     [translate('参考素材'), referenceLabels(refs).join(translate('、'))],
-    [translate('用时'), formatDuration(end - startedAt)],
+    [translate('用时'), formatDuration(longestMs(part, isRunning(jobs) ? now : 0))],
   ]
   return rows.filter((row): row is [string, string] => Boolean(row[1]))
 }
