@@ -60,7 +60,7 @@ test('a sign-in outlasts a key store that stayed locked for once, and a disk tha
 
 test('a sign-in that the relay repeats in an error stays out of the log', () => {
   vi.stubEnv('ZIVEL_DEBUG', '1')
-  const printed = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
+  const printed = vi.spyOn(console, 'log').mockReturnValue()
   new Account(path, secrets, () => {}).begin({ email: 'a@b.test', admin: false, createdAt: 0, token: 'tv-0123456789' })
   log('video failed:', '{"error":"bad header: Bearer tv-0123456789"}')
   const entry = printed.mock.lastCall?.[0]
