@@ -47,8 +47,10 @@ export class StreamableHttpChannel extends McpChannel {
     }
   }
 
-  protected override cancel(id: number): void {
+  /** Earlier servers take the end of a connection for a broken line, and go on working. */
+  protected override cancel(id: number, reason: string): void {
     this.posts.get(id)?.abort()
+    if (!this.protocol.modern) super.cancel(id, reason)
   }
 
   protected async release(): Promise<void> {

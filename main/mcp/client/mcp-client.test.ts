@@ -31,7 +31,7 @@ test.each([
   await expect.poll(async () => (await seen()).seen).toContain('hang')
   stop.abort()
   await expect(hanging).rejects.toHaveProperty('name', 'AbortError')
-  if (!habits.includes('http')) await expect.poll(async () => (await seen()).seen).toContain('notifications/cancelled')
+  if (habits !== 'http modern') await expect.poll(async () => (await seen()).seen).toContain('notifications/cancelled')
 })
 
 test.each([
