@@ -38,6 +38,11 @@ Mail
     '## Hit\n[1] link "Hit" → https://a.test/x\n    [2] link "Up"\n[3] link "End" (below)',
   ],
   [
+    'what can be chosen is found inside a line of text, too',
+    `<ul><li><div role="option">Fast</div><li>Slow</ul><p>Turn <span tabindex="0" style="cursor: pointer">it</span></p>`,
+    '  [1] option "Fast"\n  Slow\nTurn\n[2] clickable "it"\nit',
+  ],
+  [
     'components are looked into, and names of fields and elements confuse nothing',
     `<p>${component('<button><slot></slot></button>', 'Go')}</p><form id="__tavrin"><input name="children"></form>`,
     'Go\n  [1] button "Go"\n  [2] textbox "children" value=""',

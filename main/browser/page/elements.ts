@@ -26,7 +26,7 @@ const inputRoles: Record<string, string> = {
 
 export const fieldRoles = new Set(['textbox', 'searchbox', 'combobox', 'spinbutton'])
 
-const interactiveRoles = new Set([
+export const interactiveRoles = new Set([
   ...fieldRoles,
   ...'button link checkbox radio switch slider tab option treeitem menuitem menuitemcheckbox menuitemradio'.split(' '),
 ])

@@ -1,5 +1,5 @@
 import { controlLine } from './control-line'
-import { clip, isInteractive, isVisible, roleOf, shownText } from './elements'
+import { clip, interactiveRoles, isInteractive, isVisible, roleOf, shownText } from './elements'
 import type { PageSnapshot } from './records'
 import { refOf } from './refs'
 
@@ -8,9 +8,9 @@ const skipped = `${unread}, [aria-hidden=true]`
 const textBlocks =
   'p, li, td, th, dd, dt, blockquote, figcaption, pre, caption, label, span, em, strong, b, i, small, code, time, h1, h2, h3, h4, h5, h6'
 const actionable = [
-  'a[href], button, summary, input:not([type=hidden]), select, textarea, [onclick]',
+  'a[href], button, summary, input:not([type=hidden]), select, textarea, [onclick], [tabindex="0"]',
   '[contenteditable]:not([contenteditable=false])',
-  ...['button', 'link', 'checkbox', 'radio', 'tab', 'menuitem', 'switch'].map(role => `[role=${role}]`),
+  ...[...interactiveRoles].map(role => `[role=${role}]`),
 ].join()
 /** What they hold is indented. */
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
