@@ -1,4 +1,5 @@
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
+import { longText } from './MessageField'
 
 /** The arrow flies off, and the text after it. */
 export function playSending(field: HTMLTextAreaElement): void {
@@ -14,9 +15,9 @@ function launchArrow(arrow: Element | null | undefined): void {
   })
 }
 
-/** A copy of the text rises and fades, while the box itself is free again. */
+/** A copy of the text rises and fades, while the box itself is free again. To lay out a long one would take seconds. */
 function liftSentText(field: HTMLTextAreaElement): void {
-  if (!field.value.trim()) return
+  if (!field.value.trim() || field.value.length > longText) return
   const ghost = document.createElement('div')
   const { left, top, width, height } = field.getBoundingClientRect()
   const { font, letterSpacing, padding, color } = getComputedStyle(field)
