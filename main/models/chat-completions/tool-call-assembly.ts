@@ -3,6 +3,7 @@ import type { ToolCall } from '../../../shared/tool'
 import { jsonIn } from '../../../shared/values'
 import type { ModelCall } from '../model-call'
 import type { AnswerWriter } from '../stream/answer-writer'
+import { CallIds } from '../stream/call-ids'
 import { ToolCards } from '../stream/tool-cards'
 
 /** A piece of a call, as chat completions send it. Any of it may be missing. */
@@ -23,15 +24,14 @@ interface OpenCall extends ToolCall {
 export class ToolCallAssembly {
   private readonly cards: ToolCards
   private readonly calls: OpenCall[] = []
-  /** Some services count the calls of each answer anew, so those of earlier answers are taken, too. */
-  private readonly ids: Set<string>
+  private readonly ids: CallIds
 
   constructor(
     private readonly call: Pick<ModelCall, 'messages' | 'tools' | 'emit' | 'result'>,
     private readonly writer: AnswerWriter,
   ) {
     this.cards = new ToolCards(call)
-    this.ids = new Set(call.messages.flatMap(message => (message.role === 'tool' ? message.tool_call_id : [])))
+    this.ids = new CallIds(call.messages)
   }
 
   push(deltas: CallDelta[]): void {
@@ -44,7 +44,7 @@ export class ToolCallAssembly {
   end(): { calls: ToolCall[]; extras: SignedThinking['extras'] } {
     this.stop()
     const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
-    for (const call of calls) if (!call.shown) call.id = this.ownId(call.id)
+    for (const call of calls) if (!call.shown) call.id = this.ids.own(call.id)
     return {
       calls: calls.map(({ index: _index, extra: _extra, ...call }) => call),
       extras: calls.flatMap(({ id, extra }) => (extra ? [{ callId: id, content: extra }] : [])),
@@ -76,18 +76,11 @@ export class ToolCallAssembly {
     if (call.shown) {
       if (args) this.cards.grow(call.id, call.arguments)
     } else if (this.cards.has(call.name)) {
-      call.id = this.ownId(call.id)
+      call.id = this.ids.own(call.id)
       call.shown = true
       this.writer.begin()
       this.call.emit({ type: 'tool_start', id: call.id, name: call.name, args: call.arguments })
     }
-  }
-
-  /** Cards and results find their call by its id: it must be there, and no other call's. */
-  private ownId(id: string): string {
-    const own = id && !this.ids.has(id) ? id : `call_${Date.now()}_${this.ids.size}`
-    this.ids.add(own)
-    return own
   }
 }
 

@@ -7,6 +7,7 @@ import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
 import { normalizeUsage } from '../service/request-usage'
 import { AnswerWriter } from '../stream/answer-writer'
+import { CallIds } from '../stream/call-ids'
 import { ToolCards } from '../stream/tool-cards'
 import { CitationLinks } from './citation-links'
 import type { Block, MessagesBody } from './messages-request'
@@ -60,6 +61,7 @@ export class MessagesAnswer {
   private readonly writer: AnswerWriter
   private readonly cards: ToolCards
   private readonly links: CitationLinks
+  private readonly ids: CallIds
   private readonly blocks = new Map<number, Block>()
   /** JSON text of the arguments that are still coming in. */
   private readonly inputs = new Map<Block, string>()
@@ -77,6 +79,7 @@ export class MessagesAnswer {
     this.writer = new AnswerWriter(call)
     this.cards = new ToolCards(call, hasComputer ? nativeComputerActions : [])
     this.links = new CitationLinks(call.citations, sent.messages)
+    this.ids = new CallIds(call.messages)
   }
 
   read(event: MessagesEvent): void {
@@ -139,6 +142,7 @@ export class MessagesAnswer {
   }
 
   private open(index: number, block: Block): void {
+    if (block.type === 'tool_use') block.id = this.ids.own(block.id)
     this.blocks.set(index, block)
     if (block.type === 'text') this.writer.text(String(block.text ?? ''))
     if (block.type === 'thinking') this.writer.thinking(String(block.thinking ?? ''))

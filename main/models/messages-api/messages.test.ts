@@ -86,6 +86,18 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
+test('a call with the id of an earlier one gets its own, for its card, its result and the service', async () => {
+  const call = { type: 'tool_use', id: 'f:0', name: 'f', input: {} }
+  const { result, events } = await read([{ type: 'message', content: [call, call] }], {
+    messages: [{ role: 'tool', tool_call_id: 'f:0', content: '' }],
+    tools: toolsNamed('f'),
+  })
+  const ids = result.toolCalls.map(({ id }) => id)
+  expect(new Set([...ids, 'f:0']).size).toBe(3)
+  expect(result.blocks?.map(block => block.id)).toEqual(ids)
+  expect(events.flatMap(event => (event.type === 'tool_start' ? event.id : []))).toEqual(ids)
+})
+
 test('what the input has cost is known from the start, or from the end', async () => {
   const counts = { input_tokens: 100, output_tokens: 5 }
   for (const [start, end] of [
