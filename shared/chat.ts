@@ -205,7 +205,7 @@ interface ContentNotes {
   _name?: string
   /** Shrink the picture to this longest side, in pixels. */
   _thumb?: number
-  /** Added by the program: never to be taken for a picture the user sent. */
+  /** Added by the program: never to be taken for what the user said or sent. */
   _tavrin?: boolean
   /** Not sent; records which stored video the text and stills before it describe. */
   _ref?: boolean

@@ -15,8 +15,10 @@ export interface Turn {
   readonly signal: AbortSignal
   /** As they are at this moment. */
   readonly settings: Settings
-  /** The user's last words. */
+  /** The user's last message. It begins with what the last answer did: they may well speak of that. */
   readonly question: string
+  /** Only what they wrote in it. */
+  readonly words: string
   /** The open folders that may be used; the first is every tool's default. */
   readonly roots: readonly string[]
   /** The model runs on this computer. Our own engine doesn't count. */

@@ -21,6 +21,7 @@ export {
   appendUserNote,
   appendUserText,
   lastUserText,
+  lastUserTextWithNotes,
   parseToolArguments,
   replaceSystemText,
   roughContextTokens,

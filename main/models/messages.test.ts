@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderMessage } from '../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import {
   appendSystemText,
   appendUserNote,
@@ -37,6 +37,19 @@ test('a note joins the words before it, and is never read as the user’s own me
       ...answered.slice(2),
     ]),
   ).toBe('a\nb')
+})
+
+test('what the page puts before the user’s words is not taken for them', () => {
+  const summary = '<conversation_summary>\nEarlier\n\nA picture of [a cat].\n</conversation_summary>\n\n'
+  const record =
+    '[Tavrin 记录 (added by Tavrin): tools your previous reply called:\n- generate_image (a [red] cat)]\n\n'
+  for (const before of ['', summary, record, summary + record]) {
+    const content: ContentPart[] = [
+      { type: 'text', text: '[Tavrin: the pictures your last answer made]', _tavrin: true },
+      { type: 'text', text: `${before}/review [main]\n\nagain` },
+    ]
+    expect(lastUserText([{ role: 'user', content }])).toBe('/review [main]\n\nagain')
+  }
 })
 
 test.each([

@@ -23,11 +23,24 @@ export function replaceSystemText(messages: readonly ProviderMessage[], old: str
   return [{ ...first, content }, ...rest]
 }
 
-/** The user's last words. What the program wrote in the user's place does not count. */
+/** The user's last words. What the program wrote in the user's place, or put before them, does not count. */
 export function lastUserText(messages: readonly ProviderMessage[]): string {
-  const message = messages.findLast(entry => entry.role === 'user' && !entry._tavrin)
-  return message ? textOf(message.content) : ''
+  const content = lastUserMessage(messages)?.content ?? ''
+  const own = Array.isArray(content) ? content.filter(part => !part._tavrin) : content
+  return textOf(own).replace(notesBefore, '')
 }
+
+/** The same with all that stands before them. */
+export function lastUserTextWithNotes(messages: readonly ProviderMessage[]): string {
+  return textOf(lastUserMessage(messages)?.content ?? '')
+}
+
+function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
+  return messages.findLast(entry => entry.role === 'user' && !entry._tavrin)
+}
+
+/** A summary of older messages, and a record of what the last answer did. */
+const notesBefore = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*|\[Tavrin 记录[\s\S]*?\]\n\n)+/
 
 export function textOf(content: ProviderMessage['content']): string {
   if (typeof content === 'string') return content

@@ -15,7 +15,7 @@ export function workflowTool(services: WorkflowServices): ToolFamily {
     }),
     offer(turn) {
       if (!mayStartWorkflows(turn)) return null
-      const { request, settings, question } = turn
+      const { request, settings, words } = turn
       const saved = savedWorkflowsOf(turn, services)
       const ultracode = request.ultracode === true
       const asked = request.ultracodeAsked === true && settings.agents?.ultracodeKeyword !== false
@@ -23,7 +23,7 @@ export function workflowTool(services: WorkflowServices): ToolFamily {
         tools: [workflowToolDef(settings.agents, saved)],
         guidance: {
           workflows: ultracode || asked ? workflowGuidance({ ultracode, asked }) : undefined,
-          savedWorkflow: commandGuidance(question, saved),
+          savedWorkflow: commandGuidance(words, saved),
         },
         run: async call => (await import('./calls/workflow-call')).runWorkflowTool(turn, call, services),
       }

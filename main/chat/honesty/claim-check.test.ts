@@ -35,3 +35,9 @@ test.each([
   const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${end}`)
   expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/^模型两次都只是说它画好了图/) })
 })
+
+test('who only thanks for a picture may hear that it is made', async () => {
+  const chat = await startChat(drawing())
+  const record = '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：你上一条回答实际调用过的工具：\n- 生成图片：画一只猫]'
+  expect(textIn(await chat.ask(`${record}\n\n谢谢！ ${claim}`))).toBe('图片已经生成好了。')
+})

@@ -13,7 +13,7 @@ const mostClaims = 2
 /** Takes back an answer that claims what no tool has done, and has the model do it. */
 export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Move | null {
   const answer = result.content
-  const kind = turn.toolsOn ? detectFalseClaim(answer, possibleClaims(turn), turn.question) : null
+  const kind = turn.toolsOn ? detectFalseClaim(answer, possibleClaims(turn), turn.words) : null
   if (!kind) return turn.claim && !answer.trim() ? gaveUp(turn.claim) : null
   const claim = claimTexts[kind]
   turn.claims++

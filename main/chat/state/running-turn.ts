@@ -7,7 +7,7 @@ import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ApiFormat } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import type { PlanStep, SubRun, TokenLedger, ToolDeclaration } from '../../../shared/tool'
-import { apiStyleOf, appendSystemText, appendUserNote, lastUserText } from '../../models'
+import { apiStyleOf, appendSystemText, appendUserNote, lastUserText, lastUserTextWithNotes } from '../../models'
 import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import { MediaList } from '../media/media-index'
@@ -39,6 +39,7 @@ export class RunningTurn implements Turn {
   readonly sub: SubRun | null
   readonly convId: string
   readonly question: string
+  readonly words: string
   /** The model makes pictures, videos or sound: it gets no tools, and nothing that only makes sense in a chat. */
   readonly isMedia: boolean
   readonly isLocal: boolean
@@ -126,7 +127,8 @@ export class RunningTurn implements Turn {
     this.loading = loading
     this.sub = sub
     this.convId = request.convId ?? request.requestId
-    this.question = lastUserText(request.messages)
+    this.question = lastUserTextWithNotes(request.messages)
+    this.words = lastUserText(request.messages)
     // A model of any name makes videos once the user has given it an interface for that.
     this.isMedia = isMediaModel(model) || request.gen !== undefined
     this.isLocal = isLocalServer(baseURL, preset)

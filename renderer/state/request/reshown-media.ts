@@ -37,7 +37,11 @@ export function reshownMedia(window: HistoryMessage[]): Map<string, ContentPart[
     })
     pictures += made.pictures.length
     videos += made.videos.length
-    if (parts.length) shown.set(message.id, parts)
+    if (parts.length)
+      shown.set(
+        message.id,
+        parts.map(part => ({ ...part, _tavrin: true })),
+      )
   }
   return shown
 }
