@@ -92,7 +92,7 @@ async function findField({ tab, args, show }: BrowserCall, text: string): Promis
   const field = await askPage(tab, 'locate', ref)
   if (!field) throw missing(args, takeSnapshot)
   show({ target: field.name })
-  refusePassword(field, ref)
+  refusePassword(field, `[${ref}]`)
   show({ text: ellipsize(text, 60) })
   if (field.covered) throw covered(`[${ref}] is covered by "${field.covered}" — deal with that first.`)
   return field
@@ -112,16 +112,16 @@ async function focusField(call: BrowserCall, field: ElementLocation): Promise<vo
   await sleep(120, null, { signal })
   if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
   const focused = await askPage(tab, 'focused') // the page may have handed the keyboard on
-  refusePassword(focused, ref)
+  refusePassword(focused, `[${ref}]`)
   if (!(focused ?? field).readOnly) return
   const instead = 'for a dropdown use select, for a file ask_user'
   throw new ActionFailure(`[${ref}] "${field.name}" takes no typed text (${instead}).`, translate('这里不能输入'))
 }
 
-function refusePassword(field: ElementLocation | null, ref: number): void {
+function refusePassword(field: ElementLocation | null, where: string): void {
   if (!field?.password) return
   throw new ActionFailure(
-    `[${ref}] is a password box: never type passwords. Use ask_user so the user signs in themselves.`,
+    `${where} is a password box: never type passwords. Use ask_user so the user signs in themselves.`,
     translate('密码要你自己输入'),
   )
 }
@@ -153,10 +153,12 @@ export const press: Action = async call => {
   return `Pressed ${given}.`
 }
 
-/** Enter submits a form, and the space bar clicks a button. */
+/** Enter submits a form, the space bar clicks a button, and one character after the other would spell a password. */
 async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
-  if (key !== 'Enter' && key !== 'Space') return true
+  const writes = key.length === 1 || key === 'Space'
+  if (!writes && key !== 'Enter') return true
   const element = await askPage(call.tab, 'focused').catch(() => null)
-  if (!element || (key === 'Space' && takesText(element))) return true
+  if (writes) refusePassword(element, 'what has the keyboard')
+  if (!element || key.length === 1 || (writes && takesText(element))) return true
   return confirmBrowserSubmit(call, element, key === 'Enter')
 }

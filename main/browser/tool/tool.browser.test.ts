@@ -96,6 +96,7 @@ describe.concurrent('typing', () => {
     const { tab, act } = await visit(`<input id="pin" type="password"><input onfocus="pin.focus()">
       <input onclick="this.remove(); other.focus()"><input id="other">`)
     for (const ref of [1, 2]) expect((await act('type', { ref, text: 'x' })).text).toMatch(/password box.*ask_user/)
+    for (const key of ['x', 'Space']) expect((await act('press', { key })).text).toMatch(/password box.*ask_user/)
     expect((await act('type', { ref: 3, text: 'x' })).text).toMatch(/^Error: there is no element \[3\]/)
     expect(await tab.page.run('pin.value + other.value')).toBe('')
   })

@@ -143,7 +143,7 @@ test('paying is asked every time, sending once for an app, and a password box ge
     containing('"Pay now" at [250, 50]', 'did not allow clicking', 'not allow dropping', 'Clicked', 'Typed', 'Pressed'),
   )
   desk.answers.focused = () => ({ el: { pw: true } })
-  expect(await desk.run(type('secret'))).toEqual(containing('password box'))
+  for (const step of [type('secret'), key('shift+s')]) expect(await desk.run(step)).toEqual(containing('password box'))
   expect(desk.input()).toEqual(['button left click 1 -', 'button left click 1 -', 'type Hi%0A', 'key press enter 1'])
 })
 

@@ -2,7 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo } from './keys'
+import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo, writesCharacter } from './keys'
 import { askComputerApproval } from './question'
 import { isMessagingApp, riskOfKeys } from './risks'
 import { type Checked, windowInFront } from './targets'
@@ -54,13 +54,7 @@ async function type(call: ComputerCall): Promise<string> {
     )
   }
   const { app, again } = await windowInFront(call, translate('这里不能输入'), () => false)
-  if ((await computer.uia.focusedElement())?.el?.pw) {
-    meta.text = ''
-    throw new Refusal(
-      translate('密码要你自己输入'),
-      'the keyboard is in a password box: never type passwords. Ask the user to type it themselves.',
-    )
-  }
+  await refusePasswordBox(call)
   meta.text = ellipsize(text, 80)
   const sends = /[\r\n]/.test(text) && isMessagingApp(app.key)
   if (sends && !(await askComputerApproval(call, { kind: 'send', app, name: oneLine(text) }))) {
@@ -74,6 +68,15 @@ async function type(call: ComputerCall): Promise<string> {
   await settle(call, 180)
   const lack = missed ? ` ${missed} characters couldn't be typed on this keyboard.` : ''
   return `Typed ${[...text].length} characters into ${app.name}.${lack}`
+}
+
+async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<void> {
+  if (!(await computer.uia.focusedElement())?.el?.pw) return
+  meta.text = ''
+  throw new Refusal(
+    translate('密码要你自己输入'),
+    'the keyboard is in a password box: never type passwords. Ask the user to type it themselves.',
+  )
 }
 
 async function pressKeys(
@@ -93,6 +96,7 @@ async function pressKeys(
   if (isSeveralShortcuts(keys)) throw badArguments('a combination is modifiers and one key: press one after the other.')
   const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
   const { app, again } = await windowInFront(call, translate('这里不能按键'), isFree)
+  if (writesCharacter(keys)) await refusePasswordBox(call) // one after the other would spell it
   const name = keyDisplay(keys)
   meta.text = name
   const kind = riskOfKeys(app.key, keys)

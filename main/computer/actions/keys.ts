@@ -86,6 +86,10 @@ export function isSeveralShortcuts(keys: string[]): boolean {
   return keys.some(isModifier) && keys.filter(key => !isModifier(key)).length > 1
 }
 
+export function writesCharacter(keys: string[]): boolean {
+  return keys.every(key => [...key].length === 1 || /^(r?shift|numpad\d)$/.test(key))
+}
+
 /** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */
 export function parseModifiers(text: string): string[] | null {
   const keys = text.trim() ? parseKeyCombo(text) : []
