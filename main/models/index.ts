@@ -42,6 +42,7 @@ export {
   isEndpointMissing,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isOldThinkingRefused,
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,

@@ -98,6 +98,33 @@ test('thinking fields are simplified first and then left out, which the user is 
   expect(noticesIn(events)).toHaveLength(1)
 })
 
+test('a task that began with another service goes on without what that one thought', async () => {
+  const chat = await startChat()
+  const { settings, checkpoints } = chat.program
+  const providers = chat.service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
+  settings.replace({ ...settings.current, providers })
+  const target = { convId: 'conversation', msgId: 'message', variantId: 'variant' }
+  const _blocks = [{ type: 'thinking', thinking: 'Hm', signature: 'foreign' }]
+  const messages: ProviderMessage[] = [
+    { role: 'user', content: 'Hi' },
+    { role: 'assistant', content: 'Let me see.', _blocks },
+  ]
+  const facts = { convId: 'conversation', target, step: 1, taskStart: 0, model: 'm', ask: '', updatedAt: 1 }
+  checkpoints.save({ v: 1, requestId: 'old', messages, ...facts })
+  const sent: string[] = []
+  chat.program.platform.net.fetch = async (_, options) => {
+    sent.push(String(options?.body))
+    if (sent[0] === sent.at(-1)) return new Response('Invalid `signature` in `thinking` block', { status: 400 })
+    return Response.json({ type: 'message', content: [{ type: 'text', text: 'Seen.' }] })
+  }
+  const events = await chat.ask('Hi', { resume: 'old', think })
+  expect([textIn(events), events.map(event => event.type)]).toEqual(['Seen.', expect.not.arrayContaining(['notice'])])
+  expect(sent.map(body => [body.includes('foreign'), body.includes('Let me see.')])).toEqual([
+    [true, false],
+    [false, true],
+  ])
+})
+
 test('a service that drops the wish for thinking is noticed once', async () => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const ask = () => chat.ask('#flood 13000 #call look {} #then #say So.', { model: 'claude-relayed', think })

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { urlHost } from '../../../shared/addresses'
-import type { ProviderMessage } from '../../../shared/chat'
+import type { AssistantMessage, ProviderMessage } from '../../../shared/chat'
 import { isPicturePart } from '../../../shared/chat'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import { isEffortRejection } from '../../../shared/models/effort'
@@ -18,6 +18,7 @@ import {
   isContextOverflow,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isOldThinkingRefused,
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
@@ -153,6 +154,16 @@ const waysOut: WayOut[] = [
     return turn.signal.aborted ? { type: 'aborted' } : 'again'
   },
 
+  /** A task that is taken up again may have begun with another model. What that one thought doesn't count here. */
+  function oldThinkingRefused(turn, _, error) {
+    const isForeign = turn.resumed > 0 && !turn.hadOutput && isOldThinkingRefused(error)
+    if (!isForeign || !(turn.think || turn.messages.some(hasBlocks))) return null
+    log('thinking of another model refused by', ...where(turn), '— going on without any')
+    turn.think = undefined
+    turn.messages = turn.messages.map(message => (hasBlocks(message) ? { ...message, _blocks: [] } : message))
+    return 'again'
+  },
+
   function thinkingRefused(turn, _, error) {
     const { think, hadOutput, request } = turn
     if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body))
@@ -249,6 +260,10 @@ function learn({ request, learned }: RunningTurn, hosts: Set<string>): boolean {
   const isNew = !learned.has(hosts)
   learned.add(hosts)
   return isNew
+}
+
+function hasBlocks(message: ProviderMessage): message is AssistantMessage {
+  return message.role === 'assistant' && Boolean(message._blocks?.length)
 }
 
 function usesServiceTool({ tools }: ModelStep, kind: 'web_' | 'computer_'): boolean {

@@ -54,5 +54,5 @@ async function runStep(turn: RunningTurn): Promise<Move> {
 /** The service goes on with an answer that it has paused, unless something follows it. */
 function isPaused({ messages }: RunningTurn): boolean {
   const last = messages.at(-1)
-  return last?.role === 'assistant' && last._blocks !== undefined
+  return last?.role === 'assistant' && Boolean(last._blocks?.length)
 }

@@ -59,6 +59,11 @@ export const isOneToolFaulted = refusal(
     /(tool|function).?call.{0,30}(validation|arguments)|role\W{1,4}tool\b.{0,30}response/,
   ),
 )
+/** Thinking in the messages is missing, or bears the signature of another service. */
+export const isOldThinkingRefused = refusal(
+  [400, 422],
+  /invalid .{0,3}signature.{0,20}thinking|expected .{0,3}thinking/i,
+)
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 
