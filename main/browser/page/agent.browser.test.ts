@@ -62,7 +62,9 @@ test('numbers stay with their elements, are never given again, and begin anew wi
 
 test('of 10,000 elements all get numbers, and the text keeps to its budget', async () => {
   const { tab } = await visit(`<dialog open>Cookies?</dialog>${'<p><button>Add</button></p>'.repeat(10_000)}`)
+  await tab.page.run('history.replaceState(0, "", "#" + "x".repeat(100_000))')
   const { text, refs } = await askPage(tab, 'snapshot', 100)
+  expect(text.length).toBeLessThan(2500)
   expect(refs).toBe(10_000)
   expect(text).toMatch(/Scrolled 0% \(page \d+px tall, 760px visible\)\nA dialog is open: "Cookies\?"\n\n/)
   expect(text).toMatch(/\[6\] button "Add"\n… \(9994 more lines not shown/)

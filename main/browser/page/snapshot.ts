@@ -17,6 +17,8 @@ const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
 const dialogs = 'dialog[open], [role=dialog]:not([aria-hidden=true]), [aria-modal=true]'
 const onlySeparators = /^[\s|·•,，、/]*$/
 const deepestIndent = 6
+/** Some pages keep all that the user does in their address. */
+const longestAddress = 2000
 
 export function snapshot(budget: number): PageSnapshot {
   const outline = new Outline(budget)
@@ -103,7 +105,7 @@ function headLines(): string[] {
   const scrolled = `Scrolled ${Math.round((scrollY / hidden) * 100)}% (page ${height}px tall, ${innerHeight}px visible)`
   const lines = [
     `Page: ${clip(document.title, 120)}`,
-    `URL: ${location.href}`,
+    `URL: ${clip(location.href, longestAddress)}`,
     hidden > 4 ? scrolled : 'The whole page is visible',
   ]
   // Pages keep dialogs ready inside boxes that they hide.

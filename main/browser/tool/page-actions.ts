@@ -1,7 +1,7 @@
 /** Actions on the page as a whole. */
 import { setTimeout as sleep } from 'node:timers/promises'
 import { translate } from '../../../shared/texts/translate'
-import { asText, clamp } from '../../../shared/values'
+import { asText, clamp, ellipsize } from '../../../shared/values'
 import { normalizeAddress } from '../tabs/address'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { missing, refIn } from './element-actions'
@@ -14,7 +14,7 @@ export const open: Action = async ({ tab, args, signal, show }) => {
   show({ url })
   await tab.load(url)
   await tab.waitForPageLoad(signal)
-  return `Opened ${tab.state.url || url}.`
+  return `Opened ${ellipsize(tab.state.url || url, 200)}.`
 }
 
 export async function travel({ tab, signal }: BrowserCall, way: 'back' | 'forward'): Promise<string> {
@@ -23,7 +23,7 @@ export async function travel({ tab, signal }: BrowserCall, way: 'back' | 'forwar
   }
   await tab.travel(way)
   await tab.waitForPageLoad(signal)
-  return `Went ${way} to ${tab.state.url}.`
+  return `Went ${way} to ${ellipsize(tab.state.url, 200)}.`
 }
 
 export const scroll: Action = async ({ tab, args, signal, show }) => {
