@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { bundled } from '../scripts/bundled.mjs'
+import { findBrowser } from './browser/launch'
 
 /** A program of a few lines, because these tests end its process. It prints what happens to it. */
 const program = `
@@ -98,3 +99,18 @@ test('no process outlives a killed program, and it starts again at once', patien
   const again = start(root)
   await expect.poll(again.said, soon).toContain('open')
 })
+
+test(
+  'a browser that a killed program left behind delays the next start, and does not prevent it',
+  patience,
+  async () => {
+    const root = mkdtempSync(join(folder, 'root-'))
+    const switches = ['--headless=new', '--no-sandbox', `--user-data-dir=${root}/web`]
+    const left = spawn(findBrowser() ?? '', switches, { stdio: 'ignore' })
+    started.push(left)
+    await vi.waitUntil(() => readdirSync(root, { recursive: true }).includes('web/SingletonLock'))
+    const next = start(root)
+    setTimeout(() => left.kill(), 7000)
+    await expect.poll(next.said, soon).toContain('open')
+  },
+)

@@ -88,8 +88,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   })
 
   // Not waited for: the program puts itself together meanwhile. The first window tells of a browser that did not start.
-  const version = running.tools.root.send('Browser.getVersion')
-  void browser.ready().catch(() => {})
+  const version = browser.ready().then(({ tools }) => tools.root.send('Browser.getVersion'))
   version.then(
     ({ product }) => {
       facts.engineVersion = product

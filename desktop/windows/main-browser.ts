@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { type LaunchOptions, launchBrowser, openAppWindow, type RunningBrowser } from '../browser/launch'
 import { holdTargets, type Target } from '../browser/targets'
 import { appOrigin } from '../wire/addresses'
@@ -5,10 +6,14 @@ import { appOrigin } from '../wire/addresses'
 /** The user has installed the program; the browser need not ask about its pages. */
 const ownPermissions = ['clipboard-read', 'clipboard-write', 'microphone']
 
+/** How long the browser of a copy that was killed, or gave up waiting for it, may still hold the profile. */
+const profileFreeWithin = 15_000
+
 /** The browser that draws the windows. When it has gone, it starts again for the next window. */
 export class MainBrowser {
   private prepared: Promise<RunningBrowser> | null = null
   private restarting: Promise<void> | null = null
+  private starting = false
 
   /** `adopt` takes over each target that the browser holds back. */
   constructor(
@@ -19,8 +24,8 @@ export class MainBrowser {
 
   /** Resolves when it can open windows. */
   async ready(): Promise<RunningBrowser> {
-    if (this.prepared && this.current.tools.root.hasEnded) await (this.restarting ??= this.restart())
-    this.prepared ??= this.prepare(this.current)
+    if (this.prepared && !this.starting && this.current.tools.root.hasEnded) await (this.restarting ??= this.restart())
+    this.prepared ??= this.prepare()
     return this.prepared
   }
 
@@ -36,14 +41,38 @@ export class MainBrowser {
     this.prepared = null
   }
 
-  private async prepare(browser: RunningBrowser): Promise<RunningBrowser> {
-    const { root } = browser.tools
+  private async prepare(): Promise<RunningBrowser> {
+    const patientUntil = Date.now() + profileFreeWithin
+    this.starting = true
+    try {
+      while (!(await this.takeOver(this.current))) {
+        if (Date.now() > patientUntil || !(await foundProfileTaken(this.current))) {
+          const reason = this.current.lastErrors().slice(-500)
+          throw new Error(`The browser did not start: ${this.launch.path}\n${reason}`.trim())
+        }
+        await wait(200)
+        this.current = launchBrowser(this.launch)
+      }
+      return this.current
+    } finally {
+      this.starting = false
+    }
+  }
+
+  /** Answers false when it ended before that. */
+  private takeOver({ tools: { root } }: RunningBrowser): Promise<boolean> {
     for (const name of ownPermissions) {
       root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
     }
-    await holdTargets(root, this.adopt).catch(() => {
-      throw new Error(`The browser did not start: ${this.launch.path}\n${browser.lastErrors().slice(-500)}`.trim())
-    })
-    return browser
+    return holdTargets(root, this.adopt).then(
+      () => true,
+      () => false,
+    )
   }
+}
+
+/** It then hands over to the one that has the profile, and ends in order, or complains of it. */
+async function foundProfileTaken({ exited, lastErrors }: RunningBrowser): Promise<boolean> {
+  const end = await Promise.race([exited, wait(2000)]) // one that lives on without its line is none that we can use
+  return end === 'clean' || /ProcessSingleton/.test(lastErrors())
 }
