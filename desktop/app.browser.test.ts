@@ -108,7 +108,7 @@ test(
     const switches = ['--headless=new', '--no-sandbox', `--user-data-dir=${root}/web`]
     const left = spawn(findBrowser() ?? '', switches, { stdio: 'ignore' })
     started.push(left)
-    await vi.waitUntil(() => readdirSync(root, { recursive: true }).includes('web/SingletonLock'))
+    await vi.waitUntil(() => readdirSync(root, { recursive: true, encoding: 'utf8' }).includes('web/SingletonLock'))
     const next = start(root)
     setTimeout(() => left.kill(), 7000)
     await expect.poll(next.said, soon).toContain('open')
