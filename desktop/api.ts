@@ -414,8 +414,10 @@ export interface Shell {
   programIcon(path: string): Promise<string | null>
 }
 
-/** `over` is the window a dialog belongs to, if any. A cancelled dialog answers null or an empty list. */
-/** They reject with `MissingProgram` where the desktop has none. */
+/**
+ * `over` is the window a dialog belongs to, if any. A cancelled dialog answers null or an empty list. They reject with
+ * `MissingProgram` where the desktop has none.
+ */
 export interface Dialogs {
   openFiles(
     over: AppWindow | null,

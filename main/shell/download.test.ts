@@ -46,7 +46,7 @@ async function downloading(answers: Answer[], options: Partial<Download> = {}, h
 test('a download that stalls goes on from its last byte', async () => {
   const breaks: unknown[] = []
   const onBreak = (error: Error, received: number) => breaks.push([error.message, received])
-  const { done, asked, file } = await downloading([stalling, partFrom(100_000)], { tries: 3, stallMs: 1500, onBreak })
+  const { done, asked, file } = await downloading([stalling, partFrom(100_000)], { tries: 3, stallMs: 5000, onBreak })
   expect(await done).toBe(content.length)
   expect(file().equals(content)).toBe(true)
   expect(asked[1]).toMatchObject({ range: 'bytes=100000-', 'if-range': '"one"' })

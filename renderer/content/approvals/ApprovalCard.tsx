@@ -20,9 +20,9 @@ import {
 import { byOnePress } from '../../kit/one-press'
 import { ScrollingText } from '../../kit/ScrollingText'
 import { answerApproval } from '../../state'
+import { revealDirectionSigns } from '../direction-signs'
 import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
-import { withVisibleTurns } from '../visible-turns'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
 import { useEnterKey } from './use-enter-key'
@@ -103,11 +103,11 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
 
 function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   const { risk } = approval
-  const title = withVisibleTurns(approval.title)
-  const detail = withVisibleTurns(approval.detail ?? '')
+  const title = revealDirectionSigns(approval.title)
+  const detail = revealDirectionSigns(approval.detail ?? '')
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
-    const cwd = withVisibleTurns(approval.cwd ?? '')
+    const cwd = revealDirectionSigns(approval.cwd ?? '')
     return (
       <>
         <ScrollingText>{detail}</ScrollingText>

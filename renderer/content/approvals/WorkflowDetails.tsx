@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { WorkflowApproval } from '../../../shared/tool'
 import { Collapse } from '../../kit/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
-import { withVisibleTurns } from '../visible-turns'
+import { revealDirectionSigns } from '../direction-signs'
 
 /** What a workflow is going to do, down to its script. */
 export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
@@ -36,7 +36,7 @@ export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
             {translate(open ? '收起脚本' : '查看脚本')}
           </button>
           <Collapse open={open}>
-            <ScrollingText>{withVisibleTurns(script)}</ScrollingText>
+            <ScrollingText>{revealDirectionSigns(script)}</ScrollingText>
           </Collapse>
         </>
       )}

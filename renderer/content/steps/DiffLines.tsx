@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import type { DiffRow } from '../../../shared/workspace'
-import { withVisibleTurns } from '../visible-turns'
+import { revealDirectionSigns } from '../direction-signs'
 import './steps.css'
 
 /** What changed in a file, line by line. */
@@ -16,7 +16,7 @@ export function DiffLines({ lines, max = 400 }: { lines: DiffRow[]; max?: number
         return (
           <div key={i} className={kind}>
             <i>{sign}</i>
-            <span>{(t === '@' ? s.replace(/^…/, '') : withVisibleTurns(s)) || ' '}</span>
+            <span>{(t === '@' ? s.replace(/^…/, '') : revealDirectionSigns(s)) || ' '}</span>
           </div>
         )
       })}
