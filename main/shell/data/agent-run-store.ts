@@ -7,7 +7,7 @@ import { log } from '../log'
 import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { checkpointTrimSize } from './checkpoint-store'
 import { conversationIdPattern } from './conversation-store'
-import { readJsonFile, writeFileAtomic } from './files'
+import { putInPlace, readJsonFile, writeFileAtomic } from './files'
 import { jsonPieces } from './json-pieces'
 import { LatestWriter } from './latest-writer'
 
@@ -79,7 +79,9 @@ export class AgentRunStore {
       mkdirSync(folder, { recursive: true, mode: 0o700 })
       writeFileAtomic(join(folder, `${run.id}.json`), jsonPieces({ ...run, history: kept }))
       // Twenty agents end together, and each wait for the disk holds up the program. This file is only for lists.
-      writeFileSync(join(folder, `${run.id}.meta.json`), JSON.stringify(meta), { mode: 0o600 })
+      const listed = join(folder, `${run.id}.meta.json`)
+      writeFileSync(`${listed}.tmp`, JSON.stringify(meta), { mode: 0o600 })
+      putInPlace(`${listed}.tmp`, listed) // half written, it would hide the agent for good
     } catch (error) {
       log('agent run: write failed', error)
     }
