@@ -59,9 +59,9 @@ test.each([
 test('a page that is broken on purpose takes no time', () => {
   for (const piece of ['<', '<script ', '<title ', '<script></script ', '<style></style>']) {
     const html = `${piece.repeat(200_000)}>`
-    const start = performance.now()
+    const before = process.cpuUsage()
     expect(titleOfHtml(html) + textOfHtml(html)).not.toContain('<')
-    expect(performance.now() - start).toBeLessThan(2000)
+    expect(process.cpuUsage(before).user).toBeLessThan(2_000_000) // µs
   }
   expect(textOfHtml('a <b title=">">b</b><SCRIPT>x</SCRIPT > &lt;c <style>d')).toBe('a ">b <c')
 })
