@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { FakePlatform } from '../../../desktop/fake'
 import type { TurnEvent } from '../../../shared/chat'
 import { LiveReplies } from './live-replies'
@@ -143,4 +146,19 @@ test('a page that fails, says nothing or has closed', async () => {
   page.destroy()
   await expect(work.readDocument(page, 'c.pdf', new Uint8Array())).rejects.toThrow('窗口已关闭')
   await expect(work.videoFacts(page, 'zivel-file://att/a.mp4')).resolves.toBeNull()
+})
+
+test('a page reads a document once for all its parts, and again after a change', async () => {
+  const { page, replies } = await openReply()
+  const work = new PageWork(asked => replies.receiver(asked))
+  const folder = mkdtempSync(join(tmpdir(), 'document-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, 'long.pdf')
+  for (const text of ['first', 'the second']) {
+    writeFileSync(path, text)
+    const reading = work.readDocumentFile(page, path)
+    const asked = () => page.heardOn('extract:request').at(-1)?.[0] as { id: string }
+    await vi.waitFor(() => expect(work.answer(asked().id, text)).toBe(true))
+    expect([await reading, await work.readDocumentFile(page, path)]).toEqual([text, text])
+  }
 })

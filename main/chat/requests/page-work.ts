@@ -10,6 +10,8 @@ import { tellPage } from '../../shell'
 
 const timeLimitMs = 120_000
 const largestDocument = 80 * 1024 * 1024
+/** In characters. */
+const longestKept = 5_000_000
 
 interface Task {
   tell(page: Page): void
@@ -22,6 +24,8 @@ type Reply = { value: unknown; error?: string } | 'closed' | 'late'
 /** Work that only a page can do: reading a document's text and looking at a video. */
 export class PageWork {
   private readonly tasks = new Map<string, Task>()
+  /** The model reads a long document in many parts, and each time the page would need seconds for all of it. */
+  private lastRead: { file: string; text: string } | null = null
 
   /** `receiver` names the page to ask when the given one may have gone. */
   constructor(private readonly receiver: (page: Page) => Page | null) {}
@@ -36,8 +40,13 @@ export class PageWork {
   }
 
   async readDocumentFile(page: Page, path: string): Promise<string> {
-    if ((await stat(path)).size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
-    return this.readDocument(page, basename(path), await readFile(path))
+    const { size, mtimeMs } = await stat(path)
+    if (size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
+    const file = `${path} ${size} ${mtimeMs}`
+    if (this.lastRead?.file === file) return this.lastRead.text
+    const text = await this.readDocument(page, basename(path), await readFile(path))
+    this.lastRead = text.length < longestKept ? { file, text } : null
+    return text
   }
 
   /** Null when the page can't tell. */
