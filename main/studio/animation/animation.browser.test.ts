@@ -21,6 +21,16 @@ const showing = (
   const show = n => document.querySelectorAll('i').forEach((i, bit) => { i.style.background = n >> bit & 1 ? '#fff' : '#000' })
   ${script}</script></body>`
 
+/** As on a busy machine, much time passes between the first times that the page is drawn. */
+const slowly = `
+  const { port1, port2 } = new MessageChannel()
+  let steps = 5
+  port1.onmessage = () => {
+    for (const end = new Event('').timeStamp + 200; new Event('').timeStamp < end; );
+    if (--steps) port2.postMessage(0)
+  }
+  port2.postMessage(0)`
+
 test.each([
   [
     'animation frames',
@@ -62,10 +72,7 @@ test('every animation plays from its own start, also one that is shorter than th
       setTimeout(() => { late.className = 'on' }, 200)
       const paint = (background, ms) => chained.animate([{ background }, { background }], ms).finished
       paint('red', 90).then(() => paint('blue', 90))
-      // It is drawn once, and then takes its time.
-      const channel = new MessageChannel()
-      channel.port1.onmessage = () => { for (const end = new Event('').timeStamp + 400; new Event('').timeStamp < end; ); }
-      addEventListener('load', () => channel.port2.postMessage(0))
+      ${slowly}
     </script>`
   const { bytes, text, look } = await turn.call('render_animation', { ...small, html, name: 'Intro' })
   expect(text).toBe('Done: v1 — MP4 (H.264), 128×72, 30 fps, 0:01 (0.5 s). It is shown to the user.')
@@ -94,7 +101,9 @@ test('an animation has the pace and the direction that its page gives it, and wa
       back.reverse()
       const there = document.querySelector('b').animate({ background: ['red', 'blue'] }, { duration: 160, easing: 'steps(2, jump-none)' })
       there.finished.then(() => there.reverse())
+      setTimeout(() => there.reverse(), 390)
       setTimeout(() => { document.querySelector('[style]').style = '' }, 200)
+      ${slowly}
     </script>`
   const { bytes } = await turnOn(studio).call('render_animation', { ...small, html })
   const { at, count } = await framesOf(bytes)
@@ -104,8 +113,25 @@ test('an animation has the pace and the direction that its page gives it, and wa
     'dduaaaaaaaaaaaa',
     'uuuddaaaaaaaaaa',
     'ddddddddduuaaaa',
-    'ddduuuuuddaaaaa',
+    'ddduuuuuddaaddd',
   ])
+})
+
+test('an animation that begins while the studio is busy with a frame is recorded whole', async () => {
+  const html = `<style>
+      .on { animation: turn 160ms steps(2, jump-none) } @keyframes turn { from { background: red } to { background: blue } }
+    </style>
+    <body><script>
+      const begin = () => { document.body.className = 'on' }
+      // A worker has the real time.
+      setTimeout(() => { new Worker('data:text/javascript,setTimeout(postMessage, 100, 0)').onmessage = begin }, 100)
+    </script></body>`
+  const { bytes } = await turnOn(studio).call('render_animation', { ...small, html }, ({ progress }) => {
+    if (progress?.done === 4) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
+  })
+  const { at, count } = await framesOf(bytes)
+  const colours = Array.from({ length: count }, (_, frame) => colourName(at(frame)))
+  expect(colours.join(' ')).toMatch(/^(black )+(red ){2,3}(blue ){2}black/)
 })
 
 test('a transparent animation keeps its transparency, and is previewed over a checkerboard', async () => {

@@ -5,9 +5,8 @@ import { VirtualTime } from './virtual-time'
 const time = new VirtualTime()
 const epoch = Date.now()
 const real = { frame: requestAnimationFrame.bind(window), timeout: setTimeout.bind(window) }
-/** Where each of the document's animations was last held, and when. */
-const held = new WeakMap<Animation, { position: number; at: number }>()
-let loading = true
+/** Where each of the document's animations was last held, when, and whether that was its end. */
+const held = new WeakMap<Animation, { position: number; at: number; over: boolean }>()
 
 class TavrinDate extends Date {
   constructor(...args: [] | [number]) {
@@ -21,13 +20,11 @@ class TavrinDate extends Date {
 
 /** Answers when the frame has been drawn. */
 async function seek(ms: number): Promise<true> {
-  loading = false
   time.advanceTo(ms)
   setAnimations()
   await setMedia()
   await nextFrame()
-  setAnimations() // those that promises and events have begun meanwhile
-  await nextFrame()
+  await nextFrame() // shows also what promises and events have begun meanwhile
   return true
 }
 
@@ -48,32 +45,47 @@ function setAnimations(): void {
   }
   for (const drawing of document.querySelectorAll('svg')) {
     drawing.pauseAnimations()
-    drawing.setCurrentTime(time.now / 1000)
+    if (Math.abs(drawing.getCurrentTime() - time.now / 1000) > 0.001) drawing.setCurrentTime(time.now / 1000)
   }
 }
 
 function moveAnimation(animation: Animation): void {
   const running = animation.playState === 'running'
+  const before = held.get(animation)
+  if (!running && before?.at === time.now) return // to set it again would draw the page again
   const reached = Number(animation.currentTime)
-  if (running) {
-    animation.pause()
-    animation.currentTime = reached // a rate that the page has just changed can be read only then
-  }
   const { playbackRate, effect } = animation
   const end = Number(effect?.getComputedTiming().endTime)
   const isOver = (position: number) => (playbackRate < 0 ? position <= 0 : position >= end)
-  const before = held.get(animation)
   // What the page has set going has since run in real time, which doesn't count.
   let position = before && running ? before.position : reached
-  const begins = !before || (running && isOver(position))
+  const begins = !before || (running && (before.over || isOver(position)))
   if (begins) position = playbackRate < 0 ? end : 0
   else position += (time.now - before.at) * playbackRate
-  held.set(animation, { position, at: time.now })
+  const over = !begins && isOver(position)
+  held.set(animation, { position, at: time.now, over })
   // One that is only paused at its end never tells a script that waits for it.
-  if (!begins && isOver(position)) animation.finish()
+  if (over) animation.finish()
   else {
     animation.pause()
     animation.currentTime = position
+  }
+}
+
+/**
+ * The browser changes the rate only when it next draws. Until then an animation that is turned round at its end counts as
+ * over: the document doesn't list it, and it would run in real time unseen.
+ */
+function changeRatesAtOnce(): void {
+  const { prototype } = Animation
+  const { reverse } = prototype
+  prototype.updatePlaybackRate = function (rate) {
+    this.playbackRate = rate
+  }
+  prototype.reverse = function () {
+    const back = -this.playbackRate
+    reverse.call(this)
+    this.playbackRate = back
   }
 }
 
@@ -92,12 +104,11 @@ function players(): HTMLMediaElement[] {
   return [...document.querySelectorAll<HTMLMediaElement>('video, audio')]
 }
 
-/** A short animation would be over, and gone from the document, before the recording begins. */
-function holdWhileLoading(): void {
-  if (!loading) return
+/** A short animation that begins while the page loads, or while a frame is encoded, would be over before the next seek. */
+function holdEveryFrame(): void {
   setAnimations()
   for (const player of players()) player.pause()
-  real.frame(holdWhileLoading)
+  real.frame(holdEveryFrame)
 }
 
 /** A page that still waits for a script in its head gets no frames. */
@@ -114,4 +125,5 @@ const callableDate = new Proxy(TavrinDate, { apply: () => String(new TavrinDate(
 
 Object.assign(window, time.functions, { Date: callableDate, __tavrinSeek: seek, __tavrinReady: ready })
 performance.now = () => time.now
-holdWhileLoading()
+changeRatesAtOnce()
+holdEveryFrame()
