@@ -90,10 +90,10 @@ test('every animation plays from its own start, also one that is shorter than th
 
 test('an animation has the pace and the direction that its page gives it, and waits while it is paused', async () => {
   const html = `<style>
-      body { display: flex; height: 100vh } i, b { width: 25vw } i { animation: turn 160ms steps(2, jump-none) }
+      body { display: flex; height: 100vh } i, b, u { width: 20vw } i { animation: turn 160ms steps(2, jump-none) }
       @keyframes turn { from { background: red } to { background: blue } }
     </style>
-    <i></i><i></i><i style="animation-play-state: paused"></i><b></b>
+    <i></i><i></i><i style="animation-play-state: paused"></i><b></b><u></u>
     <script>
       document.title = Date()
       const [fast, back] = document.getAnimations()
@@ -103,17 +103,21 @@ test('an animation has the pace and the direction that its page gives it, and wa
       there.finished.then(() => there.reverse())
       setTimeout(() => there.reverse(), 390)
       setTimeout(() => { document.querySelector('[style]').style = '' }, 200)
+      const rests = document.querySelector('u').animate({ background: ['red', 'blue'] }, { duration: 160, easing: 'steps(2, jump-none)' })
+      setTimeout(() => rests.pause(), 40)
+      setTimeout(() => rests.play(), 240)
       ${slowly}
     </script>`
   const { bytes } = await turnOn(studio).call('render_animation', { ...small, html })
   const { at, count } = await framesOf(bytes)
   const column = (x: number) => Array.from({ length: count }, (_, frame) => colourName(at(frame, x))[2]).join('')
   // Third letters: red, blue, black.
-  expect([0.12, 0.37, 0.62, 0.87].map(column)).toEqual([
+  expect([0.1, 0.3, 0.5, 0.7, 0.9].map(column)).toEqual([
     'dduaaaaaaaaaaaa',
     'uuuddaaaaaaaaaa',
     'ddddddddduuaaaa',
     'ddduuuuuddaaddd',
+    'ddddddddduuaaaa',
   ])
 })
 

@@ -7,6 +7,9 @@ const epoch = Date.now()
 const real = { frame: requestAnimationFrame.bind(window), timeout: setTimeout.bind(window) }
 /** Where each of the document's animations was last held, when, and whether that was its end. */
 const held = new WeakMap<Animation, { position: number; at: number; over: boolean }>()
+/** By a script, while it was held here. */
+const stopped = new WeakSet<Animation>()
+const { pause, play, reverse } = Animation.prototype
 
 class TavrinDate extends Date {
   constructor(...args: [] | [number]) {
@@ -53,6 +56,7 @@ function moveAnimation(animation: Animation): void {
   const running = animation.playState === 'running'
   const before = held.get(animation)
   if (!running && before?.at === time.now) return // to set it again would draw the page again
+  if (before && stopped.has(animation)) return void held.set(animation, { ...before, at: time.now })
   const reached = Number(animation.currentTime)
   const { playbackRate, effect } = animation
   const end = Number(effect?.getComputedTiming().endTime)
@@ -67,23 +71,30 @@ function moveAnimation(animation: Animation): void {
   // One that is only paused at its end never tells a script that waits for it.
   if (over) animation.finish()
   else {
-    animation.pause()
+    pause.call(animation)
     animation.currentTime = position
   }
 }
 
-/**
- * The browser changes the rate only when it next draws. Until then an animation that is turned round at its end counts as
- * over: the document doesn't list it, and it would run in real time unseen.
- */
-function changeRatesAtOnce(): void {
+/** What scripts do to an animation takes effect although it is held. */
+function followScripts(): void {
   const { prototype } = Animation
-  const { reverse } = prototype
+  prototype.pause = function () {
+    stopped.add(this)
+    pause.call(this)
+  }
+  prototype.play = function () {
+    stopped.delete(this)
+    play.call(this)
+  }
+  // The browser changes the rate only when it next draws. Until then an animation that is turned round at its end counts
+  // as over: the document doesn't list it, and it would run in real time unseen.
   prototype.updatePlaybackRate = function (rate) {
     this.playbackRate = rate
   }
   prototype.reverse = function () {
     const back = -this.playbackRate
+    stopped.delete(this)
     reverse.call(this)
     this.playbackRate = back
   }
@@ -125,5 +136,5 @@ const callableDate = new Proxy(TavrinDate, { apply: () => String(new TavrinDate(
 
 Object.assign(window, time.functions, { Date: callableDate, __tavrinSeek: seek, __tavrinReady: ready })
 performance.now = () => time.now
-changeRatesAtOnce()
+followScripts()
 holdEveryFrame()
