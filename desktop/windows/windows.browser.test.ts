@@ -37,7 +37,7 @@ afterAll(async () => {
 /** Works the mouse and the keyboard. */
 const act = async (...args: (string | number)[]) => (await run('xdotool', args.map(String))).stdout
 const seen = () => act('search', '--onlyvisible', '--name', '^Desk$').catch(() => '')
-const click = (x: number, y: number, ...more: string[]) => act('mousemove', x, y, 'click', ...more, 1)
+const click = (x: number, y: number) => act('mousemove', x, y, 'click', 1)
 const drag = async (from: [number, number], to: [number, number]) => {
   await act('mousemove', ...from, 'mousedown', 1)
   await act('mousemove', ...to)
@@ -101,8 +101,10 @@ test('links out of the program go to the desktop, and the page stays', async () 
   const addresses = () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [])
 
   window.show()
-  await eventually(() => window.focused).toBe(true)
-  await click(210, 210)
+  await act('mousemove', 210, 210)
+  // A window that is still on its way to its place would miss the press.
+  await eventually(() => window.page.run('document.querySelector("a:hover") !== null')).toBe(true)
+  await act('click', 1)
   await eventually(addresses).toEqual(['https://example.org/'])
   await window.page.run('void open("https://example.org/popup")', { gesture: true })
   await eventually(addresses).toEqual(['https://example.org/', 'https://example.org/popup'])
