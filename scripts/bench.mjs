@@ -4,8 +4,6 @@ import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import os from 'node:os'
 import { join } from 'node:path'
-import { buildAll } from './build.mjs'
-import { run } from './run.mjs'
 import { setUp } from './setup.mjs'
 
 setUp({ tests: true, bench: true })
@@ -14,6 +12,8 @@ const install = ['install', '--ignore-scripts', '--no-audit', '--no-fund', '--lo
 if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.platform === 'win32' }).status !== 0) {
   process.exit(1)
 }
+// Their packages are only there now.
+const [{ buildAll }, { run }] = await Promise.all([import('./build.mjs'), import('./run.mjs')])
 await buildAll()
 const load = os.loadavg()[0].toFixed(1)
 console.log(
