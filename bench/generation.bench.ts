@@ -14,7 +14,7 @@ export async function main(): Promise<void> {
   const power = { ...settingsDefaults.power, mode: 'full' as const }
   const program = await startProgram({
     settings: { ...service.settings, power, onboarded: true, introSeen: true, autoTitle: false, language: 'en' },
-    env: { ...watch.env, MALLOC_TRIM_THRESHOLD_: '131072' }, // as `npm start` has it
+    env: { ...watch.env, MALLOC_MMAP_THRESHOLD_: '65536' }, // as `npm start` has it
   })
   try {
     await sixteenSlots(program.page)

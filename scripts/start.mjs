@@ -31,8 +31,8 @@ if (mode === '--watch') {
 }
 
 function open(args) {
-  // glibc's usual value; left unset, it grows, and the program keeps the memory of every large download.
-  const env = { MALLOC_TRIM_THRESHOLD_: '131072', ...process.env }
+  // Unless told, glibc keeps the memory of every large download for the next one.
+  const env = { MALLOC_MMAP_THRESHOLD_: '65536', ...process.env }
   const child = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...args], { stdio: 'inherit', env })
   child.on('exit', code => process.exit(code ?? 1))
 }
