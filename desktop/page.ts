@@ -318,6 +318,8 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     return new Promise((resolve, reject) => {
       const offs = [
         this.on('loaded', () => end()),
+        // It may have been loaded just before anybody listened. Why a load failed is told a moment later.
+        this.on('loadingChanged', loading => loading || this.failed || end()),
         this.on('loadFailed', ({ code }) => end(new Error(code))),
         this.on('gone', ({ reason }) => end(new Error(`The page has ${reason}`))),
       ]

@@ -15,15 +15,20 @@ export class OwnWindow {
 
   constructor(
     private readonly program: Pick<Program, 'mainWindow'>,
-    private readonly computer: Pick<Computer, 'helper' | 'onWindows'>,
+    private readonly computer: Pick<Computer, 'helper' | 'apps' | 'onWindows'>,
   ) {}
 
   async minimizeIfInWay({ bounds }: Display): Promise<void> {
     const window = this.program.mainWindow()
     if (!window?.visible || window.minimised || areaOf(overlapOf(window.bounds, bounds)) < harmlessOverlap) return
-    window.minimise()
     this.minimized = true
-    await wait(goneAfterMs)
+    // A busy desktop may take longer, or have been about to bring the window up.
+    for (let tries = 0; tries < 10; tries++) {
+      window.minimise()
+      await wait(goneAfterMs)
+      const front = await this.computer.helper.front()
+      if (!front || this.computer.apps.identify(front).key !== 'tavrin') return
+    }
   }
 
   async restore(): Promise<void> {
