@@ -72,3 +72,15 @@ test('for a question our window comes back, and the user’s answer is no pause'
   await answer('allow')
   expect((await desk.results(request)).slice(1)).toEqual(['Pressed Enter in Slack.', 'Clicked at [5, 50] in Slack.'])
 })
+
+test('our window that is slow to go stays up once the task has been stopped', async () => {
+  const win = windowOf('Tavrin', 0, { pid: process.pid })
+  const desk = await startDesk([win])
+  desk.window.show()
+  desk.answers.fore = () => {
+    if (desk.window.minimised) void desk.chat.page.invoke('computer:stop', 'conversation')
+    return { win }
+  }
+  await desk.chat.until(await desk.send([look]))
+  await expect.poll(() => desk.window.minimised).toBe(false)
+})

@@ -23,7 +23,7 @@ export class OwnWindow {
     if (!window?.visible || window.minimised || areaOf(overlapOf(window.bounds, bounds)) < harmlessOverlap) return
     this.minimized = true
     // A busy desktop may take longer, or have been about to bring the window up.
-    for (let tries = 0; tries < 10; tries++) {
+    for (let tries = 0; this.minimized && tries < 10; tries++) {
       window.minimise()
       await wait(goneAfterMs)
       const front = await this.computer.helper.front()
