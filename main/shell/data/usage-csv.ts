@@ -34,7 +34,8 @@ export function usageCsv(book: UsageStats): string {
   return `\ufeff${table.map(cells => cells.map(quoted).join(',')).join('\r\n')}`
 }
 
+/** A text that a spreadsheet would take for a formula gets an apostrophe before it. */
 function quoted(cell: string | number): string {
-  const text = String(cell)
+  const text = typeof cell === 'string' ? cell.replace(/^(?=[=+\-@\t\r])/, "'") : String(cell)
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }

@@ -57,11 +57,13 @@ test('spreadsheets get a row for each day and model', () => {
   const t = new Date(2025, 2, 9).getTime()
   usage.record(used({ t, model: 'large, "new"', videoSec: 4.6 }))
   usage.record(used({ t: t - 1, cached: 5, estimated: true }))
+  usage.record(used({ t: t - 1, provider: '=HYPERLINK("https://x.y")', model: '@org/m' }))
   usage.flush()
   const [header, ...rows] = usageCsv(usage.get()).split('\r\n')
   expect(header).toMatch(/^\ufeff日期,服务,模型,请求次数,/)
   expect(rows).toEqual([
     '2025-03-08,Service,m,1,100,20,5,0,120,0,0,0,0,0',
+    `2025-03-08,"'=HYPERLINK(""https://x.y"")",'@org/m,1,100,20,0,0,0,0,0,0,0,0`,
     '2025-03-09,Service,"large, ""new""",1,100,20,0,0,0,0,0,5,0,0',
   ])
 })
