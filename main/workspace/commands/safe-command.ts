@@ -34,23 +34,56 @@ const riskySubcommands = [
   return [program === 'git' ? gitWithOptions : program, ...rest.map(spelled)].join('\\s+')
 })
 
+/** Programs that run what they are given as text. */
+const interpreters = [
+  '(?:a|ba|z|da|k|fi|t?c|pw)?sh|powershell|cmd|source|eval|iex|invoke-expression|python[\\d.]*|node(?:js)?|deno|bun',
+  'tsx|ts-node|perl|ruby|php|lua(?:jit)?|rscript|julia|tclsh|osascript',
+].join('|')
+const downloads = /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b/i
+
+/** Ends of the names of variables and of git's settings that name a program. */
+const programVariables = [
+  'pager|editor|visual|askpass|git_ssh|ssh_?command|proxy_command|external_diff|ld_preload|ld_audit|insert_libraries',
+  'bash_env|prompt_command|lessopen|pythonstartup|perl5opt|rubyopt',
+].join('|')
+
 const risks = [
-  new RegExp(`(?:^|[\\s;&|(\`])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)<>$\`]|$)`, 'i'),
+  new RegExp(`(?:^|[\\s;&|(\`=!])(?:${[...riskyPrograms, ...riskySubcommands].join('|')})(?=[\\s;&|)<>$\`]|$)`, 'i'),
   // What is downloaded is run.
-  /(?:curl|wget|iwr|invoke-webrequest|invoke-restmethod|irm)\b[^|]*\|&?\s*(?:sh|bash|iex|invoke-expression|python)/i,
-  /(?<![\w.-])(?:(?:ba|z|da)?sh|python3?|source|eval|\.)\s[^|;&\n]{0,80}(?:[<$]\(|`)\s*(?:curl|wget)\b/,
+  new RegExp(`(?<![\\w.-])(?:${interpreters}|\\.)\\s[^|;&\\n]{0,80}(?:[<$]\\(|\`)\\s*${downloads.source}`, 'i'),
   /-encodedcommand|\biex\b|invoke-expression/i,
   // Letters that are spelled by their numbers.
   /\$'[^']*\\[xu\d]/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
+  // A variable or setting names what other programs start or load. The usual values only show.
+  new RegExp(
+    `(?:^|[\\s;&|(\`"'.:])\\w*(?:${programVariables})=(?!["']?(?:cat|less|more|true|:)?["']?(?:[\\s;&|)]|$))`,
+    'i',
+  ),
 ]
 
 /** Programs that run a text as a command line: from an option, from a pipe, whatever stands between. */
 const runsText = /(?<![\w.-])(?:(?:a|ba|z|da|k|fi|t?c|pw)?sh|(?:power)?shell|cmd|eval|source|trap|watch|env)(?![\w-])/i
+const starters = 'xargs|exec|command|builtin|nohup|nice|setsid|stdbuf|time|timeout|busybox|npx'
 /** After these, a later word names the program: they start it, set a variable for it, or open a block. */
-const runsWord =
-  /(?:^|[\s;&|(`])(?:(?:xargs|exec|-exec(?:dir)?|command|builtin|nohup|nice|setsid|stdbuf|time|timeout|busybox|npx|if|then|else|elif|while|until|do|[!{])\s|\w+=)/
+const runsWord = new RegExp(
+  `(?:^|[\\s;&|(\`])(?:(?:${starters}|-exec(?:dir)?|if|then|else|elif|while|until|do|[!{])\\s|[\\w.]+=)`,
+)
+/** Its input is a program, unless it has another. */
+const feedsInterpreter = new RegExp(
+  `\\|&?[\\s({]*(?:(?:env|${starters}|-\\S*|[a-z_]\\w*=\\S*|\\d\\S*|\\{\\})\\s+)*(?:\\$\\{?)?(?:${interpreters})`,
+  'i',
+)
+
+const quotedText = /"[^"]*"|'[^']*'/g
+const words = `\\s(?:[^"';&|\\n]|${quotedText.source})*`
+/** What is shown, sent or searched for. */
+const onlyRead = new RegExp(
+  `(?<=(?:^|[;&|(\\n])\\s{0,80})(?:(?:echo|printf)${words}(?=;|&&|\\|\\||\\n|$)|(?:(?:git\\s+)?[efz]?grep|rg|curl)${words})`,
+  'g',
+)
+const messages = /(?<=\s(?:-\w{0,9}[mkt]|--(?:message|title|body|notes|grep))[\s=]{0,9})(?:"[^"]*"|'[^']*')/g
 /** It goes to the home folder. Options and redirections are no folder. */
 const bareCd = /(?:^|[\s;&|(`])cd(?:[ \t]+-[LPe@-]+|(?:[ \t]+\d?)?[<>]+&?[ \t]*[^\s;&|)<>]+)*[ \t]*(?:[;&|)`#\n]|$)/
 
@@ -62,10 +95,27 @@ export function isSafeCommand(command: string, cwd: string, roots: readonly stri
   return (
     command.length <= longestCommand &&
     isInsideFolders(cwd, roots) &&
-    readings(command).every(text => !risks.some(risk => risk.test(text)) && staysInside(text, roots)) &&
+    readings(command).every(text => !isRisky(text) && staysInside(text, roots)) &&
+    quotedCommands(command).every(text => !isRisky(text) && (!bareCd.test(`${text}"`) || isAllowed('~', roots))) &&
     // To the shell, /tmp/""../etc and \/etc are paths like any other.
     staysInside(command.replace(/\S+/g, asOneWord), roots)
   )
+}
+
+function isRisky(text: string): boolean {
+  const download = text.search(downloads)
+  return risks.some(risk => risk.test(text)) || (download >= 0 && feedsInterpreter.test(text.slice(download)))
+}
+
+/**
+ * Any program may run a text that it gets, be it from an option, a variable or a setting. So each counts as a command,
+ * except for single words and what is known to be only read.
+ */
+function quotedCommands(command: string): string[] {
+  const others = command.replace(onlyRead, part => part.replace(quotedText, '""')).replace(messages, '""')
+  return [...others.matchAll(/(?=(["'])(.*?)\1)/gs)]
+    .map(([, , text = '']) => text.replace(/["'\\]/g, ''))
+    .filter(text => /\W/.test(text.trim()))
 }
 
 /**
