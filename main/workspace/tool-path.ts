@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { translate } from '../../shared/texts/translate'
 import { valueText } from '../../shared/values'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
+import { isOpen } from './disk/is-open'
 import { ToolInputError } from './tool-failure'
 
 /**
@@ -23,7 +24,7 @@ export function resolveToolPath(argument: unknown, roots: readonly string[]): st
 
 /** To be called again after every wait: a folder may have become a link that leads out. */
 export function assertInside(path: string, roots: readonly string[]): void {
-  if (!isInsideFolders(path, roots)) throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
+  if (!isOpen(path, roots)) throw new ToolInputError(translate('路径不在授权的文件夹内：{0}', path))
 }
 
 /** Below a folder in which writing needs no approval. The folder itself is not. */

@@ -1,15 +1,16 @@
 import { chmodSync, cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { dataFolderName } from '../disk/folders'
 
 /** Names that the program had before, with those of their data folders. The latest comes first. */
 const formerNames = [
-  { product: 'Orva', data: 'orva-data' },
+  { product: 'Orva', data: dataFolderName },
   { product: 'Zivel', data: 'zivel-data' },
 ]
 
 /** Below the data root, where the browser's own files lie too. */
 export function dataFolderIn(root: string): string {
-  return join(root, 'orva-data')
+  return join(root, dataFolderName)
 }
 
 /** Another place for all per-user data, if one is set. */

@@ -2,6 +2,9 @@ import { realpathSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isFolder } from './look'
 
+/** Where our own data lies: settings with approvals and keys, conversations, schedules. */
+export const dataFolderName = 'orva-data'
+
 /**
  * Whether a path lies in one of the folders, or is one. Judged by where it really leads, so that no link inside a folder
  * opens a way out of it. A path that does not exist yet counts by its nearest existing parent.

@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import { normalize, resolve } from 'node:path'
 import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
-import { isInsideFolders } from '../../shell'
+import { dataFolderName, isInsideFolders } from '../../shell/disk/folders'
 
 /** Programs that delete, end or change what can't be brought back. */
 const riskyPrograms = [
@@ -56,6 +56,8 @@ const risks = [
   /\$'[^']*\\[xu\d]/i,
   // Two steps up or more.
   /(?:^|[\s"'=])\.\.[\\/]+\.\./,
+  // Our own data, but for the skills and their scripts.
+  new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i'),
   // A variable or setting names what other programs start or load. The usual values only show.
   new RegExp(
     `(?:^|[\\s;&|(\`"'.:])\\w*(?:${programVariables})=(?!["']?(?:cat|less|more|true|:)?["']?(?:[\\s;&|)]|$))`,

@@ -36,6 +36,42 @@ test('nothing outside the open folders is reached, by whatever path', async () =
   expect((await space.run('search_files', { query: 'KEY' })).text).toContain(space.path('key.txt')) // by its name
 })
 
+test('an open folder does not open the settings of the program in it, by whatever path', async () => {
+  const data = 'config/Tavrin/orva-data'
+  const space = new Workspace({
+    [`${data}/settings.json`]: 'needle',
+    [`${data}/agent-memory/helper/MEMORY.md`]: 'needle of mine',
+    [`${data}/skills/mine/SKILL.md`]: 'skill',
+  })
+  symlinkSync(space.path(data), space.path('link'))
+  symlinkSync(space.path(`${data}/settings.json`), space.path('link.txt'))
+  space.context.mode = 'full'
+  const calls: [string, Record<string, unknown>][] = [
+    ['read_file', { path: `${data}/settings.json` }],
+    ['read_file', { path: 'link.txt' }],
+    ['list_directory', { path: data }],
+    ['search_files', { path: data, query: 'needle' }],
+    ['write_file', { path: 'link/schedules/tasks.json', content: '[]' }],
+    ['edit_file', { path: `${data}/settings.json`, old_string: 'needle', new_string: 'x' }],
+    ['move_file', { from: data, to: 'data' }],
+    ['move_file', { from: `${data}/skills/mine/SKILL.md`, to: `${data}/settings.json.part` }],
+    ['delete_file', { path: `${data}/settings.json` }],
+  ]
+  for (const [tool, args] of calls) {
+    const { ok, text } = await space.run(tool, args)
+    expect([tool, ok], text).toEqual([tool, false])
+  }
+  expect((await space.run('search_files', { query: 'needle' })).text).toContain('没有找到')
+  expect(await space.run('read_file', { path: `${data}/skills/mine/SKILL.md` })).toMatchObject({ ok: true })
+
+  const memory = space.path(`${data}/agent-memory/helper`)
+  space.context.roots = [space.root, memory]
+  expect((await space.run('search_files', { query: 'needle' })).meta.count).toBe(1)
+  expect(await space.run('write_file', { path: `${memory}/MEMORY.md`, content: 'new' })).toMatchObject({ ok: true })
+  space.context.roots = [space.path(data)]
+  expect(await space.run('read_file', { path: 'settings.json' })).toMatchObject({ ok: false })
+})
+
 test('a folder that becomes a link while the user is asked is left alone', async () => {
   const space = new Workspace({ 'folder/a.txt': 'old' })
   const outside = join(space.base, 'outside')

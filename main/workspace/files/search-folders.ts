@@ -1,8 +1,8 @@
 import { closeSync, constants, openSync, readSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
-import { isInsideFolders } from '../../shell/disk/folders'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
+import { isOpen } from '../disk/is-open'
 import { fitsPattern } from './name-pattern'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
@@ -90,7 +90,7 @@ class FolderSearch {
     if (text === null) return
     this.result.searched++
     if (!text.toLowerCase().includes(this.query)) return
-    if (!isInsideFolders(path, roots)) return // a folder above it has just become a link
+    if (!isOpen(path, roots)) return // a folder above it has just become a link
     const found = text.split('\n').flatMap((line, i) => {
       return line.toLowerCase().includes(this.query)
         ? [`${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}`]
@@ -117,7 +117,7 @@ function readText(path: string, room: Buffer): string | null {
 }
 
 function leadsToFile(path: string, roots: readonly string[]): boolean {
-  return isInsideFolders(path, roots) && statSync(path, { throwIfNoEntry: false })?.isFile() === true
+  return isOpen(path, roots) && statSync(path, { throwIfNoEntry: false })?.isFile() === true
 }
 
 /** Others hold no text that is worth searching. */

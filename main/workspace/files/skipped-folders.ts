@@ -1,3 +1,5 @@
+import { dataFolderName } from '../../shell/disk/folders'
+
 /** Never looked into: what lies there is made by programs, and there is much of it. */
 export const skippedFolders: ReadonlySet<string> = new Set([
   'node_modules',
@@ -10,4 +12,5 @@ export const skippedFolders: ReadonlySet<string> = new Set([
   '.mypy_cache',
   '.next',
   '.cache',
+  dataFolderName,
 ])
