@@ -60,7 +60,7 @@ async function typeInto(page: Page, field: string): Promise<number[]> {
   await page.evaluate(() => Reflect.get(window, 'noted').splice(0))
   for (let i = 0; i < keys; i++) {
     await page.keyboard.press('a')
-    await page.waitForTimeout(30)
+    await page.waitForTimeout(20 + ((i * 7) % 17)) // at every moment between two frames
   }
   return await page.evaluate(() => Reflect.get(window, 'noted').slice(5))
 }
