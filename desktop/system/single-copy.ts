@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { tmpdir, userInfo } from 'node:os'
+import { homedir, tmpdir, userInfo } from 'node:os'
 import { join, resolve as resolvePath } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -19,15 +19,30 @@ let tell = () => {
 
 /**
  * Answers false when another copy runs on the same folder; that one is told. A copy that is just ending is waited for.
- * The claim is a socket, which vanishes with the process, also after a crash.
+ * The claim is a socket, which nobody answers once the process has gone, also after a crash.
  */
 export async function claimSingleCopy(root: string): Promise<boolean> {
-  const path = socketPath(root)
+  const name = `tavrin-${userInfo().uid}-${createHash('sha256').update(resolvePath(root)).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return claim(`\\\\.\\pipe\\${name}`)
+  // Not in the root itself, which may not be there yet.
+  if (process.platform === 'darwin') return claim(join(tmpdir(), name))
+  // Of two copies that start at once, only one gets a name without a file. But other users can take it, and not every
+  // version of Node spells it alike. So it needs the file as well.
+  if (!(await claim(`\0${name}`))) return false
+  try {
+    return await claim(join(privateFolder(), name))
+  } catch {
+    return true // where no file can be, the name has to do
+  }
+}
+
+async function claim(path: string): Promise<boolean> {
   while (!(await listen(path))) {
+    if (path.startsWith('\0') && !isHeldByUs(path.slice(1))) return true
     const other = await ask(path)
     if (other === 'running') return false
     if (other === 'ending') await wait(100)
-    else if (process.platform === 'darwin') rmSync(path, { force: true }) // left by a copy that crashed
+    else if (path.startsWith('/')) rmSync(path, { force: true }) // left by a copy that has gone
   }
   return true
 }
@@ -68,9 +83,27 @@ function ask(path: string): Promise<Copy> {
   })
 }
 
-function socketPath(root: string): string {
-  const name = `tavrin-${userInfo().uid}-${createHash('sha256').update(resolvePath(root)).digest('hex').slice(0, 16)}`
-  if (process.platform === 'linux') return `\0${name}`
-  // Not in the root itself, which may not be there yet.
-  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
+/** Where no other user can write. */
+function privateFolder(): string {
+  const folder = process.env.XDG_RUNTIME_DIR
+  const info = folder ? statSync(folder, { throwIfNoEntry: false }) : undefined
+  if (folder && info?.uid === userInfo().uid && (info.mode & 0o022) === 0) return folder
+  const cache = join(homedir(), '.cache')
+  mkdirSync(cache, { recursive: true, mode: 0o700 })
+  return cache
+}
+
+/** Whether one of this user's processes has the name. The system shows the open sockets of no others. */
+function isHeldByUs(name: string): boolean {
+  const { uid } = userInfo()
+  const lines = readFileSync('/proc/net/unix', 'utf8').split('\n')
+  const sockets = lines.filter(line => line.includes(` @${name}`)).map(line => `socket:[${line.split(/\s+/)[6]}]`)
+  return readdirSync('/proc').some(id => {
+    try {
+      const files = `/proc/${id}/fd`
+      return statSync(files).uid === uid && readdirSync(files).some(n => sockets.includes(readlinkSync(join(files, n))))
+    } catch {
+      return false // no process, or it has just ended
+    }
+  })
 }

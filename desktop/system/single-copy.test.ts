@@ -1,0 +1,28 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { expect, onTestFinished, test } from 'vitest'
+import { claimSingleCopy } from './single-copy'
+
+const nameOf = (root: string) => `tavrin-0-${createHash('sha256').update(root).digest('hex').slice(0, 16)}`
+const canBeOthers = process.platform === 'linux' && process.getuid?.() === 0
+
+test.skipIf(!canBeOthers)(
+  'another user who has taken the name neither prevents a start nor allows a second',
+  async () => {
+    const [free, taken] = [`/free-${process.pid}`, `/taken-${process.pid}`]
+    expect(await claimSingleCopy(free)).toBe(true)
+    expect(readFileSync('/proc/net/unix', 'utf8')).toContain(nameOf(free))
+
+    const script = `require('net').createServer(s => s.end('running')).listen('\\0${nameOf(taken)}', () => console.log('has it'))`
+    const other = spawn(process.execPath, ['-e', script], { uid: 65534, gid: 65534, cwd: '/' })
+    onTestFinished(() => void other.kill())
+    await once(other.stdout, 'data')
+    expect(await claimSingleCopy(taken)).toBe(true)
+    expect(await claimSingleCopy(taken)).toBe(false)
+    other.kill()
+    await once(other, 'exit')
+    expect(await claimSingleCopy(taken)).toBe(false)
+  },
+)
