@@ -391,7 +391,8 @@ export interface Net {
 export interface RequestOptions {
   method?: string
   headers?: Record<string, string>
-  body?: string | Uint8Array | ReadableStream
+  /** Pieces from a function are made anew when a redirect has them sent again. */
+  body?: string | Uint8Array | ReadableStream | (() => AsyncIterable<Uint8Array>)
   signal?: AbortSignal
   /** No limit unless given. */
   timeoutMs?: number

@@ -23,7 +23,8 @@ export function createNet(routes: Routes): Net {
     agent = agentAlong(routes)
   })
 
-  async function ask(url: URL, step: Step) {
+  async function ask(url: URL, { body, ...rest }: Step) {
+    const step = { ...rest, body: typeof body === 'function' ? body() : body }
     const proxy = url.protocol === 'http:' ? await routes.to(url.hostname, false) : null
     if (!proxy || proxy.kind === 'socks5') return request(url, { ...step, ...howToAsk, dispatcher: agent })
     const headers = { ...step.headers, ...loginHeader(proxy.login), host: url.host }

@@ -2,8 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect, createServer as createDoor, type Socket } from 'node:net'
+import { Readable } from 'node:stream'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocketServer } from 'ws'
+import type { RequestOptions } from '../api'
 import { isOwnPeer } from '../linux/peer'
 import { createNet } from './client'
 import { dial } from './dial'
@@ -113,8 +115,11 @@ describe('requests', () => {
   it('follow redirects without telling another host the keys', async () => {
     routes.choose({ mode: 'custom', url: `http://me:word@127.0.0.1:${proxies.http?.port}` })
     const o = { method: 'POST', body: 'text', headers: { 'x-api-key': 'k', 'content-type': 'a/b', accept: 'c/d' } }
-    const go = async (to: string, status: number) => {
-      const answer = await net.fetch(`http://far.test/?status=${status}&to=${encodeURIComponent(to)}`, o)
+    const go = async (to: string, status: number, more: RequestOptions = {}) => {
+      const answer = await net.fetch(`http://far.test/?status=${status}&to=${encodeURIComponent(to)}`, {
+        ...o,
+        ...more,
+      })
       return { url: answer.url, ...(await answer.json()) }
     }
     const same = await go('/there', 307)
@@ -124,7 +129,7 @@ describe('requests', () => {
       body: 'text',
       headers: { 'x-api-key': 'k' },
     })
-    const other = await go('http://other.test/', 308)
+    const other = await go('http://other.test/', 308, { body: () => Readable.from([Buffer.from('text')]) })
     expect(other).toMatchObject({ method: 'POST', body: 'text', headers: { 'content-type': 'a/b', accept: 'c/d' } })
     expect(other.headers).not.toHaveProperty('x-api-key')
     const got = await go('/there', 302)

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
-import type { ChatEvent } from '../../shared/chat'
+import { isDeepStrictEqual } from 'node:util'
+import { expect, test, vi } from 'vitest'
+import type { ChatEvent, ContentPart } from '../../shared/chat'
+import { attachmentUrl } from '../../shared/conversation'
 import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
 
@@ -35,6 +37,32 @@ function speakMessages({ program: { settings }, service }: Chat): void {
   const providers = service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
   settings.replace({ ...settings.current, providers })
 }
+
+test('large files are sent whole, in either format, and don’t lie in the messages', async () => {
+  const chat = await startChat()
+  const bytes = Buffer.alloc(5 * 1024 * 1024 + 1, 'frames')
+  const data = bytes.toString('base64')
+  const store = async (name: string) => attachmentUrl(await chat.program.attachments.saveAttachment(name, bytes))
+  const content: ContentPart[] = [
+    { type: 'video_url', video_url: { url: await store('a.mp4') }, _name: 'a.mp4' },
+    { type: 'input_audio', input_audio: { data: await store('a.wav'), format: '' } },
+    { type: 'file', file: { filename: 'a.pdf', file_data: await store('a.pdf') } },
+  ]
+  const save = vi.spyOn(chat.program.checkpoints, 'save')
+  await chat.ask('', { messages: [{ role: 'user', content }] })
+  speakMessages(chat)
+  await chat.ask('', { messages: [{ role: 'user', content }] })
+  const [first, second] = chat.service.requests.map(({ body }) => body.messages[0]?.content as object[])
+  const expected = [
+    { type: 'video_url', video_url: { url: `data:video/mp4;base64,${data}` } },
+    { type: 'input_audio', input_audio: { data, format: 'wav' } },
+    { type: 'file', file: { filename: 'a.pdf', file_data: `data:application/pdf;base64,${data}` } },
+  ]
+  const same = isDeepStrictEqual(first, expected) // a difference of megabytes would take minutes to print
+  expect(same).toBe(true)
+  expect(JSON.stringify(second).includes(`"media_type":"application/pdf","data":"${data}"`)).toBe(true)
+  expect(save.mock.calls.map(([checkpoint]) => checkpoint.messages[0]?.content)).toEqual([content, content])
+})
 
 test('a service that speaks the Messages format is asked in it', async () => {
   const chat = await startChat({ families: [familyOf({ read_file: null })] })

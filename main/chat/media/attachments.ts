@@ -1,12 +1,12 @@
-import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Picture, Pictures } from '../../../desktop'
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { base64Later } from '../../models'
 import type { AttachmentStore } from '../../shell'
-import { dataUrlOf, sniffMediaExtension } from '../../shell'
+import { dataUrlOf, isFile, measureFile, sizeOfFile, sniffMediaExtension } from '../../shell'
 
 /** Pages name stored files by their address; models need the data. */
 
@@ -26,6 +26,8 @@ interface Sources {
 const maxPictureSide = 1568
 /** Larger files are worth encoding again even when they have few pixels. */
 const pictureReencodeBytes = 400 * 1024
+/** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
+const largestHeld = 4 * 1024 * 1024
 
 const mimeTypes: Record<string, string> = {
   png: 'image/png',
@@ -52,14 +54,24 @@ const mimeTypes: Record<string, string> = {
 
 /** Null for anything but the address of a stored file. */
 export async function readAttachment(address: unknown, store: Sources['attachments']): Promise<AttachmentFile | null> {
-  if (typeof address !== 'string' || !address.startsWith(attachmentUrl(''))) return null
-  const path = store.attachmentPath(address.slice(attachmentUrl('').length))
-  if (!path || !existsSync(path)) return null
+  const path = storedPath(address, store)
+  if (!path) return null
   const bytes = await readFile(path)
-  const ext = extname(path).slice(1).toLowerCase()
+  const { ext, mime } = typeOf(path)
   // Strict services refuse a picture that is not what its label says, and file names are often wrong.
   const found = mimeTypes[sniffMediaExtension(bytes) ?? '']
-  return { bytes, ext, mime: found?.startsWith('image/') ? found : (mimeTypes[ext] ?? 'application/octet-stream') }
+  return { bytes, ext, mime: found?.startsWith('image/') ? found : mime }
+}
+
+function storedPath(address: unknown, store: Sources['attachments']): string | null {
+  if (typeof address !== 'string' || !address.startsWith(attachmentUrl(''))) return null
+  const path = store.attachmentPath(address.slice(attachmentUrl('').length))
+  return path && isFile(path) ? path : null
+}
+
+function typeOf(path: string): Pick<AttachmentFile, 'ext' | 'mime'> {
+  const ext = extname(path).slice(1).toLowerCase()
+  return { ext, mime: mimeTypes[ext] ?? 'application/octet-stream' }
 }
 
 /** A stored picture for a model to look at, no larger than it needs. Null when it can't be read. */
@@ -110,24 +122,44 @@ async function expandPart(part: ContentPart, sources: Sources): Promise<ContentP
     const shrunk = await attachmentToPicturePart(address, sources, _thumb)
     return shrunk && { ...shrunk, ...(_tavrin && { _tavrin }) }
   }
+  const path = storedPath(address, sources.attachments)
+  if (path && part.type !== 'image_url' && ((await sizeOfFile(path)) ?? 0) > largestHeld) {
+    await measureFile(address, path)
+    return part
+  }
   const file = await readAttachment(address, sources.attachments)
   if (!file) return null
   const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
-  const url = dataUrlOf(file.mime, file.bytes)
+  if (part.type === 'image_url') return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
+  return { ...withData(part, file, Buffer.from(file.bytes).toString('base64')), ...notes }
+}
+
+/** `data` is the file in base64. */
+function withData(part: ContentPart, { ext, mime }: Pick<AttachmentFile, 'ext' | 'mime'>, data: string): ContentPart {
+  const url = `data:${mime};base64,${data}`
   switch (part.type) {
-    case 'image_url':
-      return { ...picturePart(pictureLabel(file), file.bytes), ...notes }
     case 'video_url':
-      return { type: 'video_url', video_url: { url }, ...notes }
-    case 'input_audio': {
-      const data = url.slice(url.indexOf(',') + 1)
-      return { type: 'input_audio', input_audio: { data, format: part.input_audio.format || file.ext }, ...notes }
-    }
+      return { type: 'video_url', video_url: { url } }
+    case 'input_audio':
+      return { type: 'input_audio', input_audio: { data, format: part.input_audio.format || ext } }
     case 'file':
-      return { type: 'file', file: { filename: part.file.filename, file_data: url }, ...notes }
+      return { type: 'file', file: { filename: part.file.filename, file_data: url } }
     default:
       return part
   }
+}
+
+/** For one request: has the large files of the messages read while it is sent. */
+export function withLargeFiles(messages: readonly ProviderMessage[], store: Sources['attachments']): ProviderMessage[] {
+  const filled = (part: ContentPart) => {
+    const address = addressOf(part)
+    if (!address?.startsWith('zivel-file:')) return part
+    const path = storedPath(address, store)
+    return path ? { ...withData(part, typeOf(path), base64Later(path)), _name: part._name } : []
+  }
+  return messages.map(message =>
+    Array.isArray(message.content) ? { ...message, content: message.content.flatMap(filled) } : message,
+  )
 }
 
 function addressOf(part: ContentPart): string | undefined {

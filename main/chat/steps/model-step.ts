@@ -2,6 +2,7 @@ import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { StepResult, ToolDeclaration } from '../../../shared/tool'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
+import { withLargeFiles } from '../media/attachments'
 import type { RunningTurn } from '../state/running-turn'
 import { startQuietWatchdog } from './quiet-watchdog'
 
@@ -36,7 +37,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
   const call: ModelCall = {
     request,
-    messages: turn.messages,
+    messages: withLargeFiles(turn.messages, engine.program.attachments),
     tools: step.tools,
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),

@@ -201,8 +201,7 @@ const waysOut: WayOut[] = [
 
   function mediaPartsRefused(turn, _, error) {
     if (turn.hadOutput || turn.mediaPartsDropped || !hasUnreadableParts(turn.messages)) return null
-    const isTooLong = error instanceof RangeError // no text can hold several long videos
-    if (!isTooLong && !isMediaPartsRejected(error)) return null
+    if (!isMediaPartsRejected(error)) return null
     log('media parts rejected, retrying without them:', turn.request.model, technicalReason(error))
     turn.mediaPartsDropped = true
     turn.messages = replaceUnreadableParts(turn.messages)

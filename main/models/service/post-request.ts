@@ -10,6 +10,7 @@ import {
   noMaxTokensModels,
   noTemperatureModels,
 } from './refusals'
+import { jsonBody } from './request-body'
 import { refusalOf } from './responses'
 
 /** What both styles have in common. */
@@ -43,14 +44,16 @@ export async function postRequest(address: Address, body: RequestBody, sending: 
   const { fetch, ...limits } = sending
   const key = hostModelKey(baseURL, body.model)
   const sent = acceptable(body, key)
+  const json = await jsonBody(sent)
   const response = await fetch(url, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
       ...(body.stream && { Accept: 'text/event-stream, application/json' }),
       ...headers,
+      ...json.headers,
     },
-    body: JSON.stringify(sent),
+    body: json.body,
     ...limits,
   })
   if (response.ok) return response

@@ -1,8 +1,8 @@
 import type { MediaMeasure } from '../../../shared/models/token-estimate'
-import { probeMedia } from './probe-media'
+import { type MediaFacts, probeMedia, probeMediaFile } from './probe-media'
 
 const kept = 200
-const known = new Map<string, ReturnType<MediaMeasure>>()
+const known = new Map<string, MediaFacts | null>()
 
 /**
  * The size or length of a medium inside a request, for token estimates. A long conversation's media are estimated at
@@ -10,13 +10,24 @@ const known = new Map<string, ReturnType<MediaMeasure>>()
  */
 export const measureMedia: MediaMeasure = data => {
   if (!data) return null
-  const key = `${data.length}:${data.slice(0, 80)}:${data.slice(-40)}`
-  const before = known.get(key)
+  const before = known.get(keyOf(data))
   if (before !== undefined) return before
-  const facts = probeMedia(Buffer.from(data.startsWith('data:') ? data.slice(data.indexOf(',') + 1) : data, 'base64'))
-  const measures = facts && { w: facts.w, h: facts.h, duration: facts.seconds }
-  known.set(key, measures)
+  const base64 = data.startsWith('data:') ? data.slice(data.indexOf(',') + 1) : data
+  return keep(data, probeMedia(Buffer.from(base64, 'base64')))
+}
+
+/** For a medium whose file's address stands in the request. */
+export async function measureFile(address: string, path: string): Promise<void> {
+  if (!known.has(keyOf(address))) keep(address, (await probeMediaFile(path)).facts)
+}
+
+function keep(data: string, facts: MediaFacts | null): MediaFacts | null {
+  known.set(keyOf(data), facts)
   const [oldest] = known.keys()
   if (known.size > kept && oldest !== undefined) known.delete(oldest)
-  return measures
+  return facts
+}
+
+function keyOf(data: string): string {
+  return `${data.length}:${data.slice(0, 80)}:${data.slice(-40)}`
 }
