@@ -104,14 +104,19 @@ test('a card stays where it was clicked while the side panel opens, which shows 
 test('an edited question gets a new answer, a repeated answer is one more variant', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
-  await say(program.page, '#say first')
-  await finished()
-  await page.locator('.msg-user').hover()
+  for (const name of ['first', 'last']) {
+    await say(program.page, `#say ${lines(9)}\n\n${name}`)
+    await page.locator('.md').getByText(name, { exact: true }).waitFor()
+    await finished()
+  }
+  await page.locator('.msg-user').first().hover() // the end goes out of sight
+  await page.locator('.scroll-down.show').waitFor()
   await page.locator('.user-foot .icon-btn').nth(1).click()
   await page.locator('.msg-editor textarea').fill('#say second')
   await page.keyboard.press('Enter')
   await page.locator('.md', { hasText: 'second' }).waitFor()
   await finished()
+  await page.locator('.scroll-down.show').waitFor({ state: 'detached' })
   await page.locator('.foot-actions .icon-btn').nth(1).click()
   await expect.poll(() => page.locator('.variant-switch').innerText()).toContain('2/2')
   expect(await page.locator('.msg').count()).toBe(2)

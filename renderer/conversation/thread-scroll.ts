@@ -126,7 +126,7 @@ export class ThreadScroll {
     this.keepClickedInPlace()
     this.notePlace()
     if (this.following) this.run()
-    else this.onNearEnd(this.lowest - this.scroller.scrollTop < 160)
+    this.onNearEnd(this.following || this.lowest - this.scroller.scrollTop < 160)
   }
 
   private notePlace(): void {
