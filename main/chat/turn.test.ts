@@ -24,6 +24,9 @@ test('tools run until the model answers, which reads their results', async () =>
     '#say Let me see. #call read_file {"path":"a"} #call read_file {"path":"b"} #then #say Done reading.',
   )
   expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: true, meta: { kind: 'fs' } }))
+  const whole = events.findIndex(event => event.type === 'tool_args' && event.args === '{"path":"b"}')
+  expect(whole).toBeGreaterThan(-1) // while the first call may still wait for the user
+  expect(whole).toBeLessThan(events.findIndex(({ type }) => type === 'tool_end'))
   expect(textIn(events)).toBe('Let me see.Done reading.')
   expect(chat.service.requests[1]?.body.messages.slice(1)).toMatchObject([
     { role: 'assistant', content: 'Let me see.', tool_calls: [{ function: { name: 'read_file' } }, {}] },

@@ -21,6 +21,8 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.claim = null
   turn.failedOffers.clear()
   bookCalls(turn, toolCalls)
+  // The user may have to answer for the first one while the others wait: their cards must not be empty.
+  for (const { id, arguments: args, shown } of toolCalls.slice(1)) if (shown) turn.emit({ type: 'tool_args', id, args })
 
   for (const batch of batchesOf(turn, toolCalls)) {
     const results = await runBatch(turn, batch)

@@ -33,8 +33,10 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   render(
     <>
       <textarea data-testid="composer" />
-      <ApprovalCard part={waiting('a')} onAnswer={first} />
-      <ApprovalCard part={waiting('b')} onAnswer={second} />
+      <section data-testid="thread" tabIndex={-1}>
+        <ApprovalCard part={waiting('a')} onAnswer={first} />
+        <ApprovalCard part={waiting('b')} onAnswer={second} />
+      </section>
     </>,
   )
   const hinted = () => screen.queryAllByText('Enter').map(hint => hint.closest<HTMLElement>('.approve')?.dataset.id)
@@ -43,7 +45,7 @@ test('Enter answers the lowest card once, and nothing while the user is elsewher
   expect(hinted()).toEqual([])
   enter()
   expect(second).not.toHaveBeenCalled()
-  act(() => screen.getByTestId('composer').blur())
+  act(() => screen.getByTestId('thread').focus()) // as a click into it does
   expect(hinted()).toEqual(['b'])
   const popover = document.body.appendChild(document.createElement('div'))
   popover.dataset.layer = ''

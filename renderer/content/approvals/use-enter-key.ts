@@ -31,7 +31,8 @@ export function useEnterKey(card: Card, allow: () => void): boolean {
 
 function takesEnter(card: Card): boolean {
   const focused = document.activeElement
-  if (focused && focused !== document.body && (focused.matches('button') || !focused.closest('.approve'))) return false
+  const reads = !focused || focused.contains(card.current) // a click on the card, or beside it, leaves the focus there
+  if (!reads && (focused.matches('button') || !focused.closest('.approve'))) return false
   if (document.querySelector('[data-layer]')) return false
   return [...document.querySelectorAll('.approve')].at(-1) === card.current
 }
