@@ -10,7 +10,7 @@ export function shortDigest(content: string | Uint8Array, digits: number): strin
 export async function digestOfFile(path: string, algorithm: 'sha1' | 'sha256'): Promise<string | null> {
   const hash = createHash(algorithm)
   try {
-    for await (const block of createReadStream(path, { highWaterMark: 1 << 20 })) hash.update(block)
+    for await (const block of createReadStream(path)) hash.update(block)
     return hash.digest('hex')
   } catch {
     return null

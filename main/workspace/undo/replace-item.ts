@@ -1,21 +1,22 @@
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { lowerCaseId } from '../../../shared/random-id'
 import { copyItem } from './backups'
 
 /** Puts a copy of a file or folder in the place of what is there now. That goes only when the copy is whole. */
 export async function replaceItem(from: string, path: string): Promise<void> {
   const folder = dirname(path)
   await mkdir(folder, { recursive: true })
-  const beside = join(folder, `.tavrin-${Date.now().toString(36)}`)
+  const beside = join(folder, `.tavrin-${Date.now().toString(36)}${lowerCaseId(5)}`)
   const [next, old] = [`${beside}-next`, `${beside}-old`]
   try {
     await copyItem(from, next)
     // A file takes another's place in one step. With folders it needs two.
     await rename(next, path).catch(() => swap(next, path, old))
-  } finally {
+  } catch (error) {
     await rm(next, { recursive: true, force: true })
+    throw error
   }
-  await rm(old, { recursive: true, force: true })
 }
 
 async function swap(next: string, path: string, old: string): Promise<void> {
@@ -26,4 +27,5 @@ async function swap(next: string, path: string, old: string): Promise<void> {
     await rename(old, path)
     throw error
   }
+  await rm(old, { recursive: true, force: true })
 }

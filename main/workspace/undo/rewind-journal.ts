@@ -15,6 +15,7 @@ export function normalizeChangeJournal(journal: unknown, backupDir: string): Rew
 function readEntry(entry: Record<keyof RewindEntry, unknown>, backupDir: string): RewindEntry[] {
   const { op, path, to, backup, created, after, dir, at } = entry
   if (!operations.includes(op) || !isPath(path)) return []
+  if ((op === 'move' && !isPath(to)) || (op === 'mkdir' && created !== true)) return []
   if (backup != null && !(isPath(backup) && isInsideFolders(backup, [backupDir]))) return []
   return [
     {
@@ -42,7 +43,19 @@ export async function rewindRefusal(path: string, folders: readonly string[]): P
   return item?.isFile() && item.nlink > 1 ? translate('是硬链接，没有还原') : null
 }
 
+type Refusals = (path: string) => Promise<string | null>
+
+/** The same for paths that were changed again and again: each is looked at once. Holds until files are put back. */
+export function refusalsIn(folders: readonly string[]): Refusals {
+  const known = new Map<string, Promise<string | null>>()
+  return path => {
+    const refusal = known.get(path) ?? rewindRefusal(path, folders)
+    known.set(path, refusal)
+    return refusal
+  }
+}
+
 /** The first reason among the paths that a change has touched. */
-export async function entryRefusal({ path, to }: RewindEntry, folders: readonly string[]): Promise<string | null> {
-  return (await rewindRefusal(path, folders)) ?? (to ? rewindRefusal(to, folders) : null)
+export async function entryRefusal({ path, to }: RewindEntry, refusalOf: Refusals): Promise<string | null> {
+  return (await refusalOf(path)) ?? (to ? refusalOf(to) : null)
 }

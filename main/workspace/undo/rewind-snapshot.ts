@@ -1,11 +1,12 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
 import { shape } from '../../../shared/shape'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, log, readJsonFile } from '../../shell'
 import { isThere } from '../disk/is-there'
+import { sideBySide } from '../disk/side-by-side'
 import { failureText } from '../tool-failure'
 import { copyItem, fittingName } from './backups'
 import { replaceItem } from './replace-item'
@@ -31,20 +32,20 @@ export async function snapshotBeforeRewind(paths: readonly string[], backupDir: 
   const id = Date.now().toString(36) + lowerCaseId(4)
   const folder = join(backupDir, fileDate(Date.now()), `rewind-${id}`)
   await mkdir(folder, { recursive: true, mode: 0o700 })
-  const items: RewindManifest['items'] = []
   const failed = new Map<string, string>()
-  for (const [i, path] of paths.entries()) {
+  const items = await sideBySide(paths, async (path, i) => {
     const copy = join(folder, fittingName(`${i}-`, basename(path)))
     try {
       const exists = await isThere(path)
       if (exists) await copyItem(path, copy)
-      items.push({ path, ...(exists && { copy }) })
+      return [{ path, ...(exists && { copy }) }]
     } catch (error) {
       failed.set(path, failureText(error))
       log('rewind: could not keep', path, failureText(error))
+      return []
     }
-  }
-  const manifest: RewindManifest = { v: 1, at: Date.now(), items }
+  })
+  const manifest: RewindManifest = { v: 1, at: Date.now(), items: items.flat() }
   await writeFile(join(folder, 'manifest.json'), JSON.stringify(manifest), { mode: 0o600 })
   return { id, failed }
 }
@@ -59,9 +60,9 @@ export async function restoreRewindSnapshot(id: string, { folders, backupDir, tr
   const manifest = folder && manifestShape(readJsonFile(join(folder, 'manifest.json')))
   if (!manifest) throw new Error(translate('找不到还原前的备份，无法撤销'))
   let restored = 0
-  for (const { path, copy } of manifest.items) {
-    if (await rewindRefusal(path, folders)) continue
-    if (copy && !isInsideFolders(copy, [folder])) continue
+  const putBack = async ({ path, copy }: RewindManifest['items'][number]) => {
+    if (await rewindRefusal(path, folders)) return
+    if (copy && !isInsideFolders(copy, [folder])) return
     try {
       if (copy) await replaceItem(copy, path)
       else if (await isThere(path)) await discard(path, trash)
@@ -69,6 +70,12 @@ export async function restoreRewindSnapshot(id: string, { folders, backupDir, tr
     } catch (error) {
       log('rewind: could not undo', path, failureText(error))
     }
+  }
+  // Folders before what lies in them: those of one depth are in nobody's way.
+  const depthOf = ({ path }: { path: string }) => path.split(sep).length
+  for (const depth of [...new Set(manifest.items.map(depthOf))].sort((a, b) => a - b)) {
+    const level = manifest.items.filter(item => depthOf(item) === depth)
+    await sideBySide(level, putBack)
   }
   log(`rewind: undone (${restored} path(s))`)
   return restored

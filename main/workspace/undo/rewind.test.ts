@@ -58,6 +58,19 @@ test('files go back to how they were before all changes, and forward again', asy
   await expect(undo('../x')).rejects.toThrow('找不到还原前的备份')
 })
 
+test('without its oldest copy, a file goes back as far as there is one', async () => {
+  const { space, journal, change, rewind } = start({ 'a.txt': '0', 'b.txt': '0' })
+  for (const content of ['1', '2', '3']) {
+    for (const path of ['a.txt', 'b.txt']) await change('write_file', { path, content })
+  }
+  rmSync(journal[0]?.backup ?? '')
+  expect(await rewind()).toMatchObject({
+    restored: 5,
+    skipped: [{ path: space.path('a.txt'), why: '修改前的备份不在了' }],
+  })
+  expect([space.read('a.txt'), space.read('b.txt')]).toEqual(['1', '0'])
+})
+
 test('a folder comes back as it was when a new one has been made in its place', async () => {
   const { space, change, rewind, undo } = start({ 'deleted/old.txt': '1', 'moved/old.txt': '2' })
   await change('delete_file', { path: 'deleted' })
