@@ -1,3 +1,5 @@
+import type { ComponentType } from 'react'
+import type { ToolPart } from '../../shared/conversation'
 import { plainCard, type ToolCard } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
@@ -42,9 +44,9 @@ export const conversationCards: ToolCard[] = [
   },
   plainCard(['web_search'], WebSearchStep),
   { tools: ['fetch_url'], draw: part => <WebReadStep key={part.id} parts={[part]} /> },
-  plainCard(Object.keys(fileTools), FileToolStep),
-  plainCard(['write_file', 'edit_file'], FileChangeStep),
-  plainCard(['run_command', 'monitor'], CommandStep),
+  queuedCard(Object.keys(fileTools), FileToolStep),
+  queuedCard(['write_file', 'edit_file'], FileChangeStep),
+  queuedCard(['run_command', 'monitor'], CommandStep),
   plainCard(({ name }) => name.startsWith('mcp__'), McpCallCard),
   plainCard(['load_tools'], LoadToolsStep),
   plainCard(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
@@ -56,6 +58,18 @@ export const conversationCards: ToolCard[] = [
   plainCard(({ name, meta }) => computerTools.has(name) || meta?.kind === 'computer', ComputerStep),
   plainCard(['verify'], VerifyCard),
 ]
+
+/** Files are changed and commands run one after another: what stands behind a question to the user has not begun. */
+function queuedCard(tools: string[], Card: ComponentType<{ part: ToolPart }>): ToolCard {
+  return {
+    tools,
+    draw(part, { variant: { parts } }) {
+      const before = part.status === 'running' ? parts.slice(0, Math.max(0, parts.indexOf(part))) : []
+      const queued = before.some(other => other.type === 'tool' && other.status === 'waiting')
+      return <Card key={part.id} part={queued ? { ...part, status: 'waiting' } : part} />
+    },
+  }
+}
 
 /** For every tool without a card of its own. */
 export const genericCard: ToolCard = plainCard([], GenericToolCard)

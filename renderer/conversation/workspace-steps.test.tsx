@@ -39,6 +39,16 @@ test.each<[ToolPart, string[]]>([
   expect(line()).toEqual(expected)
 })
 
+test('a command behind a question to the user has not begun', () => {
+  fakeBridge()
+  const asked = call('write_file', {}, { id: 'first', status: 'waiting' })
+  const command = call('run_command', { command: 'make' }, { status: 'running' })
+  const { redraw } = showCall(asked, command)
+  redraw(command)
+  expect(line()).toEqual(['运行', 'make', ''])
+  expect(screen.queryByRole('button', { name: '放到后台' })).toBeNull()
+})
+
 test('a page that was read opens beside the chat and goes away again', () => {
   fakeBridge()
   showCall(call('read_file', {}, { meta: fs({ count: 3 }) }))
