@@ -1,9 +1,11 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startProgram } from './program/program'
-import { answerEnded } from './program/user'
+import { answerEnded, attach } from './program/user'
 import { startModelService } from './services/model'
 
-test('the message box: an input method, pasted pictures, undone replacements, a huge paste and a narrow window', async () => {
+test('the message box: an input method, pasted pictures, undone replacements, a huge paste, a narrow window and files that are never sent', async () => {
   const service = await startModelService()
   const program = await startProgram({
     settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
@@ -63,6 +65,13 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
       await expect.poll(right).toBeLessThan(width)
       await expect.poll(async () => (await bar.getAttribute('data-fit')) === null).toBe(width === 1240)
     }
+
+    const stored = () => readdirSync(join(program.root, 'orva-data/attachments'))
+    const sent = stored()
+    await attach(page, { name: 'unsent.txt', mimeType: 'text/plain', buffer: Buffer.from('For later') })
+    expect(stored()).toHaveLength(sent.length + 1)
+    await page.reload()
+    await expect.poll(stored).toEqual(sent)
   } finally {
     await program.stop()
     service.stop()

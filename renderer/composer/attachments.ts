@@ -6,12 +6,12 @@ import {
   attachmentKindOf,
   cleanIpcError,
   composerFilesBus,
-  dropAttachment,
+  dropAttachments,
   getStoreState,
   processFile,
   showToast,
 } from '../state'
-import { changeDraft, draftKeyOf, draftOf } from './drafts'
+import { allDrafts, changeDraft, draftKeyOf, draftOf } from './drafts'
 import { renumberMentions } from './mentions'
 
 /** A file that goes along with the next message: a chip above the text. */
@@ -63,7 +63,7 @@ async function readFile(key: string, chip: PendingAttachment, file: File): Promi
   try {
     const att = await processFile(file)
     if (isWanted()) replaceChip(key, chip.id, [{ ...chip, size: att.size, status: 'ready', att }])
-    else dropAttachment(att, key)
+    else dropAttachments([att], key)
   } catch (error) {
     if (!isWanted()) return
     showToast(translate('{0}：{1}', chip.name, cleanIpcError(error) || translate('读取失败')), 'error')
@@ -109,7 +109,19 @@ function dropChip(key: string, chip: PendingAttachment): void {
 
 function release(key: string, chip: PendingAttachment): void {
   revokePreview(chip)
-  if (chip.status === 'ready') dropAttachment(chip.att, key)
+  dropAttachments(storedIn([chip]), key)
+}
+
+/** Drafts last as long as the page, and so do the files that nobody has sent. */
+export function dropDraftFiles(): void {
+  for (const [key, { chips }] of allDrafts()) {
+    changeDraft(key, () => ({ chips: [] }))
+    dropAttachments(storedIn(chips), key)
+  }
+}
+
+export function storedIn(chips: PendingAttachment[]): Attachment[] {
+  return chips.flatMap(chip => (chip.status === 'ready' ? [chip.att] : []))
 }
 
 export function revokePreview({ preview }: PendingAttachment): void {

@@ -4,9 +4,9 @@ import type { Attachment, Conversation } from '../../shared/conversation'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import {
+  composerAttachBus,
   composerFilesBus,
   composerTextBus,
-  dropAttachment,
   fillComposer,
   getStoreState,
   rewindTo,
@@ -162,14 +162,17 @@ test('a file finds its chip wherever the user has gone, or is deleted when nobod
   await expect.poll(() => main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt'])
 })
 
-test('a file stays as long as a message shows it', () => {
-  const att: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
-  const message = { id: 'm', role: 'user' as const, createdAt: 0, text: '', attachments: [att] }
-  setStoreState(() => ({ cache: { a: { ...conversation('a'), messages: [message] } } }))
-  dropAttachment(att, 'a')
-  expect(main.callsOf('deleteAttachment')).toEqual([])
-  dropAttachment(att, 'b')
-  expect(main.callsOf('deleteAttachment')).toEqual([['aaaa.txt']])
+test('when the page goes, the files of its drafts go with it, but for those that a message shows', () => {
+  const fileOf = (name: string): Attachment => ({ id: name, kind: 'file', name, mime: '', size: 1, file: name })
+  const message = { id: 'm', role: 'user' as const, createdAt: 0, text: '', attachments: [fileOf('sent.txt')] }
+  setStoreState(() => ({ currentId: 'a', cache: { a: { ...conversation('a'), messages: [message] } } }))
+  render(<Composer empty={false} />)
+  act(() => composerAttachBus.emit({ atts: [fileOf('sent.txt'), { ...fileOf('marked.png'), mask: 'mask.png' }] }))
+  open(null)
+  act(() => composerAttachBus.emit({ atts: [fileOf('new.txt')] }))
+  act(() => void dispatchEvent(new Event('pagehide')))
+  expect(main.callsOf('deleteAttachment').flat()).toEqual(['marked.png', 'mask.png', 'new.txt'])
+  expect(document.querySelector('.chip')).toBeNull()
 })
 
 test('a message taken back into the box keeps its file until its return can no longer be undone', async () => {

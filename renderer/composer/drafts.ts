@@ -28,6 +28,10 @@ export function draftOf(key: string): ComposerDraft {
   return composerDrafts.get(key) ?? emptyDraft
 }
 
+export function allDrafts(): [key: string, ComposerDraft][] {
+  return [...composerDrafts]
+}
+
 export function changeDraft(key: string, change: (draft: ComposerDraft) => Partial<ComposerDraft>): void {
   const draft = { ...draftOf(key), ...change(draftOf(key)) }
   const { folded, text } = foldStart(draft.text)

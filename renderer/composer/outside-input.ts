@@ -7,7 +7,7 @@ import {
   getStoreState,
   subscribeStore,
 } from '../state'
-import { addFiles, attach, chipFromAttachment, revokePreview } from './attachments'
+import { addFiles, attach, chipFromAttachment, dropDraftFiles, revokePreview } from './attachments'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from './drafts'
 import { focusText, writeText } from './write-text'
 
@@ -28,7 +28,9 @@ export function useOutsideInput(field: Field): void {
       composerTextBus.on(text => addText(field, text ?? undefined)),
       followFills(field),
     ]
+    window.addEventListener('pagehide', dropDraftFiles)
     return () => {
+      window.removeEventListener('pagehide', dropDraftFiles)
       for (const end of ends) end()
     }
   }, [field])

@@ -1,6 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
-import { revokePreview } from './attachments'
+import { revokePreview, storedIn } from './attachments'
 import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft, wholeText } from './drafts'
 import { playSending } from './send-motion'
 
@@ -35,11 +35,10 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
 
   playSending(field)
   const taken = takeDraft(key)
-  const attachments = taken.chips.flatMap(chip => (chip.status === 'ready' ? [chip.att] : []))
   let sent = false
   sending = true
   try {
-    sent = await sendMessage(taken.text.trim(), attachments, undefined, ultracode ? { ultracode } : {})
+    sent = await sendMessage(taken.text.trim(), storedIn(taken.chips), undefined, ultracode ? { ultracode } : {})
   } finally {
     sending = false
     if (sent) taken.chips.forEach(revokePreview)

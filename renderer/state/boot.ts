@@ -6,6 +6,7 @@ import { cleanIpcError } from './clean-ipc-error'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './conversations/choices'
 import { flushConversationSaves } from './conversations/conversation-cache'
 import { openConversation } from './conversations/open-conversation'
+import { deleteUnusedAttachments } from './conversations/rewind'
 import { ipcClient } from './ipc'
 import { followKilnor } from './kilnor'
 import { startInLanguage, takeOpenBefore } from './language'
@@ -126,10 +127,11 @@ async function answerExtraction({ id, name, bytes }: ExtractRequest): Promise<vo
   }
 }
 
-/** What still waits to be written is written when the page goes: closed, reloaded or left. */
+/** The page is closed, reloaded or left: what still waits is written, and the last rewind can't be undone any more. */
 function saveOnLeaving(): void {
   window.addEventListener('pagehide', () => {
     void flushConversationSaves()
+    deleteUnusedAttachments()
     flushPendingSettings()
   })
 }

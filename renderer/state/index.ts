@@ -13,7 +13,7 @@ export * from './conversations/folders'
 export { flattenParts } from './conversations/message-parts'
 export * from './conversations/open-conversation'
 export * from './conversations/projects'
-export { dropAttachment, type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
+export { dropAttachments, type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
 export {
   markCardOfMemoryChange,
   markFileChangeUndone,

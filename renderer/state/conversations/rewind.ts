@@ -155,10 +155,15 @@ export function deleteUnusedAttachments(convId?: string): void {
   if (cut) deleteFilesOf(where, cut.messages, cut.messages.slice(0, 1)) // the first one is back in the composer
 }
 
-/** Deletes the files of an attachment that was never sent, unless they are a message's, or one's that an undo brings back. */
-export function dropAttachment({ file, mask }: Attachment, convId: string): void {
+/** Deletes the files of attachments that were never sent, unless they are a message's, or one's that an undo brings back. */
+export function dropAttachments(attachments: Attachment[], convId: string): void {
+  if (attachments.length === 0) return
   const messages = getStoreState().cache[convId]?.messages ?? []
-  deleteUnless(attachmentFilesOf([...messages, ...(lastRewind?.cut?.messages ?? [])]), [file, mask])
+  const kept = attachmentFilesOf([...messages, ...(lastRewind?.cut?.messages ?? [])])
+  deleteUnless(
+    kept,
+    attachments.flatMap(({ file, mask }) => [file, mask]),
+  )
 }
 
 /** Deletes the files of messages that are gone, unless others still refer to them. */
