@@ -192,7 +192,11 @@ test('what can not be edited is told in words that the user can act on', async (
   await turn.send('silent.mp4', numbered('a.mp4', withBFrames))
   await turn.send('noise.mp4', Buffer.from('This is no video at all.'))
   await turn.send('hevc.mp4', numbered('a.mp4', `${tone(440, 3)} -c:v libx265 -x265-params log-level=none -tag:v hvc1`))
-  expect(await errorOf({ src: 'v2' })).toMatch('有个视频打不开')
+  const { text, meta: refused } = await turn.call('edit_video', { clips: [{ src: 'v1' }, { src: 'v2' }] })
+  expect([text, refused.error]).toEqual([
+    expect.stringMatching('^Error: v2: this video could not be opened'),
+    expect.stringMatching('有个视频打不开'),
+  ])
   expect(await errorOf({ src: 'v1', music: 'v1' })).toBe('no sound could be read from silent.mp4')
   expect(await errorOf({ src: 'v1', start: 1, end: 1.1, speed: 4 })).toMatch('the edit is empty')
   expect((await errorOf({ src: 'v3' })) ?? 'HEVC').toMatch('HEVC') // some graphics cards decode it

@@ -4,6 +4,7 @@ import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { openVideoSource } from '../codecs/open-video'
 import { soundStartOf } from '../containers/demux'
 import type { LoadedOverlay } from '../picture/compositor'
+import { ofClip } from '../picture/of-clip'
 import type { ClipVisual, LoadedClip } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
 
@@ -60,7 +61,8 @@ export class Footage {
   }
 
   private async visualOf(key: string, kind: EditClip['kind']): Promise<ClipVisual> {
-    const visual = this.visuals.get(key) ?? (await (kind === 'image' ? decodePicture : probeVideo)(this.source(key)))
+    const look = kind === 'image' ? decodePicture : probeVideo
+    const visual = this.visuals.get(key) ?? (await ofClip(key, look(this.source(key))))
     this.visuals.set(key, visual)
     return visual
   }

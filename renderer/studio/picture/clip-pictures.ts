@@ -1,6 +1,7 @@
 import type { VideoSource } from '../codecs/video-source'
 import type { ClipPicture } from './clip-painter'
 import { FrameCanvas } from './frame-canvas'
+import { ofClip } from './of-clip'
 import type { PlacedClip } from './timeline'
 
 /** A clip is opened this many seconds before it begins. */
@@ -26,14 +27,15 @@ export class ClipPictures {
   }
 
   async frameOf(placed: PlacedClip, time: number): Promise<ClipPicture | undefined> {
-    const { visual, at, from, speed } = placed
+    const { clip, visual, at, from, speed } = placed
     if (visual.kind === 'image')
       return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0 }
     const open = this.sources.get(placed)
     if (!open) return undefined
     const { source, canvas } = open
     const { rotation, duration } = source
-    const frame = await source.frameAt(Math.min(from + Math.max(0, time - at) * speed, duration - 0.001))
+    const wanted = Math.min(from + Math.max(0, time - at) * speed, duration - 0.001)
+    const frame = await ofClip(clip.src, source.frameAt(wanted))
     if (frame instanceof VideoFrame) {
       return { image: await canvas.drawable(frame), width: frame.displayWidth, height: frame.displayHeight, rotation }
     }
