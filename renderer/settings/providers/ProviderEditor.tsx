@@ -34,7 +34,8 @@ export function ProviderEditor({ provider }: { provider: ProviderEntry }) {
       </Field>
       {!isLocalProvider(provider) && <ApiFormatField provider={provider} />}
       <KeyField provider={provider} onDone={fetchFirst} />
-      <ProviderChecks provider={provider} />
+      {/* What a check says, or still waits for, holds only for the address and the key that it began with. */}
+      <ProviderChecks key={`${provider.baseURL} ${provider.apiKey}`} provider={provider} />
       {isLocalProvider(provider) && <LocalRunPanel provider={provider} />}
       <ModelsBlock provider={provider} fetching={fetching} onFetch={fetchModels} />
       <ParallelJobsField provider={provider} />

@@ -72,6 +72,22 @@ test('models of an address that was corrected meanwhile stay out', async () => {
   expect(providers()[0]?.models.map(({ id }) => id)).toEqual(['right'])
 })
 
+test('what fails late at an address that was corrected meanwhile is not told of the new one', async () => {
+  let fail = (_: Error) => {}
+  const late = new Promise((_, reject) => (fail = reject))
+  fakeBridge({ listModels: (address: string) => (address === 'https://service/v1' ? late : [{ id: 'right' }]) })
+  start(service('A', []))
+  render(<ProvidersSettingsPage />)
+  fireEvent.blur(field('API 地址'))
+  fireEvent.click(screen.getByText('检查连接'))
+  fireEvent.change(field('API 地址'), { target: { value: 'https://other/v1' } })
+  await act(async () => fireEvent.blur(field('API 地址')))
+  await act(async () => fireEvent.click(screen.getByText('检查连接')))
+  await act(async () => fail(new Error('too late')))
+  expect(screen.getByText(/^连接成功/)).toBeDefined()
+  expect(getStoreState().toasts.map(({ kind }) => kind)).toEqual(['success'])
+})
+
 test('what a check finds corrects what was guessed', async () => {
   const found: ProbeResult = {
     ...{ at: 1, model: 'gpt-4o', format: 'openai', ms: 900, other: 'unknown' },

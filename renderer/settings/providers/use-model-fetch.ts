@@ -11,14 +11,15 @@ export function useModelFetch(provider: ProviderEntry) {
   const lastAsked = useRef('')
 
   const fetchModels = async () => {
-    lastAsked.current = baseURL + apiKey
+    const asked = baseURL + apiKey
+    lastAsked.current = asked
     setFetching(true)
     try {
       takeModels(provider, await findModels(provider))
     } catch (error) {
-      showFailure(error)
+      if (lastAsked.current === asked) showFailure(error) // else the user has corrected it meanwhile
     }
-    setFetching(false)
+    if (lastAsked.current === asked) setFetching(false)
   }
   /** The first list comes by itself, once there is all that it takes. */
   const fetchFirst = () => {
