@@ -5,21 +5,24 @@ import type { RequestOptions } from '../../../desktop'
 
 /** Only this process knows it, so no message can have a file sent. */
 const key = randomUUID()
-const standIns = new RegExp(`${key}:([0-9a-f]+):`)
+const standIns = new RegExp(`${key}-(\\d+);`)
+/** By the numbers of their stand-ins. No other file can be sent by one. */
+const paths: string[] = []
 
 /**
  * Stands for a file's bytes in base64, anywhere in a request. They are read while it is sent: as text, a few videos fill
  * the memory and hold up the program for seconds.
  */
 export function base64Later(path: string): string {
-  return `${key}:${Buffer.from(path).toString('hex')}:`
+  if (!paths.includes(path)) paths.push(path)
+  return `${key}-${paths.indexOf(path)};`
 }
 
 /** The JSON of a request, with its files in their places. */
 export async function jsonBody(data: object): Promise<Pick<RequestOptions, 'body' | 'headers'>> {
   const pieces = JSON.stringify(data).split(standIns)
   if (pieces.length === 1) return { body: pieces[0] }
-  const parts = pieces.map((piece, i) => (i % 2 === 0 ? Buffer.from(piece) : Buffer.from(piece, 'hex').toString()))
+  const parts = pieces.map((piece, i) => (i % 2 === 0 ? Buffer.from(piece) : (paths[Number(piece)] ?? '')))
   const lengths = await Promise.all(parts.map(lengthOf))
   const length = lengths.reduce((sum, one) => sum + one, 0)
   return { body: () => bytesOf(parts), headers: { 'Content-Length': String(length) } }
