@@ -224,6 +224,12 @@ export interface ChatEventEnvelope {
   late?: ReplyTarget
 }
 
+/** What the user adds while a turn runs. */
+export interface SteerMessage {
+  id: string
+  text: string
+}
+
 /** What a running turn tells. Exactly one of `done`, `error` and `aborted` ends it. */
 export type TurnEvent =
   | { type: 'text'; delta: string }

@@ -74,7 +74,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
     chatLive: page => {
       replies.window = page
       pageWork.handOver(page)
-      return replies.list()
+      return replies.list().map(reply => ({ ...reply, unread: [...steering.waiting(reply.requestId)] }))
     },
     chatSteer: (_, requestId, id, text) => steering.push(requestId, { id, text }),
     chatUnsteer: (_, requestId, id) => steering.remove(requestId, id),

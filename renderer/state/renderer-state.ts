@@ -3,6 +3,7 @@ import type { AgentsState, TeamTask, WorkflowRunView } from '../../shared/agents
 import type { BrowserTabState } from '../../shared/browser'
 import type { AppInfo } from '../../shared/channels/application'
 import type { ResumableTask } from '../../shared/channels/chat'
+import type { SteerMessage } from '../../shared/chat'
 import type { Attachment, Conversation, ConversationIndexEntry } from '../../shared/conversation'
 import type { KilnorState } from '../../shared/kilnor'
 import type { McpServerState } from '../../shared/mcp'
@@ -33,7 +34,7 @@ export interface RendererState {
   /** Request id of the turn that runs. */
   streaming: By<string>
   /** Sent into the running turn, not taken in yet. */
-  steerQueue: By<SteerItem[]>
+  steerQueue: By<SteerMessage[]>
   /** The running summary is being extended. */
   compacting: By<true>
   /** The user has asked for a summary, from a message on or up to one. */
@@ -104,11 +105,6 @@ export interface RendererState {
   editor: PictureToEdit | null
   confirm: ConfirmRequest | null
   toasts: Toast[]
-}
-
-export interface SteerItem {
-  id: string
-  text: string
 }
 
 /** Content for the composer from elsewhere. It takes each record once. */

@@ -1,4 +1,4 @@
-import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, TurnEvent } from '../chat'
+import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, SteerMessage, TurnEvent } from '../chat'
 import type { VideoFacts } from '../conversation'
 import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
 import type { ApprovalDecision, ApprovalExtra } from '../tool'
@@ -12,6 +12,8 @@ export interface LiveReply {
   /** Number of the last event in the list: later ones also arrive as news. */
   seq: number
   ended: boolean
+  /** What the user has said into it and the model has not read yet. */
+  unread?: SteerMessage[]
 }
 
 /** One question to a model, outside any conversation: a title, a summary, something to remember. */

@@ -1,14 +1,11 @@
-/** What the user adds while a turn runs. */
-export interface SteerMessage {
-  id: string
-  text: string
-}
+import type { SteerMessage } from '../../../shared/chat'
 
 const longestText = 20_000
 
 /** Waits for the running turns to take it. Only a request that runs has a list. */
 export class SteerQueue {
   private readonly lists = new Map<string, SteerMessage[]>()
+  private readonly listeners = new Map<string, () => void>()
 
   open(requestId: string): void {
     this.lists.set(requestId, [])
@@ -16,11 +13,22 @@ export class SteerQueue {
 
   close(requestId: string): void {
     this.lists.delete(requestId)
+    this.listeners.delete(requestId)
+  }
+
+  /** Called from now on, in place of the one before, when the user adds something or takes it back. */
+  onChange(requestId: string, listener: () => void): void {
+    this.listeners.set(requestId, listener)
+  }
+
+  waiting(requestId: string): readonly SteerMessage[] {
+    return this.lists.get(requestId) ?? []
   }
 
   push(requestId: string, { id, text }: SteerMessage): boolean {
     const list = this.lists.get(requestId)
     list?.push({ id, text: text.slice(0, longestText) })
+    this.listeners.get(requestId)?.()
     return list !== undefined
   }
 
@@ -28,8 +36,10 @@ export class SteerQueue {
   remove(requestId: string, id: string): boolean {
     const list = this.lists.get(requestId) ?? []
     const index = list.findIndex(message => message.id === id)
-    if (index >= 0) list.splice(index, 1)
-    return index >= 0
+    if (index < 0) return false
+    list.splice(index, 1)
+    this.listeners.get(requestId)?.()
+    return true
   }
 
   take(requestId: string): SteerMessage[] {

@@ -194,6 +194,7 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   const id = await before.send(script, { ask: 'What is there?' })
   await before.until(id, event => event.type === 'tool_start' && event.name === 'hang')
   await expect(before.page.invoke('tasks:resumable')).resolves.toEqual([])
+  await before.page.invoke('chat:steer', id, 's1', 'In French')
   before.program.checkpoints.closeAll('quit')
 
   const after = await startChat({ dataDir, families: [familyOf({ look, hang })] })
@@ -207,7 +208,8 @@ test('a task that the program’s end cut off goes on where it was', async () =>
     { role: 'tool', content: 'a lake' },
     { role: 'assistant' },
     { role: 'tool', content: expect.stringMatching(/^This call was cut off/) },
-    { role: 'user', content: expect.stringMatching(/^\[Tavrin: Tavrin closed/) },
+    { role: 'user', content: expect.stringMatching(/^\[Tavrin: Tavrin closed.*\n\nIn French\n/s) },
   ])
+  expect(events).toContainEqual(expect.objectContaining({ type: 'steer', id: 's1' }))
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })

@@ -1,6 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
+import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
@@ -12,6 +13,7 @@ export function saveProgress(turn: RunningTurn, step: number, now = false): void
   }
   const { requestId, convId, target, model, ask = '' } = request
   if (!convId || !target || turn.isMedia) return
+  const unread = [...engine.steering.waiting(requestId)]
   const checkpoint: TurnCheckpoint = {
     v: 1,
     requestId,
@@ -24,8 +26,10 @@ export function saveProgress(turn: RunningTurn, step: number, now = false): void
     ask,
     updatedAt: Date.now(),
     ...(turn.resumed && { resumed: turn.resumed }),
+    ...(unread.length && { unread }),
   }
   engine.program.checkpoints.save(checkpoint, now)
+  engine.steering.onChange(requestId, () => saveProgress(turn, step))
 }
 
 /** Takes up the task that an earlier request left behind. */
@@ -45,6 +49,10 @@ export function resumeTask(turn: RunningTurn): void {
   turn.taskStart = Math.min(left.taskStart, messages.length)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   turn.messages = withNote(messages)
+  for (const { id, text } of left.unread ?? []) {
+    turn.tellModel(wrapSteerMessage(text))
+    turn.emit({ type: 'steer', id, text })
+  }
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
 }
 

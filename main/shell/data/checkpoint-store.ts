@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
+import type { ProviderMessage, ReplyTarget, SteerMessage } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
 import { ParsedFiles } from '../disk/parsed-files'
 import { log } from '../log'
@@ -28,6 +28,8 @@ export interface TurnCheckpoint {
   updatedAt: number
   /** How often the task was taken up again. */
   resumed?: number
+  /** What the user had said into the turn and the model had not read yet. */
+  unread?: SteerMessage[]
   /** Why the program ended meanwhile. Absent after a crash. */
   left?: QuitReason
 }
@@ -51,7 +53,7 @@ const checkpointShape = shape.record<TurnCheckpoint>(
     ask: shape.or(shape.text, ''),
     updatedAt: shape.number,
   },
-  { resumed: shape.number },
+  { resumed: shape.number, unread: shape.list(shape.record<SteerMessage>({ id: shape.text, text: shape.text })) },
 )
 
 /** The progress of running turns, one file for each request. */

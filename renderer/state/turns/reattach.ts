@@ -43,8 +43,9 @@ function isWanted(reply: LiveReply): reply is Followed {
 }
 
 /** Writes the answer anew from what the main process kept, then goes on with what arrived in the meantime. */
-function reattach({ requestId, target, events, seq }: Followed): void {
+function reattach({ requestId, target, events, seq, unread }: Followed): void {
   liveRequests.set(requestId, target)
+  if (unread?.length) setStoreState(({ steerQueue }) => ({ steerQueue: { ...steerQueue, [target.convId]: unread } }))
   rewrite(target, variant => replayed(variant, events))
   const held = reattachBuffers.get(requestId) ?? []
   reattachBuffers.delete(requestId)

@@ -81,7 +81,8 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   const { requestId, target } = request
   tell(request, text('one '))
   await pass(1500)
-  practice.live = [{ requestId, target, events: [text('one two ')], seq: 7, ended: false }]
+  const unread = [{ id: 's', text: 'four' }]
+  practice.live = [{ requestId, target, events: [text('one two ')], seq: 7, ended: false, unread }]
   // While the page still reads the conversation, the answer goes on.
   practice.whileReading = () => {
     practice.main.tell('onChatEvent', { requestId, seq: 7, ...text('two ') } as ChatEvent)
@@ -89,7 +90,8 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   }
   await loadPage()
   practice.main.tell('onChatEvent', { requestId, seq: 9, ...done } as ChatEvent)
-  expect(stored(convId)).toEqual(['hi', 'done: one two three'])
+  await pass()
+  expect(stored(convId)).toEqual(['hi', 'done: one two three', 'four', 'streaming: '])
 })
 
 test('what agents in the background did during a reload is on their cards, and their news is taken up', async () => {
