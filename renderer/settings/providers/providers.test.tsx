@@ -62,7 +62,9 @@ test('address and key are enough: the models come by themselves, beside what was
 test('models of an address that was corrected meanwhile stay out', async () => {
   let answer = (_: object[]) => {}
   const late = new Promise(resolve => (answer = resolve))
-  fakeBridge({ listModels: (address: string) => (address === 'https://service/v1' ? late : [{ id: 'right' }]) })
+  fakeBridge({
+    listModels: ({ baseURL }: ProviderEntry) => (baseURL === 'https://service/v1' ? late : [{ id: 'right' }]),
+  })
   start(service('A', []))
   render(<ProvidersSettingsPage />)
   fireEvent.blur(field('API 地址'))
@@ -75,7 +77,9 @@ test('models of an address that was corrected meanwhile stay out', async () => {
 test('what fails late at an address that was corrected meanwhile is not told of the new one', async () => {
   let fail = (_: Error) => {}
   const late = new Promise((_, reject) => (fail = reject))
-  fakeBridge({ listModels: (address: string) => (address === 'https://service/v1' ? late : [{ id: 'right' }]) })
+  fakeBridge({
+    listModels: ({ baseURL }: ProviderEntry) => (baseURL === 'https://service/v1' ? late : [{ id: 'right' }]),
+  })
   start(service('A', []))
   render(<ProvidersSettingsPage />)
   fireEvent.blur(field('API 地址'))
