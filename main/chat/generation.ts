@@ -55,4 +55,6 @@ export interface MediaFile {
   mime: string
   /** Without a dot. */
   ext: string
+  /** Of a stored one. */
+  path?: string
 }

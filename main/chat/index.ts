@@ -2,7 +2,7 @@ export { computerIntentPattern, isComputerTool } from './calls/computer-tools'
 export { planTools } from './calls/plan-tool'
 export type { AgentNotes } from './engine'
 export type { Generation, GenerationJob, MediaFile, ReferenceMedia } from './generation'
-export { attachmentToPicturePart, picturePart, readAttachment } from './media/attachments'
+export { attachmentToPicturePart, largestHeld, picturePart, readAttachment } from './media/attachments'
 export { mostMediaPerCall } from './media/media-batch'
 export { kindWords, mediaListText } from './media/media-index'
 export {

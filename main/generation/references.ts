@@ -3,6 +3,7 @@ import type { GenInputs, MediaCounts } from '../../shared/generation'
 import { listOf } from '../../shared/values'
 import {
   hasReferenceMedia,
+  largestHeld,
   type MediaFile,
   mostReferences,
   type ReferenceMedia,
@@ -10,6 +11,7 @@ import {
   type Turn,
   withinReferenceLimits,
 } from '../chat'
+import { base64Later } from '../models'
 import { type AttachmentStore, dataUrlOf, extensionOfType } from '../shell'
 
 /** Which media of a conversation a generation starts from. */
@@ -61,8 +63,9 @@ export function referenceCounts({ images, videos, audios }: ReferenceMedia): Med
   return Object.fromEntries(counts.filter(([, count]) => count > 0))
 }
 
-export function addressOfFile({ mime, bytes }: MediaFile): string {
-  return dataUrlOf(mime, bytes)
+/** Of a large one only for `jsonBody`, which puts the data in. */
+export function addressOfFile({ mime, bytes, path }: MediaFile): string {
+  return path && bytes.length > largestHeld ? `data:${mime};base64,${base64Later(path)}` : dataUrlOf(mime, bytes)
 }
 
 function newestOfUser(messages: readonly ProviderMessage[], count: number): ProviderMessage[] {

@@ -56,7 +56,7 @@ export {
   thinkingSilentModels,
   withoutReasoningEffort,
 } from './service/refusals'
-export { base64Later } from './service/request-body'
+export { base64Later, jsonBody } from './service/request-body'
 export { normalizeUsage } from './service/request-usage'
 export { clipForLog, parseAnswer, refusalOf } from './service/responses'
 export { authHeaders, joinApiUrl } from './service/service-address'

@@ -15,6 +15,7 @@ export interface AttachmentFile {
   /** Without a dot. */
   ext: string
   mime: string
+  path: string
 }
 
 interface Sources {
@@ -27,7 +28,7 @@ const maxPictureSide = 1568
 /** Larger files are worth encoding again even when they have few pixels. */
 const pictureReencodeBytes = 400 * 1024
 /** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
-const largestHeld = 4 * 1024 * 1024
+export const largestHeld = 4 * 1024 * 1024
 
 const mimeTypes: Record<string, string> = {
   png: 'image/png',
@@ -60,7 +61,7 @@ export async function readAttachment(address: unknown, store: Sources['attachmen
   const { ext, mime } = typeOf(path)
   // Strict services refuse a picture that is not what its label says, and file names are often wrong.
   const found = mimeTypes[sniffMediaExtension(bytes) ?? '']
-  return { bytes, ext, mime: found?.startsWith('image/') ? found : mime }
+  return { bytes, ext, mime: found?.startsWith('image/') ? found : mime, path }
 }
 
 function storedPath(address: unknown, store: Sources['attachments']): string | null {

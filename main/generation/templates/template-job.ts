@@ -3,6 +3,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import type { VideoApiTemplate } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { asText, numberBetween } from '../../../shared/values'
+import { jsonBody } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import { attachTaskId, clipsLabel, failureIn, MediaApiError } from '../service/errors'
@@ -149,16 +150,18 @@ async function requestGenJson(
     ([name, value]) => [name.toLowerCase(), fillPlaceholders(asText(value), vars)] as const,
   )
   const hasKey = own.some(([name]) => /^authorization$|api[-_]?key/.test(name))
+  const json = body === undefined ? {} : await jsonBody(body)
   const headers = {
     accept: 'application/json',
     ...(body !== undefined && { 'content-type': 'application/json' }),
+    ...json.headers,
     ...(vars.apiKey && !hasKey && { authorization: `Bearer ${vars.apiKey}` }),
     ...Object.fromEntries(own),
   }
   const response = await makers.platform.net.fetch(url, {
     method,
     headers,
-    body: JSON.stringify(body),
+    body: json.body,
     signal,
     timeoutMs,
   })
@@ -172,7 +175,7 @@ function forLog({ url, body }: TemplateRequest, key: string): string {
   const mask = (text: string) => (key ? text.replaceAll(key, '…').replaceAll(encodeURIComponent(key), '…') : text)
   const shown = (_: string, value: unknown) => {
     if (typeof value !== 'string') return value
-    return value.startsWith('data:') ? `${value.slice(0, 40)}…` : mask(value)
+    return value.startsWith('data:') ? `${value.slice(0, value.indexOf(','))}…` : mask(value)
   }
   return `${mask(url)} ${JSON.stringify(body, shown)?.slice(0, 600) ?? ''}`
 }

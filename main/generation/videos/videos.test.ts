@@ -211,6 +211,22 @@ test('a service that says "too many tasks" gets its jobs one after the other', a
   )
 })
 
+test('a large reference reaches the service whole', async () => {
+  const making = await startGenerating({ models: [{ api: 'ark' }] })
+  const video = Buffer.concat([practiceClip, Buffer.alloc(5 * 1024 * 1024, 'frames')])
+  const gen = {
+    prompt: '',
+    params: {},
+    count: 1,
+    images: [],
+    videos: [await making.stored('a.mp4', video)],
+    audios: [],
+  }
+  await making.ask('', { model: 'practice-video', providerId: 'practice0001', gen })
+  const sent = JSON.stringify(making.jobs[0]?.body)
+  expect(sent.includes(`"data:video/mp4;base64,${video.toString('base64')}"`)).toBe(true)
+})
+
 test('a video model of any name as the chat model makes its own videos, and its failure ends the answer', async () => {
   const making = await startGenerating({ models: [{ id: 'ep-1', api: 'ark' }] })
   const images = [await making.stored('a.png', await practicePicture(1))]

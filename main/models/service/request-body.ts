@@ -19,7 +19,7 @@ export function base64Later(path: string): string {
 }
 
 /** The JSON of a request, with its files in their places. */
-export async function jsonBody(data: object): Promise<Pick<RequestOptions, 'body' | 'headers'>> {
+export async function jsonBody(data: unknown): Promise<Pick<RequestOptions, 'body' | 'headers'>> {
   const pieces = JSON.stringify(data).split(standIns)
   if (pieces.length === 1) return { body: pieces[0] }
   const parts = pieces.map((piece, i) => (i % 2 === 0 ? Buffer.from(piece) : (paths[Number(piece)] ?? '')))
