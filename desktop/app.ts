@@ -69,7 +69,7 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   }
 
   private endBySignal(signal: NodeJS.Signals): void {
-    if (this.quittingNow) process.exit()
+    if (this.quittingNow) process.exit(this.exitCode)
     if (signal !== 'SIGINT') this.emit('systemEnding')
     this.quit()
   }

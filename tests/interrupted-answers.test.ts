@@ -1,11 +1,10 @@
-import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Settings } from '../shared/settings'
-import { browserProcess, type RunningProgram, startProgram } from './program/program'
+import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { openNewestChat, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
@@ -52,13 +51,13 @@ test('after a crash of the program, the answer is there as far as it had come, a
   await expect.poll(() => answer(program.page)).toMatch(/first half, then[\s\S]+first half, then.*the other half/)
 })
 
-test('an answer goes on while the browser crashes; a browser that ends in order ends the program', async () => {
+test('an answer goes on while the browser crashes; one that somebody else ends in order comes back too', async () => {
   await say(program.page, `#say before #wait 2000 #slow 50 #say ${count.replaceAll('n', 'm')}`)
   await expect.poll(() => answer(program.page)).toMatch(/before[\s\S]+before/)
   const page = await program.crashBrowser()
   await openNewestChat(page)
   await expect.poll(async () => (await answer(page)).match(/m29/g)).toHaveLength(2)
   expect((await answer(page)).match(/m3 /g)).toHaveLength(2)
-  process.kill(browserProcess(root), 'SIGTERM')
-  expect(await once(program.process, 'exit')).toEqual([0, null])
+  await openNewestChat(await program.crashBrowser('SIGTERM'))
+  expect(program.log()).toContain('browser: ended by itself 0')
 })

@@ -28,6 +28,8 @@ export interface RunningBrowser {
   exited: Promise<'clean' | 'crashed'>
   /** The last lines of the browser's error output: they tell a page that ran out of memory from another crash. */
   lastErrors(): string
+  /** We want it to end. */
+  closing: boolean
 }
 
 /** A browser that hangs must not hold the program up. */
@@ -69,19 +71,22 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   const exited = new Promise<'clean' | 'crashed'>(resolve => {
     child.on('error', () => resolve('crashed'))
     child.on('exit', (code, signal) => {
-      if (code !== 0) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
+      // Also in order: somebody may have ended all browsers of the computer.
+      if (code !== 0 || !running.closing) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
       resolve(code === 0 ? 'clean' : 'crashed')
     })
   })
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
-  return { tools, exited, lastErrors: () => errors }
+  const running: RunningBrowser = { tools, exited, lastErrors: () => errors, closing: false }
+  return running
 }
 
 /** Asked to close, the browser writes what pages have stored. Without an answer it ends with this process. */
-export async function closeBrowser({ tools, exited }: RunningBrowser): Promise<void> {
-  tools.root.tell('Browser.close')
-  await Promise.race([exited, wait(closesWithin)])
+export async function closeBrowser(browser: RunningBrowser): Promise<void> {
+  browser.closing = true
+  browser.tools.root.tell('Browser.close')
+  await Promise.race([browser.exited, wait(closesWithin)])
 }
 
 /**

@@ -14,6 +14,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   destroyed = false
   visible = false
   focused = false
+  /** The program closes it, or has let its user do so. */
+  closing = false
   bounds: Rect
   normalBounds: Rect
   /** The bounds that the last events were about. */
@@ -135,10 +137,12 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   mayClose(): boolean {
     const event = heldEvent()
     this.emit('close', event)
+    if (!event.held) this.closing = true
     return !event.held
   }
 
   destroy(): void {
+    this.closing = true
     this.services.browser.tell('Target.closeTarget', { targetId: this.page.targetId })
   }
 

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { AppWindow, WindowOptions, Windows } from '../api'
 import type { Session } from '../browser/devtools'
 import { guardFrames } from '../browser/frames'
@@ -24,6 +25,9 @@ export interface WindowServices extends PageServices {
   handOn(address: string): void
 }
 
+/** A browser that is told to end by somebody else closes its pages first, and its own line so much later at most. */
+const followsWithin = 1000
+
 /** The program's windows. Each is opened by the browser, and tied to its page by the address that it starts at. */
 export class BrowserWindows implements Windows {
   private readonly windows = new Set<BrowserWindow>()
@@ -41,19 +45,21 @@ export class BrowserWindows implements Windows {
   }
 
   async create(options: WindowOptions): Promise<AppWindow> {
-    const { tools, lastErrors, exited } = await this.services.mainBrowser.ready()
+    const { tools, lastErrors } = await this.services.mainBrowser.ready()
     const services = { ...this.services, browser: tools.root, lastErrors }
     const page = new BrowserPage(services, options)
     const window = new BrowserWindow(page, services, options)
     this.launches.set(page.id, { window, options })
     this.windows.add(window)
     const gone = Promise.race([page.ended, services.browser.ended])
+    let opened = false
     void gone.then(async () => {
-      const crashed = tools.root.hasEnded && (await exited) === 'crashed'
+      const followed = services.browser.ended.then(() => true)
+      const crashed = !window.closing && (await Promise.race([followed, wait(followsWithin, false)]))
       this.windows.delete(window)
       this.launches.delete(page.id)
       window.end(crashed)
-      if (!crashed) services.windowClosed()
+      if (!crashed && opened) services.windowClosed()
     })
     page.line.on('@pointer', point => services.screen.setPointer(point))
     page.line.on('@open', address => services.handOn(address))
@@ -65,6 +71,7 @@ export class BrowserWindows implements Windows {
       window.destroy()
       throw new Error('The window went before its page was there')
     }
+    opened = true
     void painted.then(() => setImmediate(() => window.markReady())) // not before the caller can listen
     return window
   }

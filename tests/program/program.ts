@@ -42,8 +42,8 @@ export interface RunningProgram {
   readonly display: string | undefined
   /** What the program wrote to its log so far. */
   log(): string
-  /** Kills the browser that draws the window. Answers the page of the window that comes back. */
-  crashBrowser(): Promise<Page>
+  /** Ends the browser that draws the window. Answers the page of the window that comes back. */
+  crashBrowser(how?: 'SIGTERM' | 'SIGKILL'): Promise<Page>
   /** Ends the program as a user's system would (SIGTERM), or at once and without warning. */
   stop(how?: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
@@ -84,9 +84,9 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     display?.close()
     if (!options.root) await removeFolder(root)
   }
-  const crashBrowser = async () => {
+  const crashBrowser = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGKILL') => {
     const next = connect(root, child)
-    process.kill(browserProcess(root), 'SIGKILL')
+    process.kill(browserProcess(root), how)
     return mainPage(await next, child)
   }
   try {

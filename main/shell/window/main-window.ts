@@ -126,6 +126,7 @@ export class MainWindow {
     window.on('closed', ({ crashed }) => {
       clearTimeout(saving)
       if (this.current === window) this.current = null
+      log('window:', crashed ? 'gone with its browser' : 'closed')
       if (!crashed) return this.closed.emit()
       this.saveState(window)
       void this.comeBack(this.services.tray.hiddenSince !== null)

@@ -1,5 +1,6 @@
 import { type AppWindow, facts, type Platform } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
+import { log } from '../log'
 import type { QuitReason } from '../program'
 import type { Work } from '../work'
 import { savePage } from './save-page'
@@ -58,6 +59,7 @@ export class Quitting {
   private saveAndQuit(): void {
     if (this.saving) return
     this.begun = true
+    log('quit:', this.reason ?? 'nothing cut short')
     const window = this.mainWindow()
     this.saving = (window ? savePage(window.page) : Promise.resolve()).then(() => {
       this.saved = true
