@@ -42,9 +42,17 @@ test('the message box: an input method, pasted pictures, undone replacements, a 
     await page.locator('.user-atts img').waitFor()
     await expect.poll(() => JSON.stringify(service.requests[0]?.body.messages)).toMatch(/你好.*data:image/)
 
+    await answerEnded(page)
+    // Nowhere in it can a line end. The browser by itself looks for such a place for half a minute, at every key.
+    const started = Date.now()
+    await page.keyboard.insertText('，'.repeat(80_000))
+    await page.keyboard.press('Control+Home')
+    await page.keyboard.type('a')
+    expect((await text()).slice(0, 2)).toBe('a，')
+    expect(Date.now() - started).toBeLessThan(15_000)
+
     // Too much for a field: its end is shown, and all of it is sent.
     const log = Array.from({ length: 30_000 }, (_, i) => `line ${i}`).join('\n')
-    await answerEnded(page)
     await page.fill('textarea', 'Read: ')
     await page.locator('textarea').evaluate((field, pasted) => {
       const clipboardData = new DataTransfer()

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { classNames } from '../kit/class-names'
+import { isUnbroken } from './unbroken'
 import { focusText, writeText } from './write-text'
 import './MessageField.css'
 
@@ -23,6 +24,7 @@ export function MessageField({ field, text, backdrop, stepsAside, ...rest }: Mes
   const frame = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
+    frame.current?.toggleAttribute('data-unbroken', isUnbroken(text))
     if (field.current) writeText(field.current, text)
   }, [field, text])
 
@@ -39,7 +41,14 @@ export function MessageField({ field, text, backdrop, stepsAside, ...rest }: Mes
   }, [field])
 
   return (
-    <div ref={frame} className={classNames('composer-field', stepsAside && 'voice-hidden')}>
+    <div
+      ref={frame}
+      className={classNames('composer-field', stepsAside && 'voice-hidden')}
+      // What is pasted is laid out before anybody hears that the text has changed.
+      onBeforeInput={({ data, currentTarget }) =>
+        isUnbroken(data) && currentTarget.toggleAttribute('data-unbroken', true)
+      }
+    >
       {backdrop}
       <textarea
         ref={field}

@@ -20,10 +20,10 @@ function liftSentText(field: HTMLTextAreaElement): void {
   if (!field.value.trim() || field.value.length > longText) return
   const ghost = document.createElement('div')
   const { left, top, width, height } = field.getBoundingClientRect()
-  const { font, letterSpacing, padding, color } = getComputedStyle(field)
+  const { font, letterSpacing, lineBreak, padding, color } = getComputedStyle(field)
   ghost.className = 'lift-ghost'
   ghost.textContent = field.value
-  Object.assign(ghost.style, { font, letterSpacing, padding, color })
+  Object.assign(ghost.style, { font, letterSpacing, lineBreak, padding, color })
   Object.assign(ghost.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` })
   document.body.append(ghost)
   ghost.scrollTop = field.scrollTop
