@@ -56,7 +56,11 @@ test('the palette finds conversations and actions, and runs the chosen one', () 
   expect(getStoreState().paletteOpen).toBe(true)
   fireEvent.keyDown(input, { key: 'Enter' })
   expect(getStoreState()).toMatchObject({ paletteOpen: false, settingsTab: 'general' })
-  setStoreState(() => ({ settingsTab: null }))
+
+  act(() => setPaletteOpen(true))
+  fireEvent.change(screen.getByRole('combobox'), { target: { value: '新对话' } })
+  fireEvent.keyDown(screen.getByRole('combobox'), { key: 'Enter' })
+  expect(getStoreState().settingsTab).toBeNull() // they would hide the chat
 })
 
 test('dropped files go to the message box, folders are asked about, and open settings take nothing', async () => {

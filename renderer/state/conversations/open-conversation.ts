@@ -39,6 +39,9 @@ function settleLoadedConversation(conversation: Conversation): Conversation {
     : refreshBackgroundJobs(settleInterruptedConversation(conversation))
 }
 
+/** What would hide the chat that the user has gone to, and leave the keyboard behind it. */
+export const closedOverChats = { settingsTab: null, profileOpen: false }
+
 /** Where the user went last. Reading a conversation may take a moment, in which another one is chosen. */
 let destination: string | null = null
 
@@ -57,6 +60,7 @@ export async function openConversation(id: string): Promise<void> {
     preview: null,
     browserOpen: false,
     draftProject: null,
+    ...closedOverChats,
   }))
   void loadCrons(id)
 }
