@@ -17,13 +17,21 @@ export function steerTask(text: string, convId = getStoreState().currentId): boo
 }
 
 /** Takes such words back into the composer, unless the turn has read them. */
-export function withdrawSteer(itemId: string, convId = getStoreState().currentId): void {
+export async function withdrawSteer(itemId: string, convId = getStoreState().currentId): Promise<void> {
   const item = convId !== null && getStoreState().steerQueue[convId]?.find(({ id }) => id === itemId)
   if (!item) return
   const requestId = getStoreState().streaming[convId]
-  if (requestId) ipcClient.chatUnsteer(requestId, itemId).catch(() => {}) // the turn may just have ended
   dropSteerItem(convId, itemId)
-  fillComposer({ convId, text: item.text, atts: [], replace: false })
+  if (requestId) await ipcClient.chatUnsteer(requestId, itemId).catch(() => {}) // the turn may just have ended
+  // What was read a moment before stands in the answer by now.
+  if (!isInAnswer(convId, itemId)) fillComposer({ convId, text: item.text, atts: [], replace: false })
+}
+
+function isInAnswer(convId: string, itemId: string): boolean {
+  const messages = getStoreState().cache[convId]?.messages ?? []
+  return messages
+    .flatMap(message => (message.role === 'assistant' ? message.variants : []))
+    .some(({ parts }) => parts.some(part => part.type === 'steer' && part.id === itemId))
 }
 
 export function dropSteerItem(convId: string, itemId: string): void {

@@ -147,6 +147,26 @@ test('what was said into a turn too late goes out next, or back when the turn fa
   expect(page.getStoreState().steerQueue).toEqual({})
 })
 
+test('words that are taken back stand either in the message box or in the answer', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'build it')
+  const withdraw = async (text: string, whatHappens: (id: string) => void) => {
+    page.steerTask(text)
+    const { id = '' } = page.getStoreState().steerQueue[convId]?.at(-1) ?? {}
+    practice.main.answers.chatUnsteer = () => {
+      whatHappens(id)
+      return false
+    }
+    await page.withdrawSteer(id)
+    return page.getStoreState().composerFill?.text
+  }
+  expect(await withdraw('in red', id => tell(request, { type: 'steer', id, text: 'in red' }))).toBeUndefined()
+  expect(await withdraw('in blue', () => tell(request, done))).toBe('in blue')
+  await pass()
+  expect(stored(convId)).toEqual(['build it', 'done: in red'])
+  expect(page.getStoreState().steerQueue).toEqual({})
+})
+
 test('prompts on timers wait for the conversation, and run one after the other', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
