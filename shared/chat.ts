@@ -278,6 +278,8 @@ export interface ProgressEvent {
   label: string
   /** When the wait began. */
   since?: number
+  /** When it ended, if it has. */
+  until?: number
   stage?: ProgressStage
   /** Milliseconds that the wait took last time. */
   eta?: number

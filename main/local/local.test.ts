@@ -231,7 +231,10 @@ test('a turn tells that its model is being loaded, and that it is ready', async 
   const watch = new LoadWatch(models, 'http://a.test', 'm', event => events.push(event))
   await vi.waitFor(() => expect(watch.loading).toBe(true))
   await vi.waitFor(() => expect(watch.loading).toBe(false), 3000)
-  expect(events).toMatchObject([{ stage: 'load', eta: 7000 }, { stage: 'ready' }])
+  expect(events).toMatchObject([
+    { stage: 'load', eta: 7000 },
+    { stage: 'ready', until: expect.any(Number) },
+  ])
   expect(marks).toEqual([true, false])
 })
 

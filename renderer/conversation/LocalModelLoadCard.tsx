@@ -28,10 +28,10 @@ const hints = {
 }
 
 /** While an answer waits for its model to be loaded on this computer. */
-export function LocalModelLoadCard({ progress: { stage, since, eta } }: { progress: LoadProgress }) {
+export function LocalModelLoadCard({ progress: { stage, since, until, eta } }: { progress: LoadProgress }) {
   const ready = stage === 'ready'
   const now = useClock(!ready, 250)
-  const elapsed = Math.max(0, now - (since ?? now))
+  const elapsed = Math.max(0, (until ?? now) - (since ?? now))
   const pace = !eta ? 'first' : elapsed > 1.5 * eta ? 'slow' : 'usual'
   const title = translate(titles[stage])
   return (

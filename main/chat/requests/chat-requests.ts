@@ -137,6 +137,9 @@ async function startKilnor(
     return { type: 'error', kind, message: errorMessage(error), detail }
   }
   if (signal.aborted) return { type: 'aborted' }
-  if (last) emit({ type: 'progress', label: translate('模型已就绪，正在生成'), since: last.since, stage: 'ready' })
+  if (last) {
+    const label = translate('模型已就绪，正在生成')
+    emit({ type: 'progress', label, since: last.since, until: Date.now(), stage: 'ready' })
+  }
   return null
 }

@@ -45,7 +45,13 @@ export class LoadWatch {
       if (!loaded) continue
       models.keepLoadTime(origin, model, Date.now() - since)
       this.stop()
-      this.emit({ type: 'progress', label: translate('模型已就绪，正在生成'), since, stage: 'ready' })
+      this.emit({
+        type: 'progress',
+        label: translate('模型已就绪，正在生成'),
+        since,
+        until: Date.now(),
+        stage: 'ready',
+      })
       return
     }
     this.stop()
