@@ -14,27 +14,27 @@ interface GuardOptions {
 /** Keeps a page of ours where it belongs, and asks before its window closes. */
 export async function guardPage(session: Session, options: GuardOptions): Promise<void> {
   const { mainFrame } = options
-  /** The page is about to be replaced by another document, which also asks it to close. */
-  let leaving = false
+  /** The document that is about to replace the page. It also asks the page to close. */
+  let next: string | null = null
 
   session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-    if (frameId === mainFrame && disposition === 'currentTab') leaving = true
+    if (frameId === mainFrame && disposition === 'currentTab') next = 'soon'
   })
-  session.on('Page.frameStartedNavigating', ({ frameId }) => {
-    if (frameId === mainFrame) leaving = true
+  session.on('Page.frameStartedNavigating', ({ frameId, loaderId }) => {
+    if (frameId === mainFrame) next = loaderId
   })
   session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id === mainFrame) leaving = false
+    if (frame.loaderId === next) next = null // the one before may arrive late
   })
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === mainFrame) leaving = false
+    if (frameId === mainFrame) next = null
   })
 
   // Browsers ask a page before it closes only when its user has done something in it. This counts as that.
   session.on('Page.loadEventFired', () => session.tell('Runtime.evaluate', { expression: '0', userGesture: true }))
   session.on('Page.javascriptDialogOpening', ({ type, frameId, defaultPrompt }) => {
     if (type === 'beforeunload') {
-      const accept = leaving || frameId !== mainFrame || options.mayClose()
+      const accept = next !== null || frameId !== mainFrame || options.mayClose()
       session.tell('Page.handleJavaScriptDialog', { accept })
     } else if (options.unattended) {
       session.tell('Page.handleJavaScriptDialog', { accept: true, promptText: defaultPrompt })
