@@ -88,7 +88,8 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   })
 
   // Not waited for: the program puts itself together meanwhile. The first window tells of a browser that did not start.
-  const version = browser.ready().then(({ tools }) => tools.root.send('Browser.getVersion'))
+  const askVersion = () => browser.ready().then(({ tools }) => tools.root.send('Browser.getVersion'))
+  const version = askVersion()
   version.then(
     ({ product }) => {
       facts.engineVersion = product
@@ -98,7 +99,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   const hidden = new BrowserHiddenPages({
     ...pageServices,
     launch: { path, profile: join(options.root, 'web2'), serverPort, log },
-    userAgent: async () => (await version).userAgent.replace('Headless', ''),
+    userAgent: async () => (await version.catch(askVersion)).userAgent.replace('Headless', ''),
     scale: () => display.screen.primary().scale,
     startRelay: () => startRelay({ routes, ownPorts, isOwnPeer }),
   })

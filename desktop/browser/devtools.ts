@@ -115,6 +115,8 @@ export class DevTools {
       if (message.method === 'Target.detachedFromTarget' && message.params?.sessionId) {
         this.endSession(message.params.sessionId)
       }
+      // It can be loaded again, but what it was asked before is never answered.
+      if (message.method === 'Inspector.targetCrashed') this.rejectWaitingOf(session, 'the page has crashed')
     }
   }
 
@@ -122,7 +124,7 @@ export class DevTools {
     const session = this.sessions.get(id)
     if (!session) return
     this.sessions.delete(id)
-    this.rejectWaiting(waiting => waiting.session === session, 'the page has gone')
+    this.rejectWaitingOf(session, 'the page has gone')
     session.end()
   }
 
@@ -132,6 +134,10 @@ export class DevTools {
     for (const session of this.sessions.values()) session.end()
     this.sessions.clear()
     this.root.end()
+  }
+
+  private rejectWaitingOf(session: Session, reason: string): void {
+    this.rejectWaiting(waiting => waiting.session === session, reason)
   }
 
   private rejectWaiting(which: (waiting: Waiting) => boolean, reason: string): void {

@@ -190,6 +190,17 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   page.destroy()
 })
 
+test('what a page was asked before it crashed fails, and it can be loaded again', async () => {
+  const page = await open()
+  await page.load(address)
+  const job = page.run('new Promise(() => {})')
+  page.load('chrome://crash').catch(() => {})
+  await expect(job).rejects.toThrow('the page has crashed')
+  await page.load(`${address}/again`)
+  expect(await page.run('location.pathname')).toBe('/again')
+  page.destroy()
+})
+
 test('pages say so when their browser dies, and the next page gets a new one', async () => {
   const [page, destroyed] = [await open(), await open()]
   const gone = vi.fn()

@@ -45,14 +45,14 @@ export class BrowserHiddenPages implements HiddenPages {
     const page = new BrowserHiddenPage(services, options, this.services.scale)
     this.known.add(page)
     void page.ended.then(() => this.forget(page))
+    const gone = Promise.race([page.next('gone'), page.ended, browser.tools.root.ended]).then(() => true)
     try {
       const browserContextId = await profiles.use(options.profile)
       // Only pages with a window of their own get frames, and only if its bars leave room. The page keeps its own size.
       const size = { width: options.size.width, height: Math.max(options.size.height, 240) }
       const target = { url: page.firstAddress, newWindow: true, browserContextId, ...size }
       await browser.tools.root.send('Target.createTarget', target)
-      await Promise.race([page.prepared, browser.tools.root.ended])
-      if (browser.tools.root.hasEnded) throw new Error('The browser went before the page was there')
+      if (await Promise.race([gone, page.prepared])) throw new Error('The page went before it was there')
     } catch (error) {
       page.destroy()
       throw error
@@ -85,7 +85,10 @@ export class BrowserHiddenPages implements HiddenPages {
 
   private async start(): Promise<Run> {
     await this.leaving
-    this.run ??= this.launch()
+    this.run ??= this.launch().catch(error => {
+      this.run = null // the next page tries again
+      throw error
+    })
     return this.run
   }
 
