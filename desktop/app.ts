@@ -8,6 +8,7 @@ import { makeWayForNextCopy, onSecondStart } from './system/single-copy'
 interface AppServices {
   browser(): RunningBrowser
   windows(): AppWindow[]
+  log(...parts: unknown[]): void
   /** Closes what would keep the process alive. */
   close(): void
 }
@@ -69,6 +70,7 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   }
 
   private endBySignal(signal: NodeJS.Signals): void {
+    this.services.log('ending:', signal)
     if (this.quittingNow) process.exit(this.exitCode)
     if (signal !== 'SIGINT') this.emit('systemEnding')
     this.quit()

@@ -81,6 +81,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   const app: RunningApp = new RunningApp({
     browser: () => browser.current,
     windows: () => appWindows.all(),
+    log,
     close: () => {
       server.close()
       relay.close()
