@@ -133,3 +133,26 @@ test('letters typed anywhere go into the message box, unless a dialog is open', 
   expect(await written()).toBe('hi')
   await page.keyboard.press('Escape')
 })
+
+test('a new chat closes what speaks of the old one, but takes the keyboard from no form', async () => {
+  const { page } = program
+  const dialogs = () => page.locator('.modal-root.in').count()
+  await page.keyboard.press('Control+n')
+  await say(program.page, '#say hello')
+  await finished()
+  await page.locator('.msg-user').hover()
+  await page.locator('.rewind-here').click()
+  await expect.poll(dialogs).toBe(1)
+  await page.keyboard.press('Control+n')
+  await expect.poll(dialogs).toBe(0)
+  await page.keyboard.press('1') // in the dialog it stands for "go back"
+  expect(await page.locator('.composer textarea').inputValue()).toBe('1')
+
+  await page.getByRole('button', { name: '新建项目' }).first().click()
+  await page.locator('.project-editor input:focus').waitFor()
+  await page.keyboard.type('Garden')
+  await page.keyboard.press('Control+n')
+  await page.keyboard.type(' plan')
+  expect(await page.locator('.project-editor input').first().inputValue()).toBe('Garden plan')
+  await page.keyboard.press('Escape')
+})

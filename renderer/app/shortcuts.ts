@@ -12,13 +12,19 @@ export function useShortcuts(): void {
 
 /** Held with Ctrl, or Command on a Mac. `shift` absent: with and without it. */
 const shortcuts: { key: string; shift?: boolean; run(): void }[] = [
-  { key: 'n', shift: false, run: () => startChat() },
-  { key: 'o', shift: true, run: () => startChat() },
+  { key: 'n', shift: false, run: () => hasForm() || startChat() },
+  { key: 'o', shift: true, run: () => hasForm() || startChat() },
   { key: 's', shift: true, run: () => void captureScreenshot() },
-  { key: 'k', run: () => setPaletteOpen(!getStoreState().paletteOpen) },
+  { key: 'k', run: () => hasForm() || setPaletteOpen(!getStoreState().paletteOpen) },
   { key: 'b', run: () => toggleSidebar() },
   { key: ',', run: () => openSettings() },
 ]
+
+/** Something waits for the user's words or answer, and another chat would take the keyboard from it. */
+function hasForm(): boolean {
+  const { projectEditor, schedulesOpen, editor, confirm } = getStoreState()
+  return Boolean(projectEditor || schedulesOpen || editor || confirm)
+}
 
 function onKeyDown(event: KeyboardEvent): void {
   const held = isMac() ? event.metaKey : event.ctrlKey

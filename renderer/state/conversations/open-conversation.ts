@@ -39,8 +39,16 @@ function settleLoadedConversation(conversation: Conversation): Conversation {
     : refreshBackgroundJobs(settleInterruptedConversation(conversation))
 }
 
-/** What would hide the chat that the user has gone to, and leave the keyboard behind it. */
-export const closedOverChats = { settingsTab: null, profileOpen: false }
+/** What would hide the chat that the user has gone to, and speak of another one. Forms stay: they may be half filled in. */
+export const closedOverChats = {
+  settingsTab: null,
+  profileOpen: false,
+  summaryOpen: null,
+  foldOpen: null,
+  rewind: null,
+  workflowsOpen: null,
+  viewer: null,
+}
 
 /** Where the user went last. Reading a conversation may take a moment, in which another one is chosen. */
 let destination: string | null = null
