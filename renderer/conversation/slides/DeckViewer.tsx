@@ -74,10 +74,11 @@ const steps: Record<string, number> = {
 function usePagingKeys(open: boolean, at: number, count: number, go: (index: number) => void): void {
   const onKey = (event: KeyboardEvent) => {
     const step = steps[event.key]
-    if (!step) return
+    const target = event.target instanceof Element ? event.target : null
+    if (!step || target?.matches('input')) return // the user searches for something over it
     // A button that was reached with Tab is pressed with these.
     const pressesButton = event.key === ' ' || event.key === 'Enter'
-    if (pressesButton && event.target instanceof Element && event.target.closest('button')) return
+    if (pressesButton && target?.closest('button')) return
     event.preventDefault()
     go(Math.max(0, Math.min(count - 1, at + step)))
   }
