@@ -44,6 +44,11 @@ const drag = async (from: [number, number], to: [number, number]) => {
   await act('mouseup', 1)
 }
 const eventually = (check: () => unknown) => expect.poll(check)
+/** A window that is still on its way to its place would miss the press. */
+const pointAt = async (x: number, y: number, what: string) => {
+  await act('mousemove', x, y)
+  await eventually(() => window.page.run(`document.querySelector("${what}:hover") !== null`)).toBe(true)
+}
 
 test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
   expect(await seen()).toBe('')
@@ -73,7 +78,8 @@ test('the program decides whether a window closes, however the user asks', async
   })
   window.show()
   await eventually(() => window.focused).toBe(true)
-  await click(200 + 800 - 20, 100 + 20) // the button that the page draws
+  await pointAt(200 + 800 - 20, 100 + 20, 'html') // the button that the page draws
+  await act('click', 1)
   await eventually(() => asked).toBe(1)
   await act('key', 'alt+F4') // the window manager
   await eventually(() => asked).toBe(2)
@@ -86,6 +92,7 @@ test('the program decides whether a window closes, however the user asks', async
 test('the title bar moves the window, the edges resize it', async () => {
   window.show()
   await eventually(() => window.focused).toBe(true)
+  await pointAt(400, 120, '.drag')
   await drag([400, 120], [450, 160])
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 800, height: 600 })
   await drag([1049, 400], [1149, 400])
@@ -101,9 +108,7 @@ test('links out of the program go to the desktop, and the page stays', async () 
   const addresses = () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [])
 
   window.show()
-  await act('mousemove', 210, 210)
-  // A window that is still on its way to its place would miss the press.
-  await eventually(() => window.page.run('document.querySelector("a:hover") !== null')).toBe(true)
+  await pointAt(210, 210, 'a')
   await act('click', 1)
   await eventually(addresses).toEqual(['https://example.org/'])
   await window.page.run('void open("https://example.org/popup")', { gesture: true })
@@ -159,6 +164,7 @@ async function showPreview(html: string): Promise<void> {
   })`)
   window.show()
   await eventually(() => window.focused).toBe(true)
+  await pointAt(240, 425, 'iframe')
 }
 
 test('links in a model-written page open in the system’s browser when they are clicked, and the page stays', async () => {
