@@ -62,7 +62,8 @@ async function exportAll(): Promise<void> {
 async function importFile(): Promise<void> {
   try {
     const count = await importConversations()
-    if (count !== null) showToast(translate('已导入 {0} 个对话', count), 'success')
+    // A file without any chats was the wrong one.
+    if (count !== null) showToast(translate('已导入 {0} 个对话', count), count > 0 ? 'success' : 'error')
   } catch (error) {
     showToast(translate('导入失败：{0}', cleanIpcError(error)), 'error')
   }
