@@ -121,7 +121,7 @@ const redirectOf = (response: { status: number; headers: { get(name: string): st
   [301, 302, 303, 307, 308].includes(response.status) ? response.headers.get('location') : null
 
 // Another host learns no more than these: keys travel under many names.
-const harmless = /^(accept|accept-language|cache-control|content-type|if-.*|range|user-agent)$/i
+const harmless = /^(accept|accept-language|cache-control|content-(type|length)|if-.*|range|user-agent)$/i
 
 /** The next request after a redirect, as browsers make it. */
 function redirected(step: Step, status: number, elsewhere: boolean): Step {

@@ -129,8 +129,10 @@ describe('requests', () => {
       body: 'text',
       headers: { 'x-api-key': 'k' },
     })
-    const other = await go('http://other.test/', 308, { body: () => Readable.from([Buffer.from('text')]) })
-    expect(other).toMatchObject({ method: 'POST', body: 'text', headers: { 'content-type': 'a/b', accept: 'c/d' } })
+    const headers = { ...o.headers, 'content-length': '4' }
+    const other = await go('http://other.test/', 308, { body: () => Readable.from([Buffer.from('text')]), headers })
+    const told = { 'content-type': 'a/b', 'content-length': '4', accept: 'c/d' }
+    expect(other).toMatchObject({ method: 'POST', body: 'text', headers: told })
     expect(other.headers).not.toHaveProperty('x-api-key')
     const got = await go('/there', 302)
     expect(got).toMatchObject({ method: 'GET', body: '' })
