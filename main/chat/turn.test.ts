@@ -130,6 +130,17 @@ test('what the user adds while the model works reaches it before its next reques
   await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
 })
 
+test('what the user added too late for the turn waits for a page that missed its end', async () => {
+  const chat = await startChat()
+  const id = await chat.send('#say Done.')
+  await chat.page.invoke('chat:steer', id, 's1', 'In French')
+  await chat.until(id)
+  await expect.poll(() => chat.page.invoke('chat:steer', id, 's2', 'Too late')).toBe(false)
+  await expect(chat.page.invoke('chat:live')).resolves.toMatchObject([
+    { requestId: id, ended: true, unread: [{ id: 's1', text: 'In French' }] },
+  ])
+})
+
 test('the model sees what its tools made, and of a slide deck only the newest pictures', async () => {
   let version = 0
   const draw = ({ name }: ToolRun) => {

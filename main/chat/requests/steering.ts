@@ -6,12 +6,16 @@ const longestText = 20_000
 export class SteerQueue {
   private readonly lists = new Map<string, SteerMessage[]>()
   private readonly listeners = new Map<string, () => void>()
+  /** What ended turns have not read. Their page sends it on, or the one that is just taking its place. */
+  private readonly left = new Map<string, SteerMessage[]>()
 
   open(requestId: string): void {
     this.lists.set(requestId, [])
   }
 
   close(requestId: string): void {
+    const unread = this.take(requestId)
+    if (unread.length > 0) this.left.set(requestId, unread)
     this.lists.delete(requestId)
     this.listeners.delete(requestId)
   }
@@ -22,7 +26,7 @@ export class SteerQueue {
   }
 
   waiting(requestId: string): readonly SteerMessage[] {
-    return this.lists.get(requestId) ?? []
+    return this.lists.get(requestId) ?? this.left.get(requestId) ?? []
   }
 
   push(requestId: string, { id, text }: SteerMessage): boolean {

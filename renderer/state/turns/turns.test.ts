@@ -94,6 +94,19 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   expect(stored(convId)).toEqual(['hi', 'done: one two three', 'four', 'streaming: '])
 })
 
+test('an answer that ended during a reload is followed by what the user had still said into it', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  const { requestId, target } = request
+  const unread = [{ id: 's', text: 'in blue' }]
+  practice.live = [{ requestId, target, events: [text('Hello.'), done], seq: 2, ended: true, unread }]
+  await loadPage()
+  await pass()
+  expect(stored(convId)).toEqual(['hi', 'done: Hello.', 'in blue', 'streaming: '])
+  await loadPage() // the log is still there
+  await pass()
+  expect(stored(convId)?.filter(message => message === 'in blue')).toHaveLength(1)
+})
+
 test('what agents in the background did during a reload is on their cards, and their news is taken up', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   const { requestId, target } = request
