@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { importImageAttachment } from '../content/media/import-image'
 import { ipcClient } from '../state'
 import type { MarkLayer } from './mark-layer'
+import { isTurned } from './turned-jpeg'
 
 /** How strongly marks cover the picture, on the screen and in the copy that a model sees. */
 export const markOpacity = 0.5
@@ -18,13 +19,13 @@ export async function markedAttachments(src: string, picture: ImageBitmap, layer
   const name = translate('标记图.png')
   const marks = layer.drawn()
   const [source, copy, mask] = await Promise.all([
-    copyOf(src),
-    savePng(name, layer, context => {
+    uprightCopy(src, picture),
+    savePicture(name, layer, context => {
       context.drawImage(picture, 0, 0)
       context.globalAlpha = markOpacity
       context.drawImage(marks, 0, 0)
     }),
-    savePng('mask.png', layer, context => {
+    savePicture('mask.png', layer, context => {
       context.fillStyle = '#000'
       context.fillRect(0, 0, width, height)
       context.globalCompositeOperation = 'destination-out'
@@ -33,7 +34,7 @@ export async function markedAttachments(src: string, picture: ImageBitmap, layer
   ])
   return [
     { ...source, edit: 'source', mask: mask.file },
-    { id: randomId(12), kind: 'image', name, mime: 'image/png', ...copy, edit: 'marked' },
+    { ...copy, edit: 'marked' },
   ]
 }
 
@@ -43,15 +44,24 @@ async function copyOf(src: string): Promise<Attachment> {
   return copy
 }
 
-async function savePng(
+/** Models lay the mask over the pixels as they are stored, which phones do sideways, with a note of how to turn them. */
+async function uprightCopy(src: string, picture: ImageBitmap): Promise<Attachment> {
+  const bytes = await ipcClient.readFile(src)
+  if (!bytes || !isTurned(bytes)) return copyOf(src)
+  return savePicture(`${translate('原图')}.jpg`, picture, context => context.drawImage(picture, 0, 0))
+}
+
+async function savePicture(
   name: string,
-  { width, height }: MarkLayer,
+  { width, height }: { width: number; height: number },
   draw: (context: OffscreenCanvasRenderingContext2D) => void,
-): Promise<{ file: string; size: number }> {
+): Promise<Attachment> {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error(translate('导出失败'))
   draw(context)
-  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
-  return { file: await ipcClient.saveAttachment(name, bytes), size: bytes.length }
+  const mime = name.endsWith('.jpg') ? 'image/jpeg' : 'image/png'
+  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: mime, quality: 0.95 })).arrayBuffer())
+  const file = await ipcClient.saveAttachment(name, bytes)
+  return { id: randomId(12), kind: 'image', name, mime, size: bytes.length, file }
 }
