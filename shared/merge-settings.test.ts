@@ -58,7 +58,7 @@ it('takes the default for a value that cannot stand there', () => {
   })
   const { userName, theme, avatar, workspace, context } = settingsDefaults
   expect(settings).toMatchObject({ userName, theme, avatar, workspace, context, proxy: { mode: 'custom', url: '' } })
-  expect(settings.providers).toEqual([{ ...service, baseURL: '', models: [model] }])
+  expect(settings.providers).toEqual([{ ...service, preset: 'custom', baseURL: '', models: [model] }])
 })
 
 it.each([

@@ -28,7 +28,14 @@ const probe = record<ProbeResult>({
   notes: or(record(), {}),
 })
 const provider = record<ProviderEntry>(
-  { id: text, name: words, baseURL: words, apiKey: words, models: or(list(model), []) },
+  {
+    id: text,
+    name: words,
+    preset: or(text, 'custom'),
+    baseURL: words,
+    apiKey: words,
+    models: or(list(model), []),
+  },
   { probe },
 )
 const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
