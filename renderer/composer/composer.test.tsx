@@ -122,7 +122,9 @@ test('while a task runs, text is added to it and files have to wait', async () =
 test('texts from elsewhere are added, replace, or keep away from what the user changed', () => {
   const fill = { convId: 'a', atts: [] as Attachment[] }
   setStoreState(() => ({ currentId: 'a' }))
+  fillComposer({ ...fill, text: 'zero', replace: false }) // while the page was still being loaded
   render(<Composer empty={false} />)
+  expect(box().value).toBe('zero')
   const steps: [does: () => void, text: string][] = [
     [() => type('one \n'), 'one \n'],
     [() => fillComposer({ ...fill, text: 'two', replace: false }), 'one\ntwo'],

@@ -42,22 +42,26 @@ function addText({ current: field }: Field, text?: string): void {
   focusText(field)
 }
 
+/** The fill that was taken last. One may have come before there was a message box. */
+let seen: ComposerFill | null = null
+
 /** Fills go to their conversation's draft at once, shown or not: the state holds only the newest one. */
 function followFills(field: Field): () => void {
-  let seen = getStoreState().composerFill
   let composing = false
   const waiting: ComposerFill[] = []
 
   const takeWaiting = () => {
     for (const fill of waiting.splice(0)) takeFill(fill, field)
   }
-  const endSubscription = subscribeStore(() => {
+  const look = () => {
     const { composerFill } = getStoreState()
     if (!composerFill || composerFill === seen) return
     seen = composerFill
     waiting.push(composerFill)
     if (!composing) takeWaiting()
-  })
+  }
+  look()
+  const endSubscription = subscribeStore(look)
   // A text that changes under an input method would end its word half written.
   const listening = new AbortController()
   const { signal } = listening
