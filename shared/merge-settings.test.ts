@@ -61,6 +61,21 @@ it('takes the default for a value that cannot stand there', () => {
   expect(settings.providers).toEqual([{ ...service, preset: 'custom', baseURL: '', models: [model] }])
 })
 
+it('tells apart what was written by hand without an id, or copied with one', () => {
+  const named = (...names: string[]) => names.map(name => ({ name }))
+  const settings = mergeSettings({
+    providers: [{ id: 'a', name: 'A' }, { id: 'a', name: 'Copy' }, ...named('B', 'C')],
+    mcp: { servers: named('D', 'E') },
+  })
+  expect(settings.providers.map(({ id, name }) => [id, name])).toEqual([
+    ['a', 'A'],
+    ['a2', 'Copy'],
+    ['own', 'B'],
+    ['own2', 'C'],
+  ])
+  expect(settings.mcp?.servers).toMatchObject([{ id: 'own' }, { id: 'own2' }])
+})
+
 it.each([
   [
     'older limits',

@@ -2,8 +2,8 @@ import type { Project } from './conversation'
 import { type PowerSettings, powerDefaults } from './power'
 import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from './providers'
 import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
-import { shape } from './shape'
-import { fieldsOf, oneOf } from './values'
+import { type Shape, shape } from './shape'
+import { asText, fieldsOf, isRecord, oneOf } from './values'
 
 const { text, number, list, table, record, or } = shape
 const words = or(text, '')
@@ -11,6 +11,21 @@ const texts = or(list(text), [])
 
 export const modelRefShape = record<ModelRef>({ providerId: text, model: text })
 const modelChoice = or(modelRefShape, null)
+
+/** People write entries by hand, without an id or with that of the entry they copied. Each gets its own. */
+function entries<Entry>(entry: Shape<Entry>): Shape<Entry[]> {
+  return stored => {
+    const ids = new Set<string>()
+    const withId = (one: unknown) => {
+      if (!isRecord(one) || !(one.id || one.name)) return one
+      let id = asText(one.id) || 'own'
+      while (ids.has(id)) id += '2'
+      ids.add(id)
+      return { ...one, id }
+    }
+    return list(entry)(Array.isArray(stored) ? stored.map(withId) : stored)
+  }
+}
 
 const caps = record<ModelCaps>({}, { durations: list(number), resolutions: list(text), ratios: list(text) })
 const mediaPrice = shape.kinds<MediaPrice>(
@@ -55,8 +70,8 @@ const server = shape.kinds(
 const settingsShape = record<Partial<Settings>>(
   {},
   {
-    providers: list(provider),
-    projects: list(project),
+    providers: entries(provider),
+    projects: entries(project),
     defaultModel: modelRefShape,
     bubbleColor: text,
     avatar: text,
@@ -71,7 +86,7 @@ const settingsShape = record<Partial<Settings>>(
     thinking: record({}, { efforts: table(text), rejected: table(number) }),
     background: record(),
     agents: record({}, { model: modelRefShape }),
-    mcp: record({ servers: or(list(server), []) }),
+    mcp: record({ servers: or(entries(server), []) }),
     skills: record({}, { off: list(text) }),
     kilnor: record({}, { root: text }),
   },

@@ -23,7 +23,7 @@ test('entries of the wrong shape are skipped; the rest stays, with fields that n
   const answer = { id: 'a', role: 'assistant', variants: [{ id: 'v', model: '', parts }] }
   const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages: [answer], newer: 1 }
   const variants = [...wrong, { ...answer.variants[0], parts: [...wrong, { type: 'text' }, ...parts] }]
-  const service = { id: 's', name: '', baseURL: '', apiKey: '', models: [{ id: 'm' }], newer: 1 }
+  const service = { id: 's', name: '', preset: 'custom', baseURL: '', apiKey: '', models: [{ id: 'm' }], newer: 1 }
   const { conversations, usage, settings, checkpoints, agentRuns, dataDir } = open({
     'index.json': [...wrong, { id: 'chat', title: {} }],
     'conversations/chat.json': { ...chat, folds: 1, messages: [...wrong, { ...answer, variants }] },
