@@ -29,6 +29,15 @@ test.each(['goTo', 'restart'] as const)('four missed days are made up once, for 
   expect(s.runs).toMatchObject([{ due: at('2025-06-05 09:00'), catchUp: true }])
 })
 
+test.each(['goTo', 'restart'] as const)('a clock that was a year ahead costs no later run (%s)', how => {
+  const s = withTask()
+  s.goTo('2026-06-02 12:00')
+  s.finish()
+  s[how]('2025-06-02 08:30')
+  s.goTo('2025-06-02 09:10')
+  expect(s.runs.map(({ due }) => due)).toEqual([at('2026-06-02 09:00'), at('2025-06-02 09:00')])
+})
+
 test('what is due waits for the page, and a new name meanwhile does not cost the run', () => {
   const s = withTask()
   s.pageReady = false

@@ -14,6 +14,8 @@ const lateAfterMs = 90_000
 const catchUpHorizonMs = 7 * 86_400_000
 /** A run that never tells its end holds up the next ones only so long. */
 const runBlocksMs = 12 * 3_600_000
+/** Smaller steps back are corrections of the clock, after which no time may come twice. */
+const clockSetBackMs = 3_600_000
 
 export interface TaskHooks {
   now(): number
@@ -28,6 +30,7 @@ export class ScheduledTaskStore implements TaskConsents {
   private tasks: ScheduledTask[]
   /** The time that each task's next run stands for. It starts a little later, at the task's `nextAt`. */
   private readonly dues = new Map<string, number>()
+  private lastLook: number
 
   constructor(
     path: string,
@@ -36,7 +39,8 @@ export class ScheduledTaskStore implements TaskConsents {
     const now = hooks.now()
     this.file = new ScheduleFile(path, { tasks: [] })
     this.tasks = this.file.records('tasks').flatMap(record => storedTask(record, now) ?? [])
-    for (const task of this.tasks) this.plan(task, Math.max(task.lastDue ?? task.createdAt, now - catchUpHorizonMs))
+    this.lastLook = now
+    this.planAll(now)
     this.file.write({ tasks: this.tasks })
   }
 
@@ -81,6 +85,12 @@ export class ScheduledTaskStore implements TaskConsents {
 
   runDueScheduledTasks(): void {
     const now = this.hooks.now()
+    const isSetBack = now < this.lastLook - clockSetBackMs
+    this.lastLook = now
+    if (isSetBack) {
+      this.planAll(now)
+      this.changed()
+    }
     const handled = this.tasks.filter(task => task.nextAt !== null && task.nextAt <= now && this.runDue(task, now))
     for (const task of handled) {
       if (task.schedule.kind === 'once') task.enabled = false
@@ -139,6 +149,14 @@ export class ScheduledTaskStore implements TaskConsents {
     const lost = this.tasks.flatMap(({ history }) => history).filter(run => run.status === 'running' && isLost(run))
     for (const run of lost) run.status = 'stopped'
     if (lost.length > 0) this.changed()
+  }
+
+  private planAll(now: number): void {
+    for (const task of this.tasks) {
+      // It ran while the clock was ahead: the times until then are still to come.
+      if (task.lastDue !== undefined && task.lastDue > now + clockSetBackMs) task.lastDue = now
+      this.plan(task, Math.max(task.lastDue ?? task.createdAt, now - catchUpHorizonMs))
+    }
   }
 
   /** Sets the task's first run after that time. */
