@@ -65,7 +65,7 @@ it('tells apart what was written by hand without an id, or copied with one', () 
   const named = (...names: string[]) => names.map(name => ({ name }))
   const settings = mergeSettings({
     providers: [{ id: 'a', name: 'A' }, { id: 'a', name: 'Copy' }, ...named('B', 'C')],
-    mcp: { servers: named('D', 'E') },
+    mcp: { servers: [...named('D', 'E'), { id: 'own', name: 'Older' }] },
   })
   expect(settings.providers.map(({ id, name }) => [id, name])).toEqual([
     ['a', 'A'],
@@ -73,7 +73,7 @@ it('tells apart what was written by hand without an id, or copied with one', () 
     ['own', 'B'],
     ['own2', 'C'],
   ])
-  expect(settings.mcp?.servers).toMatchObject([{ id: 'own' }, { id: 'own2' }])
+  expect(settings.mcp?.servers).toMatchObject([{ id: 'own2' }, { id: 'own22' }, { id: 'own' }])
 })
 
 it.each([

@@ -12,18 +12,23 @@ const texts = or(list(text), [])
 export const modelRefShape = record<ModelRef>({ providerId: text, model: text })
 const modelChoice = or(modelRefShape, null)
 
-/** People write entries by hand, without an id or with that of the entry they copied. Each gets its own. */
+/**
+ * People write entries by hand, without an id or with that of the entry they copied. Each gets its own, and those that
+ * have one keep it: models and keys are found by it.
+ */
 function entries<Entry>(entry: Shape<Entry>): Shape<Entry[]> {
   return stored => {
-    const ids = new Set<string>()
+    if (!Array.isArray(stored)) return list(entry)(stored)
+    const written = new Set(stored.map(one => asText(fieldsOf(one).id)))
+    const given = new Set<string>()
     const withId = (one: unknown) => {
       if (!isRecord(one) || !(one.id || one.name)) return one
       let id = asText(one.id) || 'own'
-      while (ids.has(id)) id += '2'
-      ids.add(id)
+      while (given.has(id) || (id !== one.id && written.has(id))) id += '2'
+      given.add(id)
       return { ...one, id }
     }
-    return list(entry)(Array.isArray(stored) ? stored.map(withId) : stored)
+    return list(entry)(stored.map(withId))
   }
 }
 
