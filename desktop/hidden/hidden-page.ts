@@ -20,6 +20,8 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   private readonly live = new LivePicture(this)
   /** The address that a page which may not leave was given. */
   private given = ''
+  private shots = 0
+  private resizedMeanwhile = false
 
   constructor(
     services: PageServices,
@@ -71,6 +73,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   resize(size: Size, zoom = 1): void {
     this.size = { width: Math.round(size.width / zoom), height: Math.round(size.height / zoom) }
     this.zoomFactor = zoom
+    this.resizedMeanwhile = this.shots > 0
     this.setSize(zoom)
     this.live.fit(size, this.screenScale())
   }
@@ -78,6 +81,17 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   photograph({ area, scale, jpeg }: { area: Rect; scale: number; jpeg?: number }): Promise<Uint8Array> {
     const clip = { ...area, scale: scale / ((this.hidden.scale ?? 1) * this.zoomFactor) }
     return this.screenshot({ format: jpeg ? 'jpeg' : 'png', quality: jpeg, clip })
+  }
+
+  /** After a picture, the browser gives the page the size again that it had before. */
+  protected override async screenshot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
+    this.shots++
+    try {
+      return await super.screenshot(request)
+    } finally {
+      if (this.resizedMeanwhile) this.setSize(this.zoomFactor)
+      if (--this.shots === 0) this.resizedMeanwhile = false
+    }
   }
 
   mouse(event: MouseInput): Promise<void> {

@@ -150,6 +150,16 @@ test('a page that is shown while it changes its document is drawn all the same',
   page.destroy()
 })
 
+test('a page that gets another size while its picture is taken keeps that size', async () => {
+  const page = await open()
+  await page.load(`${address}/`)
+  const picture = page.capture()
+  page.resize({ width: 300, height: 500 })
+  await picture
+  expect(await page.run('[innerWidth, innerHeight]')).toEqual([300, 500])
+  page.destroy()
+})
+
 test('a hidden page is shown in a window, where the user works in it', async () => {
   const window = await desktop.open()
   const page = await open()
