@@ -24,7 +24,7 @@ export function createNet(routes: Routes): Net {
   })
 
   async function ask(url: URL, { body, ...rest }: Step) {
-    const step = { ...rest, body: typeof body === 'function' ? body() : body }
+    const step = { ...rest, body: typeof body === 'function' ? whileWanted(body(), rest.signal) : body }
     const proxy = url.protocol === 'http:' ? await routes.to(url.hostname, false) : null
     if (!proxy || proxy.kind === 'socks5') return request(url, { ...step, ...howToAsk, dispatcher: agent })
     const headers = { ...step.headers, ...loginHeader(proxy.login), host: url.host }
@@ -60,6 +60,14 @@ export function createNet(routes: Routes): Net {
 }
 
 const howToAsk = { redirect: 'manual', duplex: 'half' } as const
+
+/** The library would read on to the end, for nobody. */
+async function* whileWanted(pieces: AsyncIterable<Uint8Array>, signal?: AbortSignal) {
+  for await (const piece of pieces) {
+    if (signal?.aborted) return
+    yield piece
+  }
+}
 
 function agentAlong(routes: Routes): Agent {
   let connector: buildConnector.connector | undefined

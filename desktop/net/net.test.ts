@@ -142,6 +142,26 @@ describe('requests', () => {
     expect([manual.status, manual.headers.get('location')]).toEqual([302, '/x'])
   })
 
+  it('read no further in what they send once they are stopped', async () => {
+    routes.choose({ mode: 'direct' })
+    const stop = new AbortController()
+    let made = 0
+    let ended = false
+    const body = async function* () {
+      try {
+        for (; made < 500; made++) yield Buffer.alloc(100_000)
+      } finally {
+        ended = true
+      }
+    }
+    const asked = net.fetch(`http://127.0.0.1:${port}/slow`, { method: 'POST', body, signal: stop.signal })
+    await expect.poll(() => made).toBeGreaterThan(3)
+    stop.abort()
+    await expect(asked).rejects.toThrow()
+    await expect.poll(() => ended).toBe(true)
+    expect(made).toBeLessThan(500)
+  })
+
   it('fail in the words that the program knows', async () => {
     routes.choose({ mode: 'custom', url: 'http://127.0.0.1:1' })
     await expect(net.fetch('https://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
