@@ -22,7 +22,7 @@ function entries<Entry>(entry: Shape<Entry>): Shape<Entry[]> {
     const written = new Set(stored.map(one => asText(fieldsOf(one).id)))
     const given = new Set<string>()
     const withId = (one: unknown) => {
-      if (!isRecord(one) || !(one.id || one.name)) return one
+      if (!isRecord(one) || !(text(one.id) || one.name)) return one
       let id = asText(one.id) || 'own'
       while (given.has(id) || (id !== one.id && written.has(id))) id += '2'
       given.add(id)
