@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 import type { RequestOptions } from '../../../desktop'
 
 /** Only this process knows it, so no message can have a file sent. */
@@ -42,14 +41,26 @@ async function* bytesOf(parts: Part[]): AsyncGenerator<Uint8Array> {
   }
 }
 
-/** Three bytes are four letters, so what is left of a piece goes with the next. */
+const pieceLength = 384 * 1024
+
 async function* base64Of(path: string): AsyncGenerator<Uint8Array> {
-  let left = Buffer.alloc(0)
-  for await (const read of createReadStream(path, { highWaterMark: 384 * 1024 })) {
-    const bytes = left.length > 0 ? Buffer.concat([left, read]) : read
-    const whole = bytes.length - (bytes.length % 3)
-    left = bytes.subarray(whole)
+  for (let at = 0; ; ) {
+    const bytes = await pieceOf(path, at)
+    if (bytes.length === 0) return
+    // Three bytes are four letters, so what is left of a piece goes with the next.
+    const whole = bytes.length < 3 ? bytes.length : bytes.length - (bytes.length % 3)
     yield Buffer.from(bytes.toString('base64', 0, whole), 'latin1')
+    at += whole
   }
-  yield Buffer.from(left.toString('base64'), 'latin1')
+}
+
+/** Opens the file for each piece: when a service refuses the request halfway, nobody would close it. */
+async function pieceOf(path: string, at: number): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(pieceLength), 0, pieceLength, at)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
 }
