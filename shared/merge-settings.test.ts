@@ -52,7 +52,7 @@ it('takes the default for a value that cannot stand there', () => {
     theme: 5,
     avatar: null,
     proxy: { mode: 'custom', url: null },
-    workspace: { folders: '/home' },
+    workspace: { folders: '/home', mode: 'never' },
     context: { mode: 'later' },
     providers: [{ ...service, probe: {}, models: [{ ...model, price: {}, mediaPrice: { per: 'second' } }] }, null],
   })

@@ -83,7 +83,7 @@ const settingsShape = record<Partial<Settings>>(
     temperature: number,
     maxTokens: number,
     context: record<Partial<ContextSettings>>({}, { mode: stored => oneOf(['compact', 'window'], stored) }),
-    workspace: record({}, { folders: list(text) }),
+    workspace: record({}, { folders: list(text), mode: (stored: unknown) => oneOf(['ask', 'auto', 'full'], stored) }),
     memory: record({}, { model: modelRefShape }),
     voice: record({}, { providerId: text }),
     media: record({}, { choices: table(record()) }),
