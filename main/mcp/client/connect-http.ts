@@ -24,10 +24,11 @@ import {
 export async function connectHttp(cfg: McpAddress, net: McpEndpoint['net'], handshake: Handshake): Promise<Greeting> {
   const url = expandEnvRefs(cfg.url.trim())
   if (!isWebAddress(url)) throw new McpError(translate('地址要以 http:// 或 https:// 开头'))
-  const headers = Object.entries(cfg.headers ?? {}).map(([name, value]) => [
-    name.trim().toLowerCase(),
-    expandEnvRefs(value),
-  ])
+  const headers = Object.entries(cfg.headers ?? {}).map(
+    ([name, value]) => [name.trim().toLowerCase(), expandEnvRefs(value)] as const,
+  )
+  const unfit = headers.find(([name, value]) => /[^!-~]/.test(name) || /[^\t -~\x80-\xff]/.test(value))
+  if (unfit) throw new McpError(translate('请求头「{0}」里有中文或其他不能用的字符', unfit[0]))
   const endpoint = { net, url, headers: Object.fromEntries(headers.filter(([name]) => name)) }
   try {
     return (cfg.sse ? null : await greetStreamable(endpoint, handshake)) ?? (await greetSse(endpoint, handshake))

@@ -49,6 +49,10 @@ test.each([
   [{ command: ' ' }, '没有填写要运行的命令'],
   [{ args: ['-e', 'console.error("\\x1b[31mno\\nkey"); process.exit(2)'] }, '进程退出了（代码 2）：no / key'],
   [{ transport: 'http', url: 'localhost:80' }, '地址要以 http:// 或 https:// 开头'],
+  [
+    { transport: 'http', url: 'http://localhost:9', headers: { 'X-Key': '密钥' } },
+    '请求头「x-key」里有中文或其他不能用的字符',
+  ],
 ] as const)('the entry %j fails, and says why', async (fields, error) => {
   expect((await startServers(Object.assign(practiceProgram(), fields)).started()).error).toBe(error)
 })

@@ -71,9 +71,11 @@ test.each([
   expect(serverErrorText(body)).toBe(text)
 })
 
-test('a short reason names the status and what the server said', () => {
+test('a short reason names the status and what the server said', async () => {
   expect(describeRequestError(said(400, 'no such field'))).toBe('Invalid request (400): no such field')
   expect(describeRequestError(new HttpError(503, ''))).toBe('The service is unavailable — try again later (503)')
+  const withWords = fetch('http://localhost', { headers: { authorization: 'Bearer 密钥：sk-1' } })
+  expect(await withWords.catch(describeRequestError)).toMatch(/^The API key has characters/)
 })
 
 test('a key or a sign-in that the service repeats is not passed on', () => {

@@ -64,6 +64,8 @@ const networkReasons: [RegExp, () => string][] = [
   [/ERR_INTERNET_DISCONNECTED/, () => translate('网络已断开')],
   [/ERR_CERT/, () => translate('证书校验失败，请检查网络环境或代理')],
   [/ERR_CONNECTION_(RESET|CLOSED)|ERR_EMPTY_RESPONSE/, () => translate('连接被中断，请检查网络或代理设置')],
+  // Only the key comes from the user, and words around it are easily copied along.
+  [/ByteString/, () => translate('API Key 里有中文或其他不能用的字符，请重新复制，只粘贴 Key 本身')],
 ]
 
 /** Why a request failed, in a few words for the user. */
