@@ -27,7 +27,7 @@ export async function connectHttp(cfg: McpAddress, net: McpEndpoint['net'], hand
   const headers = Object.entries(cfg.headers ?? {}).map(
     ([name, value]) => [name.trim().toLowerCase(), expandEnvRefs(value)] as const,
   )
-  const unfit = headers.find(([name, value]) => /[^!-~]/.test(name) || /[^\t -~\x80-\xff]/.test(value))
+  const unfit = headers.find(([name, value]) => /[^!-~]/.test(name) || /[^\t -~\x80-\xff]/.test(value.trim()))
   if (unfit) throw new McpError(translate('请求头「{0}」里有中文或其他不能用的字符', unfit[0]))
   const endpoint = { net, url, headers: Object.fromEntries(headers.filter(([name]) => name)) }
   try {
