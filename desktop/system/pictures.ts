@@ -22,7 +22,7 @@ export const pictures: Pictures = {
         .ensureAlpha()
         .raw()
         .toBuffer({ resolveWithObject: true })
-      return new Pixels(swapped(data), info)
+      return new Pixels(swapColours(data), info)
     } catch {
       return none // no picture, or a broken one
     }
@@ -80,7 +80,7 @@ class Pixels implements Picture {
     return (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality, optimiseCoding: false }).toBuffer()
   }
 
-  private async encoder(pixels = swapped(this.bgra)): Promise<Sharp> {
+  private async encoder(pixels = swapColours(new Uint8Array(this.bgra))): Promise<Sharp> {
     const raw = { width: this.width, height: this.height, channels: 4 } as const
     return (await codec())(pixels, { raw })
   }
@@ -91,13 +91,15 @@ const none = new Pixels(new Uint8Array(), { width: 0, height: 0 })
 const clamp = (value: number, most: number) => Math.min(Math.max(Math.round(value), 0), most)
 const side = (length: number | undefined) => length && Math.max(1, Math.round(length))
 
-/** A copy with red and blue exchanged: the screen has BGRA, the codec RGBA. Whole pixels at a time, as pictures are large. */
-function swapped(bytes: Uint8Array): Uint8Array {
-  const copy = new Uint8Array(bytes)
-  const pixels = new Uint32Array(copy.buffer)
-  for (let i = 0; i < pixels.length; i++) {
-    const pixel = pixels[i] ?? 0
-    pixels[i] = (pixel & 0xff00ff00) | ((pixel & 0xff) << 16) | ((pixel >>> 16) & 0xff)
+/**
+ * Exchanges red and blue: the screen has BGRA, the codec RGBA. It does so in place, as memory that was never used before
+ * costs ten times as much as the exchange.
+ */
+function swapColours(pixels: Uint8Array): Uint8Array {
+  for (let i = 0; i < pixels.length; i += 4) {
+    const first = pixels[i] ?? 0
+    pixels[i] = pixels[i + 2] ?? 0
+    pixels[i + 2] = first
   }
-  return copy
+  return pixels
 }
