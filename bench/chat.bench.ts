@@ -2,10 +2,9 @@ import { execFile } from 'node:child_process'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import OpenAI from 'openai'
-import { createLateNet } from '../desktop/net/late-client'
+import { createNet } from '../desktop/net/client'
 import { Routes, straight } from '../desktop/net/routes'
 import { streamChatCompletion } from '../main/models/chat-completions/chat-completions'
 import { callWith } from '../main/models/model-call.fixture'
@@ -76,10 +75,10 @@ async function several(reader: keyof typeof readers, url: string): Promise<Readi
 }
 
 /** Gets ready, and answers what reads an answer. */
-type Reader = (baseURL: string) => Promise<(onText: () => void) => Promise<string>>
+type Reader = (baseURL: string) => (onText: () => void) => Promise<string>
 
 async function measure(reader: Reader, baseURL: string): Promise<Reading> {
-  const read = await reader(baseURL)
+  const read = reader(baseURL)
   const before = process.resourceUsage()
   const start = performance.now()
   let first = 0
@@ -91,9 +90,8 @@ async function measure(reader: Reader, baseURL: string): Promise<Reading> {
   return { first, cpu, memory: Math.max(1, (after.maxRSS - before.maxRSS) / 1024), letters: text.length }
 }
 
-async function readOurs(baseURL: string) {
-  const { fetch } = createLateNet(new Routes(async () => straight))
-  await wait(5000) // as in the program, where the client gets ready before anybody has written a message
+function readOurs(baseURL: string) {
+  const { fetch } = createNet(new Routes(async () => straight))
   return async (onText: () => void) => {
     const call = callWith('hi', { baseURL }, { fetch, emit: event => event.type === 'text' && onText() })
     await streamChatCompletion(call)
@@ -101,7 +99,7 @@ async function readOurs(baseURL: string) {
   }
 }
 
-async function readOpenai(baseURL: string) {
+function readOpenai(baseURL: string) {
   const client = new OpenAI({ baseURL, apiKey: 'key' })
   const messages = [{ role: 'user' as const, content: 'hi' }]
   return async (onText: () => void) => {

@@ -1,23 +1,13 @@
-import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Net } from '../api'
 import type { Routes } from './routes'
 
-/** By then the first window stands, and hardly anybody has written a message. */
-const readyAfter = 3000
-
-/** The client for everything outside. Its library would hold up the first window: it is read a little later. */
+/** The client for everything outside, read with the first request: its library would hold up the first window. */
 export function createLateNet(routes: Routes): Net {
   let client: Promise<Net> | undefined
   const loaded = () => {
     client ??= load(routes)
     return client
-  }
-  void wait(readyAfter, undefined, { ref: false }).then(getReady)
-  async function getReady(): Promise<void> {
-    if (client) return
-    await loaded()
-    const { rehearse } = await import('./rehearse')
-    await rehearse()
   }
   return {
     setProxy: choice => routes.choose(choice),
