@@ -11,7 +11,7 @@ import { ComposerWarning } from './ComposerWarning'
 import { changeDraft, draftKeyOf, useDraft } from './drafts'
 import { useEmptyEscape } from './empty-escape'
 import { MarkedText } from './MarkedText'
-import { MessageField } from './MessageField'
+import { longText, MessageField } from './MessageField'
 import { useMentionMenu } from './mention-menu'
 import { numberedMedia } from './mentions'
 import { useOutsideInput } from './outside-input'
@@ -70,7 +70,7 @@ export function Composer({ empty }: { empty: boolean }) {
   const content = text.trim() !== '' || chips.some(chip => !chip.leaving)
   return (
     <div className={classNames('composer', focused && 'focused')} onMouseDown={keepWriting}>
-      {withPet && <PetStage typing={focused && text.trim() !== ''} content={content} />}
+      {withPet && <PetStage typing={focused && text.trim() !== '' && text.length <= longText} content={content} />}
       <AgentPanelSlot />
       <SteerQueue />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />

@@ -4,7 +4,10 @@ import { isUnbroken } from './unbroken'
 import { focusText, writeText } from './write-text'
 import './MessageField.css'
 
-/** A longer text fills the box however it breaks. To measure it once more at every key press would be felt. */
+/**
+ * A longer text fills the box however it breaks. To measure it once more at every key press would be felt, and so would
+ * a duck that nods to each.
+ */
 export const longText = 20_000
 
 interface MessageFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'value' | 'defaultValue'> {
