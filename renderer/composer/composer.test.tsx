@@ -175,6 +175,12 @@ test('when the page goes, the files of its drafts go with it, but for those that
   act(() => void dispatchEvent(new Event('pagehide')))
   expect(main.callsOf('deleteAttachment').flat()).toEqual(['marked.png', 'mask.png', 'new.txt'])
   expect(document.querySelector('.chip')).toBeNull()
+
+  open('a')
+  act(() => composerAttachBus.emit({ atts: [fileOf('sent.txt')] }))
+  setStoreState(() => ({ cache: {}, convs: [conversation('a')] })) // as after an import
+  act(() => void dispatchEvent(new Event('pagehide')))
+  expect(main.callsOf('deleteAttachment')).toHaveLength(3)
 })
 
 test('a message taken back into the box keeps its file until its return can no longer be undone', async () => {

@@ -157,8 +157,10 @@ export function deleteUnusedAttachments(convId?: string): void {
 
 /** Deletes the files of attachments that were never sent, unless they are a message's, or one's that an undo brings back. */
 export function dropAttachments(attachments: Attachment[], convId: string): void {
-  if (attachments.length === 0) return
-  const messages = getStoreState().cache[convId]?.messages ?? []
+  const { cache, convs } = getStoreState()
+  const isUnread = !cache[convId] && convs.some(({ id }) => id === convId) // nobody knows what its messages show
+  if (attachments.length === 0 || isUnread) return
+  const messages = cache[convId]?.messages ?? []
   const kept = attachmentFilesOf([...messages, ...(lastRewind?.cut?.messages ?? [])])
   deleteUnless(
     kept,
