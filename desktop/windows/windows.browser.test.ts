@@ -44,10 +44,17 @@ const drag = async (from: [number, number], to: [number, number]) => {
   await act('mouseup', 1)
 }
 const eventually = (check: () => unknown) => expect.poll(check)
-/** A window that is still on its way to its place would miss the press. */
+/**
+ * A window that is still on its way to its place would miss the press. One that comes under a resting pointer hears of it
+ * only when that moves.
+ */
 const pointAt = async (x: number, y: number, what: string) => {
-  await act('mousemove', x, y)
-  await eventually(() => window.page.run(`document.querySelector("${what}:hover") !== null`)).toBe(true)
+  let nudge = 0
+  await eventually(async () => {
+    nudge = 1 - nudge
+    await act('mousemove', x + nudge, y)
+    return window.page.run(`document.querySelector("${what}:hover") !== null`)
+  }).toBe(true)
 }
 
 test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
@@ -95,6 +102,7 @@ test('the title bar moves the window, the edges resize it', async () => {
   await pointAt(400, 120, '.drag')
   await drag([400, 120], [450, 160])
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 800, height: 600 })
+  await eventually(() => window.page.run('screenX')).toBe(250) // its edge has come along
   await drag([1049, 400], [1149, 400])
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 900, height: 600 })
 })
