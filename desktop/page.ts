@@ -226,9 +226,10 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     const { key } = this.services
     const titleBar = overlay ? 'system' : this.services.titleBar
     const settings: PortSettings = { token: this.token, key, platform: process.platform, titleBar, title, veil }
-    const before = this.bridge
     const script = { source: bridgeScript(bridge, settings) }
-    this.bridge = (await this.devtools().send('Page.addScriptToEvaluateOnNewDocument', script)).identifier
+    const { identifier } = await this.devtools().send('Page.addScriptToEvaluateOnNewDocument', script)
+    const before = this.bridge // another reload may have set one meanwhile
+    this.bridge = identifier
     if (before) await this.devtools().send('Page.removeScriptToEvaluateOnNewDocument', { identifier: before })
   }
 

@@ -50,3 +50,9 @@ test('large bytes and files reach the page and come back', async () => {
   expect(await window.page.run(script)).toEqual([(9 << 20) + 3, 100_007])
   expect(await window.page.run('port.invoke("lost").catch(() => "lost")')).toBe('lost')
 })
+
+test('two reloads at once leave one bridge, and no picture over the page', async () => {
+  await Promise.all([window.page.reload({ veil: true }), window.page.reload({ veil: true })])
+  await window.page.reload()
+  expect(await window.page.run('document.images.length')).toBe(0)
+})

@@ -31,9 +31,10 @@ export async function switchUiLanguage(language: LanguageSetting): Promise<void>
   updateSettings(settings => ({ ...settings, language }))
   await Promise.all([flushSettings(), flushConversationSaves()])
   if (!languageNeedsReload(language)) return
-  const { currentId, settingsTab } = getStoreState()
-  sessionStorage.setItem(resumeStorageKey, JSON.stringify({ currentId, settingsTab } satisfies OpenBefore))
   await new Promise(resolve => setTimeout(resolve, 280)) // the switch finishes its move
+  const { currentId, settingsTab, settings } = getStoreState()
+  if (settings?.language !== language) return // whoever changed it again sees to the rest
+  sessionStorage.setItem(resumeStorageKey, JSON.stringify({ currentId, settingsTab } satisfies OpenBefore))
   await ipcClient.reloadWindow().catch(() => location.reload())
 }
 
