@@ -68,6 +68,20 @@ test('an answer that failed without a word is not sent, nor the question before 
   expect(build([...exchange(1), sent('lost'), answered(), sent('now')]).said).toEqual(['question 1', 'answer 1', 'now'])
 })
 
+test('an answer that was cut short after its first search is not sent empty', () => {
+  const search: MessagePart = {
+    type: 'tool',
+    id: 't',
+    name: 'web_search',
+    args: '',
+    status: 'done',
+    startedAt: 0,
+    meta: { kind: 'search', query: 'rain', results: [] },
+  }
+  const { said } = build([sent('look'), answered(search), sent('go on')])
+  expect(said[1]).toBe('[这一轮调用过的工具：\n- 联网搜索「rain」：0 条结果]')
+})
+
 test.each<[string, Given, unknown[]]>([
   [
     'as many messages as are set, but two at least',

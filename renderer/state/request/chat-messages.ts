@@ -106,7 +106,8 @@ function notedMessages(
       const variant = activeVariant(message)
       if (!variant) continue
       const text = mediaAsPlaceholders(answerText(variant)) + turnActivityNote(variant, { tools: false })
-      messages.push({ role: 'assistant', content: text })
+      // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
+      messages.push({ role: 'assistant', content: text || turnActivityNote(variant).trim() })
       pending = { fold: pending.fold, note: honestyNote(variant, made), media: shownAgain.get(message.id) }
       made = bothMade(made, mediaMadeIn(variant))
     }
