@@ -124,7 +124,10 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
   ],
   [
     'with the id of an earlier answer’s call',
-    [[{ index: 0, id: 'earlier', function: { name: 'a', arguments: '{}' } }]],
+    [
+      [{ index: 0, id: 'earlier', function: { name: 'a', arguments: '{}' } }],
+      [{ index: 0, id: 'earlier', function: { name: 'a', arguments: '' } }],
+    ],
     [[expect.stringMatching(/^call_/), 'a', '{}']],
   ],
 ])('calls %s are told apart', async (_, chunks, calls) => {

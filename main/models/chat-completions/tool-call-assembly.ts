@@ -17,6 +17,8 @@ export interface CallDelta {
 interface OpenCall extends ToolCall {
   /** Calls are sorted by it. */
   index: number
+  /** Its id at the service, also when it got one of ours. */
+  sentId?: unknown
   extra?: unknown
 }
 
@@ -46,7 +48,7 @@ export class ToolCallAssembly {
     const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
     for (const call of calls) if (!call.shown) call.id = this.ids.own(call.id)
     return {
-      calls: calls.map(({ index: _index, extra: _extra, ...call }) => call),
+      calls: calls.map(({ index: _index, sentId: _sentId, extra: _extra, ...call }) => call),
       extras: calls.flatMap(({ id, extra }) => (extra ? [{ callId: id, content: extra }] : [])),
     }
   }
@@ -58,7 +60,7 @@ export class ToolCallAssembly {
   /** Some services give all calls of an answer the same index: then a new id and name begin the next one. */
   private openCall(index: number, { id, function: part }: CallDelta): OpenCall {
     const open = this.calls.findLast(call => call.index === index)
-    const isNext = open?.id && id && id !== open.id && part?.name && jsonIn(open.arguments) !== undefined
+    const isNext = open?.sentId && id && id !== open.sentId && part?.name && jsonIn(open.arguments) !== undefined
     if (open && !isNext) return open
     const call = { index, id: '', name: '', arguments: '', shown: false }
     this.calls.push(call)
@@ -67,6 +69,7 @@ export class ToolCallAssembly {
 
   private add(call: OpenCall, { id, function: part, extra_content }: CallDelta): void {
     if (extra_content) call.extra = extra_content
+    if (id) call.sentId = id
     if (typeof id === 'string' && id && !call.shown) call.id = id
     // Some services send the name in pieces, others send it again with every piece.
     if (typeof part?.name === 'string' && part.name !== call.name) call.name += part.name
