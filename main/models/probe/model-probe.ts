@@ -35,11 +35,11 @@ export async function probeProvider(
       progress(step, 'skip')
       continue
     }
-    const { state, note } = await tryOut(trial, question => ask(format, question))
+    const { state, note, failed } = await tryOut(trial, question => ask(format, question))
     result[step] = state
     if (note) result.notes[step] = note.slice(0, 300)
     progress(step, state)
-    if (step === 'chat' && state === 'no') break // then nothing else works either
+    if (step === 'chat' && failed) break // then nothing else works either; some services answer only in a stream
   }
   result.other = await answersInOtherFormat(format, model, ask)
   result.ms = Date.now() - at
@@ -51,13 +51,13 @@ export async function probeProvider(
 async function tryOut(
   trial: Trial,
   ask: (question: Question) => Promise<StepResult>,
-): Promise<{ state: ProbeState; note?: string }> {
+): Promise<{ state: ProbeState; note?: string; failed?: true }> {
   try {
     if (trial.again) await ask(trial.question)
     const verdict = trial.judge(await ask(trial.question))
     return typeof verdict === 'string' ? { state: verdict } : { state: verdict[0], note: verdict[1] }
   } catch (error) {
-    return { state: stateAfter(trial, error), note: probeErrorText(error) }
+    return { state: stateAfter(trial, error), note: probeErrorText(error), failed: true }
   }
 }
 
