@@ -82,7 +82,7 @@ export function setup(program: Program): ChatModels {
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       const { keepAlive } = settings.current.local
       // Five minutes are what Ollama does by itself.
-      if (origin && keepAlive !== '5m') void models.warm(origin, model, keepAlive)
+      if (origin && keepAlive !== '5m') void models.keepLoaded(origin, model, keepAlive)
     },
   }
 }

@@ -212,6 +212,7 @@ test('a model is loaded before it is needed, once, and its time is kept', async 
   expect(JSON.parse(readFileSync(timesFile, 'utf8'))[`${origin}|qwen3`]).toBeGreaterThanOrEqual(30)
   expect(changes.length).toBeGreaterThan(1)
   expect(await models.release(origin, 'qwen3')).toBe(true)
+  await models.keepLoaded(origin, 'qwen3', '30m') // at the end of a turn that was stopped, or outlived its model
   expect(await models.isLoaded(origin, 'qwen3')).toBe(false)
   expect(await models.warm(origin, 'none', '30m')).toBe(false)
   expect(await models.status('http://127.0.0.1:1', 'qwen3')).toMatchObject({ reachable: false, loading: false })

@@ -71,6 +71,11 @@ export class LocalModels {
     return warming
   }
 
+  /** Renews the time of a model that has worked. One that has let go of the graphics card meanwhile is not loaded again. */
+  async keepLoaded(origin: string, model: string, keepAlive: string): Promise<void> {
+    if (await this.isLoaded(origin, model)) await this.warm(origin, model, keepAlive)
+  }
+
   private async load(origin: string, model: string, keepAlive: string): Promise<boolean> {
     const since = Date.now()
     try {

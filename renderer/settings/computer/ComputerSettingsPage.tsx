@@ -6,7 +6,7 @@ import { AppsIcon, CloseIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import { isMac, isWindows, openSettings, patchSettings } from '../../state'
+import { isWindows, openSettings, patchSettings, useStore } from '../../state'
 import { useSettings } from '../use-settings'
 import { ComputerSelfCheck } from './ComputerSelfCheck'
 import './ComputerSettingsPage.css'
@@ -14,7 +14,7 @@ import './ComputerSettingsPage.css'
 /** Whether, and in which apps, the model may use the mouse and keyboard. */
 export function ComputerSettingsPage() {
   const { enabled, apps } = useSettings(settings => settings.computer)
-  const supported = !isMac()
+  const supported = useStore(({ info }) => info?.canCapture === true) // it needs the same of the desktop
   return (
     <>
       <SettingsSection
