@@ -66,7 +66,8 @@ async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
   if (finishing.has(key)) return
   finishing.add(key)
   try {
-    if (getStoreState().convs.some(({ id }) => id === target.convId)) await loadConversation(target.convId)
+    const isListed = getStoreState().convs.some(({ id }) => id === target.convId)
+    if (isListed) await loadConversation(target.convId)
     const { cache, streaming } = getStoreState()
     const conversation = cache[target.convId]
     const changed = conversation ? applyGenJobUpdate(conversation, event) : null
@@ -74,8 +75,8 @@ async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
       if (changed !== conversation) putConversation(changed)
       await saveConversationNow(target.convId)
       await ipcClient.genBgAck(key)
-    } else if (!streaming[target.convId]) await ipcClient.genBgAck(key, true)
-    // Else the answer is being written anew: the result is offered again at the next start.
+    } else if (!streaming[target.convId] && (conversation || !isListed)) await ipcClient.genBgAck(key, true)
+    // Else the answer is being written anew, or can't be read now: the result is offered again at the next start.
   } catch (error) {
     console.error('taking over a generation failed', error)
   } finally {

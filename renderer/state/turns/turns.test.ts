@@ -357,7 +357,14 @@ test('a video made in the background finds its card, also in a conversation that
     variants: [{ parts: [{ jobs: [{ stopped: true }] }] }],
   })
 
-  practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } })
+  const ended = { ...job, ended: true, job: { status: 'done' as const, src: 'v.mp4' } }
+  const { getConv } = practice.main.answers
+  practice.main.answers.getConv = () => null
+  practice.main.tell('onGenBg', ended)
+  await pass()
+  expect(practice.main.callsOf('genBgAck')).toEqual([]) // it would be thrown away
+  practice.main.answers.getConv = getConv
+  practice.main.tell('onGenBg', ended)
   await pass()
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'v.mp4' }] }])
