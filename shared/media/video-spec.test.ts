@@ -12,7 +12,7 @@ const ark = specOf({ api: 'ark' }) ?? { params: [], fixed: {}, adaptive: false }
 
 test.each([
   ['2-15秒', { durations: [5, 10, 15], durationRange: [2, 15] }],
-  ['5，10', { durations: [5, 10] }],
+  ['5sec，10', { durations: [5, 10] }],
   ['1-3', { durations: [1, 3], durationRange: [1, 3] }],
   ['0-5', { durations: [5], durationRange: [1, 5] }],
   ['abc 0', undefined],

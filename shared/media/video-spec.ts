@@ -87,7 +87,7 @@ export function parseDurations(text: string): Pick<ModelCaps, 'durations' | 'dur
   const tidy = text
     .replace(/[，、；;]/g, ',')
     .replace(/\s*[～~—–至到-]\s*/g, '-')
-    .replace(/秒|\bsec(ond)?s?\b/gi, '')
+    .replace(/秒|sec(ond)?s?\b/gi, '')
   const found = new Set<number>()
   let range: [number, number] | undefined
   for (const piece of tidy.split(/[,\s]+/)) {
