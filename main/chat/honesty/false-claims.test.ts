@@ -7,6 +7,7 @@ test.each([
   ['画一只猫', '图片已经生成好了，请看。', 'image'],
   ['画一只猫', '这只猫的画面很美。', null],
   ['画面怎么样？', '图片已经生成好了。', null],
+  ['再生纸是什么？', '图片已经生成好了。', null],
   ['draw me a logo', 'Here’s your new logo!', 'image'],
   ['做一个视频', '抱歉，视频生成失败，HTTP 503。', 'video'],
   ['做一个视频', 'The service says HTTP 200.', null],

@@ -27,7 +27,7 @@ const again = '重(试|做|新生成)|再.{0,2}一次|try again|retry|regenerate
 const videoWanted = anyOf(
   '(做|生成|制作|拍|来|出|渲染|弄|剪)(?![的好完了过没]).{0,12}(视频|短片|影片|动画|片子)',
   '(视频|短片|影片|片子).{0,8}(再|重新)?(做成|改成|换成|做|生成|来|出)(?![的好完了过没吗])',
-  `再[来做生出试]|重(来|新做)|${again}|another (one|video|clip)`,
+  `再([来做出试]|生成)|重(来|新做)|${again}|another (one|video|clip)`,
   String.raw`(make|generate|create|render)\b.{0,24}\b(video|clip|animation)`,
 )
 
@@ -35,6 +35,6 @@ const imageWanted = anyOf(
   '画(?![面质风中里的得上着过家作好完])',
   '(做|生成|制作|设计|出|来|弄|修|改|换|p)(?![的好完了过没]).{0,10}(图|照片|海报|插画|头像|壁纸|logo|封面)',
   '(图|照片|海报).{0,8}(做成|改成|换成|修成|p成|生成)(?![的好完了过没吗])',
-  `再[来画生出做试]|重画|${again}|another (one|image|picture)`,
+  `再([来画出做试]|生成)|重画|${again}|another (one|image|picture)`,
   String.raw`(draw|generate|make|create|design|edit|redraw|paint)\b.{0,24}\b(image|picture|photo|poster|logo|illustration|icon|wallpaper)`,
 )
