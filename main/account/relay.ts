@@ -29,9 +29,12 @@ export function applyReplyBalance(reply: unknown): void {
   account?.patchBilling({ balance })
 }
 
-/** To be called when the relay answers 401. */
-export function dropStaleSignIn(): void {
-  if (!account?.signedIn) return
+/**
+ * To be called when the relay answers 401 to a request with these headers. One that went out before the user signed in
+ * says nothing about the new sign-in.
+ */
+export function dropStaleSignIn(sent: Record<string, string>): void {
+  if (!account?.signedIn || sent.Authorization !== relayAuthHeaders().Authorization) return
   log('account: the server no longer knows this sign-in: signed out')
   account.forget()
 }

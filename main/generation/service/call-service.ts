@@ -16,7 +16,7 @@ export async function callService(
 ): Promise<unknown> {
   const headers = { ...request.headers, ...authHeaders(service) }
   const response = await makers.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
-  if (!response.ok) throw await refusalOf(response, service.baseURL)
+  if (!response.ok) throw await refusalOf(response, service.baseURL, headers)
   const answer = parseGenAnswer(response.status, await response.text())
   if (isAccountRelay(service.baseURL)) applyReplyBalance(pickPath(answer, 'tavrin'))
   return answer

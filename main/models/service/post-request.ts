@@ -57,7 +57,7 @@ export async function postRequest(address: Address, body: RequestBody, sending: 
     ...limits,
   })
   if (response.ok) return response
-  const refusal = await refusalOf(response, baseURL)
+  const refusal = await refusalOf(response, baseURL, headers)
   if (!learnFrom(refusal, sent, key)) throw refusal
   log('not accepted by', baseURL, body.model, '— asking in another way:', refusal.body.slice(0, 300))
   return postRequest(address, body, sending)

@@ -3,9 +3,13 @@ import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { withoutKeys } from '../../shell'
 import { HttpError } from '../errors/http-error'
 
-/** The error of an answer that is no success. */
-export async function refusalOf(response: Response, baseURL: string): Promise<HttpError> {
-  if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn()
+/** The error of an answer that is no success, to a request with these headers. */
+export async function refusalOf(
+  response: Response,
+  baseURL: string,
+  headers: Record<string, string>,
+): Promise<HttpError> {
+  if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
   return new HttpError(response.status, await response.text().catch(() => ''))
 }
 

@@ -37,14 +37,15 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
   const { body, type } = buildMultipart({ model, response_format: 'json', ...(language !== 'auto' && { language }) }, [
     { name: 'file', filename: 'speech.wav', mime: 'audio/wav', bytes: wav },
   ])
+  const headers = { 'Content-Type': type, ...authHeaders(provider) }
   const response = await net.fetch(joinApiUrl(provider.baseURL, '/audio/transcriptions'), {
     method: 'POST',
-    headers: { 'Content-Type': type, ...authHeaders(provider) },
+    headers,
     body,
     timeoutMs,
     signal,
   })
-  if (!response.ok) throw await refusalOf(response, provider.baseURL)
+  if (!response.ok) throw await refusalOf(response, provider.baseURL, headers)
   const text = await response.text()
   const answer = jsonIn(text)
   if (!isRecord(answer)) return { text: (typeof answer === 'string' ? answer : text).trim(), usage: null }
