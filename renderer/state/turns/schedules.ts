@@ -1,5 +1,5 @@
 import { describeCron } from '../../../shared/cron/describe'
-import type { ConversationCron } from '../../../shared/schedule'
+import type { ConversationCron, ConversationCrons } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import type { RendererState } from '../renderer-state'
@@ -11,7 +11,19 @@ export const firedCrons = new Map<string, ConversationCron[]>()
 
 export async function loadCrons(convId: string): Promise<void> {
   const entry = await ipcClient.cronList(convId).catch(() => null) // the list known so far stays
-  if (entry) setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
+  if (!entry) return
+  forgetFired(convId, cron => wasStopped(cron, entry))
+  setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
+}
+
+/**
+ * By the model, in the very turn that the prompt waits for: it has called the prompt off, or put the next round later.
+ * What has come for the last time is not listed either.
+ */
+function wasStopped(fired: ConversationCron, { crons, loop }: ConversationCrons): boolean {
+  const { id, kind, recurring, nextAt, expiresAt = 0 } = fired
+  if (kind === 'wakeup') return loop === null || crons.some(cron => cron.kind === 'wakeup')
+  return recurring && nextAt < expiresAt && !crons.some(cron => cron.id === id)
 }
 
 export async function loadSchedules(): Promise<void> {

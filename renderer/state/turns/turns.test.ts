@@ -197,6 +197,32 @@ test('prompts on timers wait for the conversation, and run one after the other',
   expect(stored(convId)).toEqual(['hi', 'done: ok', 'run a', 'done: ok', 'run b', 'done: ok'])
 })
 
+test('what the model itself calls off does not come once more after that turn', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'is the build done?')
+  const cron = { convId, prompt: 'check the build', recurring: true, nextAt: 1, expiresAt: 2, createdAt: 0 }
+  const every5: ConversationCron = { ...cron, id: 'every5', kind: 'loop' }
+  const other: ConversationCron = { ...cron, id: 'other', kind: 'cron', prompt: 'water' }
+  const round: ConversationCron = { ...cron, id: 'round', kind: 'wakeup', recurring: false }
+  const last: ConversationCron = { ...cron, id: 'last', kind: 'cron', prompt: 'for the last time', nextAt: 3 }
+  practice.main.answers.cronList = () => ({ crons: [every5, other], loop: { convId } })
+  for (const fired of [every5, other, round, last]) practice.main.tell('onCronFire', fired)
+  await pass()
+  practice.main.answers.cronList = () => ({ crons: [other], loop: null })
+  practice.main.tell('onScheduleChanged', { convId })
+  await pass()
+  for (const turn of [request, 1, 2]) {
+    const running = typeof turn === 'number' ? requests()[turn] : turn
+    if (running) tell(running, text('ok'), done)
+    await pass(400)
+  }
+  expect(stored(convId)?.filter((_, index) => index % 2 === 0)).toEqual([
+    'is the build done?',
+    'water',
+    'for the last time',
+  ])
+})
+
 test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
