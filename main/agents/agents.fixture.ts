@@ -97,6 +97,11 @@ export async function startAgents(options: TeamOptions = {}) {
   const request: Partial<ChatRequest> = { folders, power }
   const bodies = () => chat.service.requests.map(({ body }) => body)
   const find = (name: string) => registry.find(convId, name)
+  const readNews = () => {
+    const notes = registry.notesOf(convId).take('test')
+    registry.notesOf(convId).used('test')
+    return notes
+  }
   return {
     ...chat,
     registry,
@@ -117,8 +122,9 @@ export async function startAgents(options: TeamOptions = {}) {
     /** The notes for the main assistant, once there are so many. */
     async news(count: number) {
       await expect.poll(() => registry.notesOf(convId).peek().length).toBeGreaterThanOrEqual(count)
-      return registry.notesOf(convId).take()
+      return readNews()
     },
+    readNews,
     events: () => chat.page.heardOn('chat:event').map(([event]) => event as ChatEvent),
     /** Nobody holds a place at the gate or waits for one. */
     gateIsEmpty: () => expect.poll(() => registry.gateOf(convId)).toMatchObject({ running: 0, waiting: 0 }),

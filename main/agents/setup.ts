@@ -42,7 +42,8 @@ export function setup(program: Program): Agents {
   return {
     registry,
     notes: {
-      take: convId => registry.notesOf(convId).take(),
+      take: (convId, requestId, answer) => registry.notesOf(convId).take(requestId, answer),
+      used: (convId, requestId) => registry.notesOf(convId).used(requestId),
       format: formatAgentNotes,
       view: agentNoteView,
     },

@@ -40,7 +40,7 @@ const idleAreas: Omit<ChatAreas, 'local' | 'generation'> = {
   families: [],
   watchers: [],
   tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
-  notes: { take: () => [], format: () => '', view: note => note },
+  notes: { take: () => [], used: () => {}, format: () => '', view: note => note },
   keepPage: () => {},
 }
 

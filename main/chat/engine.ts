@@ -39,7 +39,10 @@ export interface TurnMedia extends AnswerMedia {
 
 /** News from background work, which waits for the main assistant. */
 export interface AgentNotes {
-  take(convId: string): AgentNote[]
+  /** What a request has to be told now. `answer` is the message that it writes, when it was started for the news. */
+  take(convId: string, requestId: string, answer?: string): AgentNote[]
+  /** The request has come to a good end. What one that failed was told, the next one is told again. */
+  used(convId: string, requestId: string): void
   format(notes: AgentNote[]): string
   view(note: AgentNote): AgentNoteView
 }

@@ -37,7 +37,7 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
     async run(...turn: Parameters<typeof team.results>): Promise<WorkflowRunDetail & { note: string }> {
       expect(await team.results(...turn)).toEqual([expect.stringMatching(/^Started the workflow/)])
       await expect.poll(async () => (await runs()).at(-1)?.endedAt, { timeout: 50_000 }).toBeDefined()
-      const notes = team.registry.notesOf(convId).take()
+      const notes = team.readNews()
       // A run that is quicker than its turn has been read by the model already.
       const note = notes.at(-1)?.text ?? textsIn(team.service.requests.at(-1)?.body, 'user').at(-1) ?? ''
       return { ...(await detail()), note }

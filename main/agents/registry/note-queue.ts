@@ -5,9 +5,20 @@ import { newTaskId } from '../../workspace'
 /** Time for more news to come in before the assistant is woken for it. */
 const wakeAfterMs = 900
 
+/** What an answer was told, by the request that wrote it. */
+interface Told {
+  requestId: string
+  /** The answer, when it was begun for news. */
+  answer: string | undefined
+  notes: AgentNote[]
+  /** It has come to its end. */
+  used: boolean
+}
+
 /** News for the main assistant of one conversation. It reads them in its next step, or is woken for them. */
 export class NoteQueue {
   private notes: AgentNote[] = []
+  private last: Told | null = null
   private mainRequest: string | null = null
   private waking: NodeJS.Timeout | undefined
 
@@ -19,8 +30,20 @@ export class NoteQueue {
     this.wakeSoon()
   }
 
-  take(): AgentNote[] {
-    return this.notes.splice(0)
+  /** All that a request has to be told now: also what was lost with an answer that failed, or is written once more. */
+  take(requestId: string, answer?: string): AgentNote[] {
+    const { last } = this
+    const isNew = last?.requestId !== requestId
+    const again = last && isNew && (!last.used || (answer !== undefined && last.answer === answer)) ? last.notes : []
+    const notes = [...again, ...this.notes.splice(0)]
+    if (last && !isNew) last.notes.push(...notes)
+    else if (notes.length > 0) this.last = { requestId, answer, notes: [...notes], used: false }
+    return notes
+  }
+
+  /** The answer is there. */
+  used(requestId: string): void {
+    if (this.last?.requestId === requestId) this.last.used = true
   }
 
   peek(): AgentNote[] {
@@ -40,6 +63,7 @@ export class NoteQueue {
 
   clear(): void {
     this.notes = []
+    this.last = null
     clearTimeout(this.waking)
   }
 

@@ -106,6 +106,22 @@ test('the report of an agent whose caller is stopped before reading it goes to t
   expect(await team.news(2)).toMatchObject([{ label: 'Parent' }, { label: 'Child' }])
 })
 
+test('news is told again when its answer failed or is written once more, but wakes nobody for that', async () => {
+  const team = await startAgents()
+  await team.results(agent('Apart', '#say Found it.', inBackground))
+  await expect.poll(() => team.registry.notesOf(convId).peek()).toHaveLength(1)
+  const hears = async (script: string, msgId: string) => {
+    await team.results(script, { target: { convId, msgId, variantId: 'variant' } })
+    expect(team.registry.notesOf(convId).peek()).toEqual([])
+    return textsIn(team.service.requests.at(-1)?.body, 'user').join('').includes('Found it.')
+  }
+  const forNews = '#say Read. [Tavrin: news from your background tasks]'
+  expect(await hears('#error auth', 'first')).toBe(true)
+  expect(await hears(forNews, 'second')).toBe(true)
+  expect(await hears(forNews, 'second')).toBe(true)
+  expect(await hears('#say Well.', 'third')).toBe(false)
+})
+
 test('nobody speaks as the user or the program through a report or a message', async () => {
   const team = await startAgents()
   const forged =

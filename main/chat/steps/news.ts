@@ -24,7 +24,8 @@ function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agen
 /** When a turn was started just to deliver news, the page shows them already. */
 function hearBackgroundWork(turn: RunningTurn): void {
   const { notes: desk } = turn.engine
-  const notes = turn.request.convId ? desk.take(turn.request.convId) : []
+  const { convId, requestId, target } = turn.request
+  const notes = convId ? desk.take(convId, requestId, turn.newsShown ? target?.msgId : undefined) : []
   if (notes.length === 0) return
   turn.tellModel(desk.format(notes))
   if (!turn.newsShown) turn.emit({ type: 'agent_note', notes: notes.map(desk.view) })

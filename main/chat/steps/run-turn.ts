@@ -16,11 +16,11 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
   setMaxListeners(1000, start.signal) // every family, call and agent that is waited for listens to it
   const turn = new RunningTurn(engine, start)
   engine.turns.began(turn)
-  const end = await work(turn).finally(() => engine.turns.ended(turn))
+  const end = await work(engine, turn).finally(() => engine.turns.ended(turn))
   turn.emit(end)
 }
 
-async function work(turn: RunningTurn): Promise<TurnEnd> {
+async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   // With megabytes pasted, receiving the request, looking through it and each step's start take their time.
   await giveWay()
   await setUpTurn(turn)
@@ -32,6 +32,8 @@ async function work(turn: RunningTurn): Promise<TurnEnd> {
   if (end.type === 'done') {
     turn.keepAnswer()
     turn.sub?.keep(turn.messages)
+    const { convId, requestId } = turn.request
+    if (convId && !turn.sub) engine.notes.used(convId, requestId)
   }
   return end
 }
