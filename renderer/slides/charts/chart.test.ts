@@ -46,6 +46,17 @@ test('small values can be told apart, a long unit is written once, and names are
   expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
 })
 
+test('all series are named, however long their names are', () => {
+  const { all, texts } = draw([[1], [2], [3]], {
+    series: ['left', 'a series with a long name', 'x'.repeat(99)].map(name => ({ name, values: [1] })),
+    axis: 'Accuracy',
+  })
+  expect(texts().slice(0, 4)).toEqual(['left', 'a series with a long name', expect.stringMatching(/^x{50,}…$/), 'Accuracy'])
+  const [first = 0, second = 0, third = 0, title = 0] = all('text', 'y').map(Number)
+  expect([second - first, third - second > 0, title - third > 0]).toEqual([0, true, true])
+  expect(Math.min(...all('rect', 'x').map(Number))).toBeGreaterThanOrEqual(0)
+})
+
 test('what is picked out has the accent and lies on top; the rest is grey', () => {
   expect(draw([[1, 2]], { highlight: 'B' }).all('rect', 'fill')).toEqual(['#C3CAD4', theme.accent])
   const lines = draw(

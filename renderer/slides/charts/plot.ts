@@ -2,8 +2,9 @@ import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
-import { labelWords, seriesColor } from './chart-colors'
+import { labelWords } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
+import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
 import { niceTicks, tidy } from './ticks'
 
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
@@ -12,6 +13,7 @@ export interface Plot extends Box {
   theme: DeckTheme
   /** Of the whole picture. */
   width: number
+  legend: Legend
   ticks: number[]
   /** The width that each label has. */
   slot: number
@@ -22,7 +24,8 @@ export const smallSize = 0.92 * baseSize
 const titleSize = 0.95 * baseSize
 
 export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
-  const y = topOf(chart, theme, size.w)
+  const legend = legendOf(chart, theme, size.w)
+  const y = topOf(chart, theme, size.w, legend)
   const h = size.h - y - 30
   const values = chart.series.flatMap(series => series.values)
   const most = Math.max(...values)
@@ -42,7 +45,7 @@ export function plotOf(chart: ChartSpec, theme: DeckTheme, size: Size): Plot {
       16,
     ) + 12
   const w = size.w - x - 6
-  return { chart, theme, width: size.w, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }
+  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot: w / Math.max(1, chart.labels.length), yOf }
 }
 
 export function showsValues({ type, labels, series }: ChartSpec): boolean {
@@ -56,10 +59,10 @@ export function shortUnit({ unit = '' }: ChartSpec): string {
 
 /** All but the values themselves. */
 export function axes(plot: Plot): string[] {
-  const { chart, theme, x, y } = plot
-  const title = axisTitle(chart)
+  const { chart, theme, width, legend, x, y } = plot
+  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css)
   return [
-    ...legend(plot),
+    ...drawLegend(legend, chart, theme, width),
     title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.muted, size: titleSize }),
     ...grid(plot),
     ...categories(plot),
@@ -67,11 +70,11 @@ export function axes(plot: Plot): string[] {
 }
 
 /** Title and legend share a line when they can. */
-function topOf(chart: ChartSpec, theme: DeckTheme, width: number): number {
+function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
   const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
-  const legend = legendWidth(chart, theme)
-  if (!title || !legend) return title || legend ? 30 : 10
-  return title + legend + 30 < width ? 30 : 52
+  const below = more.length * legendPitch
+  if (!title || !first) return title || first ? 30 + below : 10
+  return more.length === 0 && title + lengthOf(first) + 30 < width ? 30 : 52 + below
 }
 
 function axisTitle(chart: ChartSpec): string {
@@ -85,23 +88,6 @@ function tickLabel(tick: number, chart: ChartSpec): string {
       ? formatChartNumber(tick)
       : tick.toLocaleString('en-US', { maximumSignificantDigits: 12 })) + shortUnit(chart)
   )
-}
-
-const entryWidth = (name: string, theme: DeckTheme) => 16 + chartTextWidth(name, theme.body.css)
-
-function legendWidth({ series }: ChartSpec, theme: DeckTheme): number {
-  return series.length > 1 ? series.reduce((sum, { name }) => sum + entryWidth(name, theme) + 16, -16) : 0
-}
-
-function legend({ chart, theme, width }: Plot): string[] {
-  if (chart.series.length < 2) return []
-  let next = width - legendWidth(chart, theme)
-  return chart.series.flatMap(({ name }, i) => {
-    const x = next
-    next += entryWidth(name, theme) + 16
-    const swatch = tag('rect', { x, y: 7, width: 10, height: 10, rx: 2.5, fill: seriesColor(chart, theme, i) })
-    return [swatch, chartText(name, x + 16, 16, { fill: theme.text })]
-  })
 }
 
 function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
