@@ -48,7 +48,7 @@ export async function makeDeck(
   const { title, theme, slides } = normalized.deck
   progress('layout', 0, 1)
   const { deck, used } = withAddresses(normalized.deck, index)
-  const template = await templateOf(deck, context)
+  const template = await templateOf(deck, context, normalized.edit ? 'with template: "none"' : 'leave out template')
   const { media, notes } = await embedMedia(used, context)
   if (template?.wide === false) {
     notes.push("the template isn't 16:9, so the deck is 16:9 in its colours and typefaces (not on its slide designs)")
@@ -85,9 +85,11 @@ export async function makeDeck(
   }
 }
 
+/** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */
 async function templateOf(
   { template: ref }: DeckSpec,
   { templates, attachments }: SlidesContext,
+  without: string,
 ): Promise<LoadedTemplate | undefined> {
   if (!ref) return undefined
   try {
@@ -99,7 +101,7 @@ async function templateOf(
     const message = messageOf(error)
     throw new Refusal(
       translate('模板读不了：{0}', shortMessage(message)),
-      `the template can't be read (${message}) — make the deck without it (leave out template), or ask the user for the .pptx file again.`,
+      `the template can't be read (${message}) — make the deck without it (${without}), or ask the user for the .pptx file again.`,
     )
   }
 }

@@ -86,7 +86,9 @@ test("a deck goes into the user's template, or says why not", async () => {
   const turn = await newTurn()
   const made = await turn.make({ template: 't1', slides: talk.slice(0, 4) })
   expect([made.text, made.xml.length]).toEqual([expect.stringContaining('4 slides (in the template "talk.pptx")'), 4])
-  expect((await turn.make({ from: 'd1', template: 't2' })).text).toMatch(/^Error: the template can't be read/)
+  expect((await turn.make({ from: 'd1', template: 't2' })).text).toMatch(
+    /^Error: the template can't be read .*\(with template: "none"\)/,
+  )
 })
 
 test('a deck of 60 slides is stopped in the middle, and the one that waited behind it is drawn as its own', async () => {

@@ -51,7 +51,12 @@ test('all series are named, however long their names are', () => {
     series: ['left', 'a series with a long name', 'x'.repeat(99)].map(name => ({ name, values: [1] })),
     axis: 'Accuracy',
   })
-  expect(texts().slice(0, 4)).toEqual(['left', 'a series with a long name', expect.stringMatching(/^x{50,}…$/), 'Accuracy'])
+  expect(texts().slice(0, 4)).toEqual([
+    'left',
+    'a series with a long name',
+    expect.stringMatching(/^x{50,}…$/),
+    'Accuracy',
+  ])
   const [first = 0, second = 0, third = 0, title = 0] = all('text', 'y').map(Number)
   expect([second - first, third - second > 0, title - third > 0]).toEqual([0, true, true])
   expect(Math.min(...all('rect', 'x').map(Number))).toBeGreaterThanOrEqual(0)
