@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Worktree } from '../../../shared/workspace'
@@ -45,7 +45,10 @@ test('agents get worktrees of their own, and leave none behind when they change 
   const kept = await settleWorktree(second)
   expect(kept).toEqual({ kept: true, files: ['b.txt'], commits: 1 })
   expect(worktreeNote(second, kept)).toContain('1 changed file(s) not committed: b.txt; 1 commit(s). Review')
-  expect(git('branch', '--list', 'tavrin/*').trim()).toBe('+ tavrin/agent-1-2')
+  execFileSync('git', ['checkout', '-q', '--detach', second.base], { cwd: second.dir })
+  rmSync(join(second.dir, 'b.txt'))
+  expect(await settleWorktree(second)).toEqual({ kept: true, files: [], commits: 1 })
+  expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
 })
 
 test('a worktree that git can no longer read is kept', async () => {

@@ -44,7 +44,8 @@ export async function createWorktree(folder: string, name: string): Promise<Work
 export async function settleWorktree({ top, dir, branch, base }: Worktree): Promise<Settlement> {
   if (!(await isThere(dir))) return { kept: false, files: [], commits: 0 }
   const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
-  const count = await runGit(['rev-list', '--count', `${base}..HEAD`], dir)
+  // The agent may have left its branch, to look at an older state. Its commits are there all the same.
+  const count = await runGit(['rev-list', '--count', '--ignore-missing', 'HEAD', branch, `^${base}`], dir)
   const files = status.out
     .split('\n')
     .map(line => line.slice(3).trim())
