@@ -80,7 +80,14 @@ test('the tests of a project are found', async () => {
   ]
   for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
 
-  const checks = ['cd app && npm  test', 'python3 -m pytest -x', 'make', './gradlew test', 'FOO=1; tsc']
-  const others = ['ls', 'npm install', 'makeup', 'cat pytest.ini', 'echo make']
+  const checks = [
+    'cd app && npm  test',
+    'python3 -m pytest -x',
+    'make',
+    './gradlew test',
+    'FOO=1; tsc',
+    'pytest -k "a|b" 2>&1 && ls;',
+  ]
+  const others = ['ls', 'npm install', 'makeup', 'cat pytest.ini', 'echo make', 'tsc | tail', 'tsc || true', 'tsc; ls']
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
 })

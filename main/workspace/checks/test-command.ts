@@ -77,7 +77,16 @@ const checkCommand = new RegExp(
   'i',
 )
 
-/** Whether a command line tests, builds or checks the project. */
+/**
+ * Whether a command line tests, builds or checks the project and ends as that does. `npm test | tail` and
+ * `npm test; git status` succeed in any case.
+ */
 export function isProjectCheckCommand(command: string): boolean {
-  return command.split(/&&|\|\||;/).some(part => checkCommand.test(part.trim().replace(/\s+/g, ' ')))
+  const plain = command.replace(/"[^"]*"|'[^']*'/g, '""').replace(/&>|>&/g, '>')
+  const parts = plain
+    .trim()
+    .replace(/;$/, '')
+    .split(/(&&|\|\||[|;&\n])/) // with the signs between them
+  const first = parts.findIndex(part => checkCommand.test(part.trim().replace(/\s+/g, ' ')))
+  return first >= 0 && parts.slice(first + 1).every((sign, i) => i % 2 === 1 || sign === '&&')
 }
