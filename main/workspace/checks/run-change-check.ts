@@ -55,7 +55,7 @@ async function runTests(
   const result = (ok: boolean, label: string): VerifyMeta => ({ kind: 'verify', ok, label, ...ran, exitCode: code })
   if (timedOut) return { meta: result(false, translate('{0} 超过 5 分钟，已停止', command)) }
   if (code === 0) return { meta: result(true, translate('{0} 通过', command)) }
-  if (code === 9009 || code === 127 || missingTool.test(output)) {
+  if (code === 9009 || code === 127 || lacksTool(output)) {
     return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
   }
   return {
@@ -66,6 +66,13 @@ async function runTests(
       'If your changes caused this, fix it now. If it has nothing to do with them (it failed before as well, or something is missing on this computer), do not try to fix it: just tell the user briefly.',
     ].join('\n\n'),
   }
+}
+
+/** Tests that have run write more, and may say the same of something else. */
+const mostLines = 20
+
+function lacksTool(output: string): boolean {
+  return missingTool.test(output) && output.trim().split('\n').length <= mostLines
 }
 
 /** What shells and programs say when there is nothing to run the tests with. */
