@@ -234,8 +234,8 @@ export interface SteerMessage {
 export type TurnEvent =
   | { type: 'text'; delta: string }
   | { type: 'reasoning'; delta: string }
-  /** The text since the last tool call was thinking, not an answer. */
-  | { type: 'retro_reasoning' }
+  /** So many of the last characters were thinking, not an answer. */
+  | { type: 'retro_reasoning'; length: number }
   /** Takes this text back from the end of the answer. */
   | { type: 'retract'; text: string }
   | ProgressEvent

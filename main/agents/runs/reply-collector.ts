@@ -29,7 +29,7 @@ export class ReplyCollector {
         this.text += event.delta
         return false
       case 'retro_reasoning':
-        this.text = ''
+        this.text = this.text.slice(0, Math.max(0, this.text.length - event.length))
         return false
       case 'retract':
         if (this.text.endsWith(event.text)) this.text = this.text.slice(0, this.text.length - event.text.length)

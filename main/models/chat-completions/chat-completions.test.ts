@@ -197,7 +197,7 @@ test.each<[string, string[], TurnEvent[]]>([
     ['First I', ' think</think>So. </think>'],
     [
       { type: 'text', delta: 'First I' },
-      { type: 'retro_reasoning' },
+      { type: 'retro_reasoning', length: 7 },
       { type: 'reasoning', delta: ' think' },
       { type: 'text', delta: 'So. </think>' },
     ],

@@ -39,8 +39,9 @@ export class AnswerWriter {
   /** The answer so far was thinking. */
   private takeBack(): void {
     const { result, emit } = this.call
+    const { length } = result.content
     result.reasoning += result.content
     result.content = ''
-    emit({ type: 'retro_reasoning' })
+    emit({ type: 'retro_reasoning', length })
   }
 }

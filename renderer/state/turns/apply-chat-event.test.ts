@@ -29,13 +29,18 @@ const cases: [string, TurnEvent[], object][] = [
   ],
   [
     'what was said since the last tool turns out to be thinking',
-    [text('kept'), call('a'), end('a'), text('so '), text('then'), { type: 'retro_reasoning' }],
+    [text('kept'), call('a'), end('a'), text('so '), text('then'), { type: 'retro_reasoning', length: 7 }],
     { parts: [{ text: 'kept' }, { id: 'a' }, { type: 'reasoning', text: 'so then', startedAt: 0 }] },
   ],
   [
     'not what an earlier step said, nor the news that came in between',
-    [text('kept'), { type: 'agent_note', notes: [] }, text('so'), { type: 'retro_reasoning' }],
+    [text('kept'), { type: 'agent_note', notes: [] }, text('so'), { type: 'retro_reasoning', length: 2 }],
     { parts: [{ text: 'kept' }, { type: 'note' }, { type: 'reasoning', text: 'so' }] },
+  ],
+  [
+    'nor an answer that was sent back for more',
+    [reasoning('hm'), text('Done.'), text('\n\n'), text('so'), { type: 'retro_reasoning', length: 2 }, text('More.')],
+    { parts: [{ text: 'hm' }, { text: 'Done.\n\n' }, { type: 'reasoning', text: 'so' }, { text: 'More.' }] },
   ],
   [
     'text is taken back from the end',

@@ -4,6 +4,7 @@ import {
   type MessagePart,
   type MessageVariant,
   type ReasoningPart,
+  type TextPart,
   type ToolPart,
   type VariantUsage,
 } from '../../../shared/conversation'
@@ -45,10 +46,11 @@ const changes: {
     if (last?.type === 'reasoning' && !last.endedAt) return withLast(variant, { ...last, text: last.text + delta })
     return append(variant, { type: 'reasoning', text: delta, startedAt: now }, now)
   },
-  retro_reasoning: variant => {
+  retro_reasoning: (variant, { length }) => {
     // What came before any other part was said in an earlier step.
     const from = variant.parts.findLastIndex(part => part.type !== 'text' && part.type !== 'reasoning') + 1
-    const said = variant.parts.slice(from).filter(part => part.type === 'text' || part.type === 'reasoning')
+    const since = variant.parts.slice(from).filter(part => part.type === 'text' || part.type === 'reasoning')
+    const { earlier, said } = lastSaid(since, length)
     if (said.length === 0) return variant
     const startedAt = said.find((part): part is ReasoningPart => part.type === 'reasoning')?.startedAt
     const thought: ReasoningPart = {
@@ -56,7 +58,7 @@ const changes: {
       text: said.map(part => part.text).join(''),
       startedAt: startedAt ?? variant.createdAt,
     }
-    return { ...variant, parts: [...variant.parts.slice(0, from), thought] }
+    return { ...variant, parts: [...variant.parts.slice(0, from), ...earlier, thought] }
   },
   retract: (variant, { text }) => {
     const last = variant.parts.at(-1)
@@ -200,6 +202,23 @@ function settled(variant: MessageVariant, now: number): MessageVariant {
 /** A new part ends the thinking before it. */
 function append(variant: MessageVariant, part: MessagePart, now: number): MessageVariant {
   return { ...variant, parts: [...closeReasoning(variant.parts, now), part] }
+}
+
+/** Parts off so many of the last characters of text. What stands before them is the end of an answer that went on. */
+function lastSaid(parts: (TextPart | ReasoningPart)[], length: number) {
+  let before = parts.reduce((sum, part) => sum + (part.type === 'text' ? part.text.length : 0), -length)
+  const earlier: typeof parts = []
+  const said: typeof parts = []
+  for (const part of parts) {
+    if (before <= 0) said.push(part)
+    else if (part.type === 'reasoning') earlier.push(part)
+    else {
+      earlier.push({ ...part, text: part.text.slice(0, before) })
+      if (part.text.length > before) said.push({ ...part, text: part.text.slice(before) })
+      before -= part.text.length
+    }
+  }
+  return { earlier, said }
 }
 
 function withLast(variant: MessageVariant, part: MessagePart): MessageVariant {
