@@ -50,10 +50,8 @@ export class Sight {
 
   /** From now on the model's coordinates refer to this. */
   async look(session: ComputerSession): Promise<Look> {
-    const { screen } = this.program.platform
     const display = await this.chooseComputerDisplay(session)
-    const phys = physicalBounds(screen, display)
-    const { taken, entries } = await this.captureStill(session, display, phys)
+    const { taken, phys, entries } = await this.captureStill(session, display)
     paintOver(taken, phys, entries)
     session.shot = { display, phys, size: screenshotSize(display) }
     return {
@@ -91,16 +89,24 @@ export class Sight {
   }
 
   /** A window that comes, goes or moves while the picture is taken would stand beside its paint. */
-  private async captureStill(session: ComputerSession, display: Display, phys: Rect) {
+  private async captureStill(session: ComputerSession, display: Display) {
     for (let tries = 0; tries < triesForAStillScreen; tries++) {
       if (tries > 0) await wait(60 * tries)
       const entries = await this.windowsForMask(session)
       const taken = await this.captureDisplay(display)
       if (isDeepStrictEqual(entries, await this.windowsForMask(session))) {
-        return { taken: await fitted(taken, phys), entries }
+        return { ...(await this.inPixels(taken, display)), entries }
       }
     }
     throw new Error(translate('屏幕上的窗口一直在动，截不到屏幕'))
+  }
+
+  /** Bounds are rounded: a picture that differs by just that is the true one. Scaling it would take long, and blur it. */
+  private async inPixels(taken: Picture, display: Display): Promise<{ taken: Picture; phys: Rect }> {
+    const phys = physicalBounds(this.program.platform.screen, display)
+    const { width, height } = taken
+    const fits = Math.max(Math.abs(width - phys.width), Math.abs(height - phys.height)) <= display.scale
+    return fits ? { taken, phys: { ...phys, width, height } } : { taken: await fitted(taken, phys), phys }
   }
 
   private async captureDisplay({ id }: Display): Promise<Picture> {
