@@ -27,6 +27,12 @@ export function luminance(color: string): number {
   return 0.2126 * linear(red / 255) + 0.7152 * linear(green / 255) + 0.0722 * linear(blue / 255)
 }
 
+/** From 1, for two that look alike, to 21. */
+export function contrast(one: string, other: string): number {
+  const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05)
+  return Math.max(ratio, 1 / ratio)
+}
+
 /** A weight of 1 gives `a`, of 0 `b`. */
 export function mixColor(a: string, b: string, weight: number): string {
   const other = channelsOf(b)

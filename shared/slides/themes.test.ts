@@ -9,6 +9,7 @@ test.each([
     { theme: 'ink', accent: '#ff8800' },
     { accent: '#FF8800', onAccent: '#0B1118', series: expect.arrayContaining(['#FF8800', '#F0B35E']) },
   ],
+  [{ theme: 'band', accent: '#F2C200' }, { onAccent: '#141A22' }],
   [
     { style: { background: '#000000' } },
     { text: '#EEF1F5', muted: '#8F9193', surface: '#050C16', line: '#393A3B', look: 'mark' },

@@ -1,4 +1,4 @@
-import { isHexColor, luminance, mixColor } from './colors'
+import { contrast, isHexColor, luminance, mixColor } from './colors'
 import { type DeckStyle, type ThemeName, type TitleLook, themeNames, titleLooks } from './deck'
 import { type FontTriple, monoFont, resolveFont, sansFont, serifFont } from './fonts'
 
@@ -95,7 +95,9 @@ export const deckThemes: Record<ThemeName, DeckTheme> = {
 export function pickDeckTheme(deck: { theme?: string; accent?: string; style?: DeckStyle }): DeckTheme {
   const named = deckThemes[themeNames.find(name => name === deck.theme) ?? 'clarity']
   const accent = upper(deck.accent)
-  const theme = accent ? { ...named, accent, series: named.series.with(0, accent) } : named
+  const theme = accent
+    ? { ...named, accent, series: named.series.with(0, accent), onAccent: readableOn(accent, named.onAccent) }
+    : named
   return deck.style ? applyDeckStyle(theme, deck.style) : theme
 }
 
@@ -121,8 +123,7 @@ function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
     muted: upper(style.muted) ?? (changed ? mixColor(text, bg, 0.6) : theme.muted),
     surface: upper(style.surface) ?? (tinted ? mixColor(accent, bg, dark ? 0.16 : 0.06) : theme.surface),
     line: upper(style.line) ?? (changed ? mixColor(text, bg, dark ? 0.24 : 0.14) : theme.line),
-    onAccent:
-      accent === deckThemes[theme.name].accent ? theme.onAccent : luminance(accent) > 0.45 ? '#141A22' : '#FFFFFF',
+    onAccent: accent === deckThemes[theme.name].accent ? theme.onAccent : wordsOn(accent),
     series: [accent, accent2, ...theme.series.slice(2)],
     head: resolveFont(style.headFont ?? '', theme.head),
     body: resolveFont(style.bodyFont ?? '', theme.body),
@@ -132,6 +133,15 @@ function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
     ...(style.titleAlign === 'center' && { titleAlign: 'c' }),
     ...(style.backdrop && { backdrop: style.backdrop }),
   }
+}
+
+/** White words vanish on a yellow band. */
+function readableOn(accent: string, usual: string): string {
+  return contrast(usual, accent) < 2.1 ? wordsOn(accent) : usual
+}
+
+function wordsOn(accent: string): string {
+  return luminance(accent) > 0.45 ? '#141A22' : '#FFFFFF'
 }
 
 function upper(color: string | undefined): string | undefined {

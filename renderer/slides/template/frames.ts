@@ -1,4 +1,4 @@
-import { luminance } from '../../../shared/slides/colors'
+import { contrast, luminance } from '../../../shared/slides/colors'
 import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { pageColors } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -48,11 +48,6 @@ function styleOf({ under, body }: TemplateFrame, context: PartContext): Template
   }
   const { accent1: accent, accent2 } = context.theme.scheme
   return definedOf({ background, text, accent, accent2 })
-}
-
-function contrast(one: string, other: string): number {
-  const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05)
-  return Math.max(ratio, 1 / ratio)
 }
 
 const opposite = (color: string) => (luminance(color) < 0.3 ? '#FFFFFF' : '#000000')

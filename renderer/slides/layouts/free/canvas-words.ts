@@ -1,4 +1,4 @@
-import { luminance } from '../../../../shared/slides/colors'
+import { contrast } from '../../../../shared/slides/colors'
 import type { ElementOf } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { markWidth, stressRuns } from '../../../../shared/slides/paragraphs'
@@ -45,14 +45,9 @@ function lookOf(element: WordsElement, largest: number, theme: DeckTheme): Words
   const size = limited(element.size ?? 16, 6, largest)
   const pad = limited(element.pad ?? (paint ? Math.round(limited(0.6 * size, 6, 18)) : 0), 0, 60)
   const color = canvasColor(element.color, theme) ?? (isDark(paint) ? white : theme.text)
-  const plain = isDark(paint) || color === theme.accent || !shows(color, theme.bg)
+  // Words that can't be read on the page stand on another element, which may well have the accent colour.
+  const plain = isDark(paint) || color === theme.accent || contrast(color, theme.bg) <= 2.5
   return { paint, size, pad, color, stress: plain ? undefined : theme.accent }
-}
-
-/** Words that can't be read on the page stand on another element, which may well have the accent colour. */
-function shows(color: string, ground: string): boolean {
-  const [darker = 0, lighter = 0] = [luminance(color), luminance(ground)].sort((a, b) => a - b)
-  return (lighter + 0.05) / (darker + 0.05) > 2.5
 }
 
 function layoutWords(
