@@ -50,11 +50,15 @@ test.each([
   expect(readdirSync(join(dir, 'attachments'))).toEqual([])
 })
 
-test('raw speech becomes a playable file', async () => {
+test.each([
+  ['', 0],
+  ['pcm16', 0xff], // an MP3 may begin like that too
+])('raw speech becomes a playable file (%s)', async (format, level) => {
   const sink = sinkOn()
-  const sound = Buffer.alloc(48_000).toString('base64')
-  sink.pushAudio(sound.slice(0, 1001))
-  sink.pushAudio(sound.slice(1001))
+  const sound = (length: number) => Buffer.alloc(length, level).toString('base64')
+  sink.pushAudio(sound(24_000).slice(0, 1001), format)
+  sink.pushAudio(sound(24_000).slice(1001))
+  for (const length of [10_000, 14_000]) sink.pushAudio(sound(length)) // encoded each for itself, with "=" at the end
   expect(storedIn(await sink.flushAudio())).toMatch(/\.wav$/)
   expect(sink.last).toEqual({ kind: 'audio', seconds: 1 })
   expect(await sink.flushAudio()).toBe('')

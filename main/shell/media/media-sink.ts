@@ -30,6 +30,8 @@ const smallestFile = 16
 export class MediaSink {
   private made: MediaFacts[] = []
   private speech: string[] = []
+  /** The service has said that it sends raw sound, which may begin like any file. */
+  private speechIsRaw = false
 
   constructor(
     private readonly services: SinkServices,
@@ -119,16 +121,19 @@ export class MediaSink {
   }
 
   /** One more piece of speech, in base64. */
-  pushAudio(piece: string): void {
+  pushAudio(piece: string, format = ''): void {
     this.speech.push(piece)
+    this.speechIsRaw ||= /^pcm/i.test(format)
   }
 
   /** The speech so far. Without a header it is raw sound, as some services stream it. */
   async flushAudio(): Promise<string> {
-    const bytes = Buffer.from(this.speech.join(''), 'base64')
+    // Some services encode each piece for itself, and decoding ends at the first "=".
+    const whole = this.speech.join('').match(/[^=]+=*/g) ?? []
+    const bytes = Buffer.concat(whole.map(text => Buffer.from(text, 'base64')))
     this.speech = []
     if (bytes.length < smallestFile) return ''
-    const stored = await this.save(sniffMediaExtension(bytes) ? bytes : wavOf(bytes))
+    const stored = await this.save(!this.speechIsRaw && sniffMediaExtension(bytes) ? bytes : wavOf(bytes))
     return stored ? this.ref(stored) : ''
   }
 
