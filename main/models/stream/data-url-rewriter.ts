@@ -10,6 +10,10 @@ const header = /^data:(image|video|audio)\/[\w.+-]+(;[\w-]+=[\w.-]*)*;base64,/i
 const halfHeader = /^data:[\w/.+;=,-]*$/i
 const longestHeader = 120
 const shortestData = 64
+/** Code that names a picture: an attribute, a style, a string. */
+const inCode = /(["'`]|url\(\s*)$/i
+/** A small icon in a page that the model writes. Pictures that it was asked for are longer. */
+const longestInCode = 10_000
 
 /**
  * Takes pictures, videos and sounds out of the text that a model writes them into as data URLs, and puts the stored
@@ -77,7 +81,7 @@ export class DataUrlRewriter {
     const length = dataLength(all)
     const data = all.slice(0, length).replace(/\s/g, '')
     const behind = all.slice(length)
-    if (data.length < shortestData) return header + all
+    if (data.length < shortestData || (data.length < longestInCode && inCode.test(this.before))) return header + all
     const name = await this.media.saveDataUrl(header + data)
     if (!name) return behind
     // The data URL was the target of a link: only that is replaced.

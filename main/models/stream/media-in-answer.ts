@@ -46,7 +46,7 @@ function mimeOf({ mime_type, mimeType, media_type, format }: Fields): string {
 }
 
 /** How the usual picture, video and sound files begin in base64. */
-const mediaStarts = /^(iVBORw0KGg|\/9j\/|R0lGOD|Qk[0-3]|UklGR|AAAA.GZ0eXB|GkXfo|SUQz|\/\/[uqOKFl]|T2dnUw|ZkxhQw)/
+const mediaStarts = /^(iVBORw0KGg|\/9j\/|R0lGOD|Qk[0-3]|UklGR|AAAA.GZ0eXB|GkXfo|SUQz|\/\/|T2dnUw|ZkxhQw)/
 
 function looksLikeMedia(text: string): boolean {
   return text.length >= 200 && mediaStarts.test(text) && /^[\w+/=\s-]*$/.test(text.slice(0, 400))

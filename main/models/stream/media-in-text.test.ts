@@ -5,6 +5,7 @@ import { MediaLinkRewriter } from './media-link-rewriter'
 
 const data = 'iVBORw0KGgo'.padEnd(200, 'A')
 const url = `data:image/png;base64,${data}`
+const speech = '//NExA'.padEnd(200, 'A')
 const lines = data.replace(/.{76}/g, '$&\n')
 const shown = '\n\n![图片](zivel-file://att/200.png)\n\n'
 
@@ -14,6 +15,7 @@ test.each([
   ['a Markdown picture', `![cat](${url}) meow`, '![cat](zivel-file://att/200.png) meow'],
   ['data in lines', `data:image/png;base64,${lines}. Nice`, `${shown}. Nice`],
   ['a short example', 'Write (data:image/png;base64,AAAA) there', 'Write (data:image/png;base64,AAAA) there'],
+  ['an icon in a page', `<img src="${url}"> a{background:url(${url})}`, `<img src="${url}"> a{background:url(${url})}`],
   ['words about such addresses', 'They begin with data:image/png', 'They begin with data:image/png'],
   ['other data', 'The data: 5 images', 'The data: 5 images'],
 ])('a text with %s keeps its words and loses the data', async (_, text, expected) => {
@@ -52,6 +54,7 @@ test.each([
     [url],
   ],
   [{ videos: [{ url: 'https://a.test/v.mp4' }], image: 'a word' }, ['https://a.test/v.mp4']],
+  [{ audios: [speech] }, [`data:application/octet-stream;base64,${speech}`]],
   [{ content: 'text', role: 'assistant' }, []],
 ])('media are found wherever a service puts them (%#)', (answer, media) => {
   expect(collectMediaFromAnswer(answer)).toEqual(media)
