@@ -80,6 +80,7 @@ test('an answer that was cut short after its first search is not sent empty', ()
   }
   const { said } = build([sent('look'), answered(search), sent('go on')])
   expect(said[1]).toBe('[这一轮调用过的工具：\n- 联网搜索「rain」：0 条结果]')
+  expect(build([sent('look'), answered(search), sent('draw')], { modelId: 'flux-1' }).said).toEqual(['draw'])
 })
 
 test.each<[string, Given, unknown[]]>([

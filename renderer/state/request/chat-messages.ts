@@ -1,5 +1,5 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
-import { type AnswerMessage, activeVariant, type Message } from '../../../shared/conversation'
+import { type AnswerMessage, activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
@@ -19,7 +19,7 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   const { conversation, modelId } = context
   const makesMedia = isMediaModel(modelId)
   const folded = applyFolds(history, conversation.folds)
-  const kept = withoutEmptyExchanges(folded)
+  const kept = withoutEmptyExchanges(folded, makesMedia)
   const { window, summarised } = windowOf(folded, kept, context)
 
   const sections = systemSections(context)
@@ -36,16 +36,20 @@ const earlierPart = 'The earlier part of this conversation, summarised (the orig
 const foldedPart =
   "A part of this conversation, summarised at the user's request (its original messages are not included):"
 
-/** An answer that failed without a word goes, and the question before it too. */
-function withoutEmptyExchanges(messages: HistoryMessage[]): HistoryMessage[] {
+/** An answer without a word for the model goes, and the question before it too. */
+function withoutEmptyExchanges(messages: HistoryMessage[], makesMedia: boolean): HistoryMessage[] {
   const kept: HistoryMessage[] = []
   for (const message of messages) {
-    const variant = message.role === 'assistant' && activeVariant(message)
     const question = kept.at(-1)
-    if (!variant || answerText(variant).trim() || turnActivityNote(variant)) kept.push(message)
+    if (message.role === 'user' || hasWords(activeVariant(message), makesMedia)) kept.push(message)
     else if (question?.role === 'user' && !isFold(question)) kept.pop()
   }
   return kept
+}
+
+function hasWords(variant: MessageVariant | undefined, makesMedia: boolean): boolean {
+  if (mediaAsPlaceholders(answerText(variant)).trim()) return true
+  return variant !== undefined && !makesMedia && turnActivityNote(variant) !== ''
 }
 
 function windowOf(folded: HistoryMessage[], kept: HistoryMessage[], context: MessagesContext) {
