@@ -27,7 +27,11 @@ export async function sendKey(session: Session, input: KeyInput, direction: 'dow
   const stroke = { key, code, windowsVirtualKeyCode: keyCode, modifiers }
   if (direction === 'up') return session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
   await session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', text, ...stroke })
+  if (key === 'Escape') session.tell('Runtime.evaluate', { expression: letGo })
 }
+
+/** What Escape does in a browser's own window, whatever the page makes of the key. Many pages know no other way out. */
+const letGo = 'document.exitPointerLock(); document.fullscreenElement && document.exitFullscreen()'
 
 const namedKeys: Record<string, number> = {
   Backspace: 8,

@@ -10,6 +10,8 @@ const preferences: Record<string, object | boolean> = {
   browser: { enable_spellchecking: false },
   // A page can ask for addresses to be fetched ahead, and no policy of the page holds for those requests.
   net: { network_prediction_options: 2 },
+  // In a hidden page nobody sees the question which screen to share, and until it is answered the page takes no clicks.
+  hardware: { screen_capture_enabled: false },
   // For these it would start another program without asking, at the wish of any page or frame.
   policy: { url_blocklist: ['mailto:*', 'news:*', 'snews:*'] },
 }

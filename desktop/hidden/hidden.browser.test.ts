@@ -82,6 +82,12 @@ test('a foreign page cannot hold anybody up or bring anything onto the computer'
   expect(requests).not.toContain('/picture.png')
   expect(await page.run('[confirm("Sure?"), prompt("Name", "Ada")]')).toEqual([true, 'Ada'])
   expect(dialog.mock.calls).toEqual([[{ kind: 'confirm', text: 'Sure?' }], [{ kind: 'prompt', text: 'Name' }]])
+  const share = 'navigator.mediaDevices.getDisplayMedia().catch(error => error.name)'
+  expect(await page.run(share, { gesture: true })).toBe('NotAllowedError')
+  const isFull = 'document.fullscreenElement !== null'
+  expect(await page.run(`document.body.requestFullscreen().then(() => ${isFull})`, { gesture: true })).toBe(true)
+  await page.key('Escape')
+  await expect.poll(() => page.run(isFull)).toBe(false)
   await expect(page.load(`${address}/file`)).rejects.toThrow('ERR_ABORTED')
   await vi.waitFor(() => expect(refused).toHaveBeenCalledWith({ name: 'a b.zip', address: `${address}/file` }), 20_000)
   await page.run('window.open("/second", "_blank", "noopener")', { gesture: true })
