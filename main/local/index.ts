@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { localModelRequests, localNews } from '../../shared/channels/local'
+import { kilnorPresetId } from '../../shared/kilnor'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import type { HardwareInfo } from '../../shared/models/local-models'
 import { isMediaModel } from '../../shared/models/model-kinds'
@@ -68,17 +69,21 @@ export function setup(program: Program): ChatModels {
     ensureKilnorModel: options => kilnor.model.ensure(options),
     isKilnorReady: () => kilnor.model.isReady(),
     kilnorRequestFields: () => kilnor.requestFields(),
-    makeRoomForOllama: () => kilnor.model.makeRoom(),
+    makeRoomForOllama: async () => void (await kilnor.model.makeRoom()),
     ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
     streamOllamaChat,
     askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
     warm: (origin, model) => void models.warm(origin, model, settings.current.local.keepAlive),
-    watchLoad: ({ baseURL, preset, model }, emit) => {
+    watchLoad: (request, emit) => {
+      const { baseURL, preset, model } = request
+      if (preset === kilnorPresetId) kilnor.model.answering.add(request)
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       return origin ? new LoadWatch(models, origin, model, emit) : null
     },
-    keepLoaded: ({ baseURL, preset, model }) => {
+    keepLoaded: request => {
+      const { baseURL, preset, model } = request
+      kilnor.model.answering.delete(request)
       const origin = isMediaModel(model) ? null : ollamaOrigin(baseURL, preset)
       const { keepAlive } = settings.current.local
       // Five minutes are what Ollama does by itself.

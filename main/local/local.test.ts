@@ -175,7 +175,7 @@ function onLargeCard(fetch: typeof net, more: Partial<ConstructorParameters<type
     hardware: async () => ({ ...computer, tier: 'high' }),
     chosenContext: () => 0,
     timesFile: join(dir, 'times.json'),
-    makeRoom: async () => {},
+    makeRoom: async () => true,
     changed() {},
     ...more,
   })

@@ -14,8 +14,8 @@ interface Surroundings {
   chosenContext(): number
   /** Remembers how long models take to load. */
   timesFile: string
-  /** Whatever else holds the graphics card lets go of it. Never rejects. */
-  makeRoom(): Promise<void>
+  /** Whatever else holds the graphics card lets go of it. False when that is at work. Never rejects. */
+  makeRoom(): Promise<boolean>
   /** A model was loaded, let go, or is on its way. */
   changed(model: string): void
 }
@@ -82,7 +82,7 @@ export class LocalModels {
       const wasLoaded = await this.isLoaded(origin, model)
       if (!wasLoaded) {
         this.around.changed(model)
-        await this.around.makeRoom()
+        if (!(await this.around.makeRoom())) return false
       }
       await this.around.ollama.hold(origin, model, keepAlive, await this.fitLocalContext(origin, model).catch(() => 0))
       if (!wasLoaded) {

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import type { ChatRequest } from '../../../../shared/chat'
 import { translate } from '../../../../shared/texts/translate'
 import { asText, isRecord } from '../../../../shared/values'
 import { errorMessage, KilnorLoadError, type KilnorProgress } from '../../../models'
@@ -14,6 +15,8 @@ export class KilnorModel {
   isLoading = false
   /** Why the last load failed. */
   error: string | undefined
+  /** The requests that it works for. */
+  readonly answering = new Set<ChatRequest>()
   private current: { since: number; done: Promise<void> } | undefined
   /** Turns that wait, to be told when the server is up. */
   private readonly waiting = new Set<() => void>()
@@ -120,10 +123,15 @@ export class KilnorModel {
     return answer?.status ?? null
   }
 
-  /** For a model of Ollama's. A load that somebody waits for is not undone. */
-  async makeRoom(): Promise<void> {
-    if (!this.engine.server.health?.loaded || this.current) return
+  /**
+   * For a model of Ollama's. A load that somebody waits for is not undone, and no answer is broken off: false while one is
+   * being written.
+   */
+  async makeRoom(): Promise<boolean> {
+    if (!this.engine.server.health?.loaded || this.current) return true
+    if (this.answering.size > 0) return false
     log('kilnor: let its model go for an Ollama model', await this.unload())
+    return true
   }
 }
 

@@ -88,6 +88,15 @@ test('Ollama and the engine take turns on the graphics card', async () => {
   const warming = chat.page.invoke('local:warm', toOllama)
   await chat.ask('Hi', request)
   expect([await warming, ollama.loaded.size]).toEqual([true, 0])
+
+  practice.wishes.holdAt = 'answer'
+  const answered = practice.told('/v1/chat/completions').length
+  const answering = await chat.send('Hi', request)
+  await expect.poll(() => practice.told('/v1/chat/completions')).toHaveLength(answered + 1)
+  expect([await chat.page.invoke('local:warm', toOllama), (await state()).phase]).toEqual([false, 'ready'])
+  practice.wishes.holdAt = undefined
+  expect(textIn(await chat.until(answering))).toMatch(/^Hello/)
+  expect(await chat.page.invoke('local:warm', toOllama)).toBe(true)
 })
 
 const halfTraceback = 'Traceback (most recent call last):\n  File "server.py", line 1\n    load('

@@ -39,6 +39,7 @@ class Requests(BaseHTTPRequestHandler):
             health["loaded"] = False
             self.send({})
         elif health["loaded"]:
+            practice.pass_by("answer")
             self.send({"choices": [{"message": {"content": "Hello from the engine"}, "finish_reason": "stop"}]})
         else:
             self.send({"error": {"message": "no model is loaded"}}, 400)
