@@ -113,6 +113,8 @@ export interface TextRun {
   bold?: boolean
   italic?: boolean
   underline?: boolean
+  /** Struck out. */
+  strike?: boolean
   color?: string
   mono?: boolean
   face?: FontTriple

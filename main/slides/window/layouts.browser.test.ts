@@ -238,6 +238,11 @@ describe('a slide in HTML', () => {
       ['1.01 x', '1.02 y', '2.05 z'].map(text => ({ paras: [{ runs: [{ text }] }] })),
     ],
     [
+      'quotation marks and words that are struck out',
+      '<p><q>x</q> <s>9</s></p>',
+      [{ paras: [{ runs: [{ text: '“x” ' }, { text: '9', strike: true }] }] }],
+    ],
+    [
       'a body with a style and bare words',
       '<body style="background:#000">Words</body>',
       [{ name: 'Background', w: 960 }, { name: 'Text' }],

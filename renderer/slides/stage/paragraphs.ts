@@ -57,11 +57,15 @@ export function runsHtml(runs: readonly TextRun[], theme: DeckTheme): string {
   return runs.map(run => tag('span', { style: runStyle(run, theme) }, escapeHtml(run.text))).join('')
 }
 
+function decorationOf({ underline, strike }: TextRun): string | undefined {
+  return [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ') || undefined
+}
+
 function runStyle(run: TextRun, theme: DeckTheme): string {
   return css({
     'font-weight': run.bold && '700',
     'font-style': run.italic && 'italic',
-    'text-decoration': run.underline && 'underline',
+    'text-decoration': decorationOf(run),
     color: run.color,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',

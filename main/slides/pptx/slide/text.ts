@@ -90,6 +90,7 @@ function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext)
     b: run.bold || look.bold ? 1 : 0,
     i: run.italic && 1,
     u: run.underline && 'sng',
+    strike: run.strike && 'sngStrike',
     spc: look.letter ? clamp(centipoints(look.letter, context), -400_000, 400_000) : undefined,
     baseline: run.script && baselines[run.script],
     dirty: 0,

@@ -21,13 +21,15 @@ function numbersIn(list: string): [name: string, value: number][] {
   return [...list.matchAll(/([^\s]+) (-?\d+)/g)].map(([, name = '', value]) => [name, Number(value)])
 }
 
-const pieces = /counters?\(([^\s,)]+)([^)]*)\)|\((?:"(?:\\.|[^"\\])*"|[^")])*\)|"((?:\\.|[^"\\])*)"/g
+const pieces =
+  /counters?\(([^\s,)]+)([^)]*)\)|\((?:"(?:\\.|[^"\\])*"|[^")])*\)|"((?:\\.|[^"\\])*)"|(?<!-)(open|close)-quote/g
 
-/** The strings and counters of a `content` value, without what stands inside its other functions. */
+/** The strings, quotation marks and counters of a `content` value, without what stands inside its other functions. */
 export function generatedText(content: string, counters: Counters): string {
   const unescaped = (_: string, code?: string, character = '') =>
     code ? String.fromCodePoint(Number.parseInt(code, 16)) : character
-  const texts = [...content.matchAll(pieces)].map(([, counter, look = '', text = '']) => {
+  const texts = [...content.matchAll(pieces)].map(([, counter, look = '', text = '', quote]) => {
+    if (quote) return quote === 'open' ? '“' : '”'
     if (!counter) return text.replace(/\\(?:([\da-f]{1,6}) ?|(.))/gi, unescaped)
     const value = counters.get(counter)?.value ?? 0
     return look.includes('leading-zero') ? twoDigits(value) : String(value)

@@ -35,6 +35,8 @@ function roomFor(ems: number): string {
   return emSpace.repeat(quarters >> 2) + enSpace.repeat((quarters >> 1) % 2) + quarterSpace.repeat(quarters % 2)
 }
 
+type AroundWords = Pick<TextRun, 'underline' | 'strike' | 'script'>
+
 const transforms: Record<string, (text: string) => string> = {
   uppercase: text => text.toUpperCase(),
   lowercase: text => text.toLowerCase(),
@@ -53,7 +55,7 @@ export class RunReader {
   private readonly keepsBreaks: boolean
   private readonly keepsSpaces: boolean
   /** What holds for all words in an element, although the elements in it don't inherit it. */
-  private around: Pick<TextRun, 'underline' | 'script'>
+  private around: AroundWords
 
   constructor(
     style: Style,
@@ -148,9 +150,13 @@ export class RunReader {
   }
 }
 
-function aroundWords({ textDecorationLine, verticalAlign }: Style): Pick<TextRun, 'underline' | 'script'> {
+function aroundWords({ textDecorationLine: lines, verticalAlign }: Style): AroundWords {
   const script = lookUp<'sup' | 'sub'>({ super: 'sup', sub: 'sub' }, verticalAlign)
-  return { ...(textDecorationLine.includes('underline') && { underline: true }), ...(script && { script }) }
+  return {
+    ...(lines.includes('underline') && { underline: true }),
+    ...(lines.includes('line-through') && { strike: true }),
+    ...(script && { script }),
+  }
 }
 
 /** What stands among words without being words: a picture, a formula, a dot, a pill, a box with blocks of its own. */
