@@ -12,7 +12,7 @@ import { log } from '../../shell'
 import { ChangeLog, type LoggedChange, mostChanges } from './change-log'
 import { changedFacts, countFactLines, factsNotIn, toFactLines } from './fact-lines'
 import { looksSecret } from './looks-secret'
-import { MemoryError } from './memory-error'
+import { MemoryError, MemoryFullError } from './memory-error'
 import { composeMemoryFile, parseMemoryFile } from './memory-file'
 import { MemoryFolder } from './memory-folder'
 import { normalizeMemoryPath } from './memory-path'
@@ -168,12 +168,12 @@ export class MemoryStore {
     const { op, path, by, before, after, added, removed } = change
     // A file that was made longer by hand can still be shortened, and brought back.
     if (after && after.length > Math.max(longestFile, before?.length ?? 0) && !undone) {
-      throw new MemoryError(
+      throw new MemoryFullError(
         translate('这个记忆文件太长了（上限 {0} 字）。请先精简它，或者拆成几个主题文件。', longestFile),
       )
     }
     if (before === null && this.list().length >= mostFiles) {
-      throw new MemoryError(translate('记忆文件太多了（上限 {0} 个），请先整理或删掉一些。', mostFiles))
+      throw new MemoryFullError(translate('记忆文件太多了（上限 {0} 个），请先整理或删掉一些。', mostFiles))
     }
     this.folder.write(path, after)
     log(`memory ${op} ${path} by ${by} +${added.length} -${removed.length}`)

@@ -3,7 +3,7 @@ import type { ChangeOrigin, MemoryChange } from '../../../shared/memory'
 import { isRecord, jsonIn, messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 import { givenText } from '../files/given-text'
-import { MemoryError } from '../files/memory-error'
+import { MemoryError, MemoryFullError } from '../files/memory-error'
 import { normalizeMemoryPath } from '../files/memory-path'
 import type { MemoryStore } from '../files/memory-store'
 import { forLog, jsonBetween, withoutFences } from './memory-models'
@@ -26,9 +26,13 @@ function opsIn(json: unknown): unknown[] | null {
   return Array.isArray(ops) ? ops : null
 }
 
-/** One that memory refuses doesn't stop the others. A disk that fails does: the conversation must be learned again. */
+/**
+ * One that memory refuses doesn't stop the others. A disk that fails does: the conversation must be learned again, as it
+ * must when all that was left to do found no room.
+ */
 export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: ChangeOrigin): MemoryChange[] {
-  return ops
+  let full: MemoryFullError | undefined
+  const changes = ops
     .slice(0, mostOps)
     .filter(isRecord)
     .flatMap(op => {
@@ -36,11 +40,14 @@ export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: Chang
         return apply(store, op, origin) ?? []
       } catch (error) {
         if (!(error instanceof MemoryError)) throw error
+        if (error instanceof MemoryFullError) full = error
         const [reason = ''] = messageOf(error).split('\n')
         log('memory learn: skipped an edit —', forLog(`${reason} ${JSON.stringify(op)}`, reason.length + 201))
         return []
       }
     })
+  if (full && changes.length === 0) throw full
+  return changes
 }
 
 function apply(store: MemoryStore, op: Record<string, unknown>, origin: ChangeOrigin): MemoryChange | null {

@@ -64,6 +64,8 @@ test('other models stand in for one that fails, and the report tells how it went
   writeFileSync(join(store.dir, 'topics'), 'in the way')
   await expect(learn(`[${add('a', 'lamps')}]`)).rejects.toThrow()
   expect(store.getLastLearn()).toMatchObject({ ok: false, model: 'first' })
+  await expect(learn(`[${add('a'.repeat(8000))}]`)).rejects.toThrow('太长了')
+  expect(store.getLastLearn()).toMatchObject({ ok: false, error: expect.stringContaining('太长了') })
   const silent = { ...job, messages: [{ role: 'user' as const, text: ' ' }] }
   expect(await learnMemory(store, answering(), silent, false)).toEqual({ changes: [], skipped: 'nothing' })
 })
