@@ -21,7 +21,7 @@ function project(): Workspace {
       "import assert from 'node:assert'",
       "import test from 'node:test'",
       "import { add } from './add.js'",
-      "test('adds, though git is not installed', () => assert.equal(add(1, 2), 3))",
+      "test('adds', () => assert.equal(add(1, 2), 3))",
     ].join('\n'),
   })
   execFileSync('git', ['init', '-q'], { cwd: space.root })

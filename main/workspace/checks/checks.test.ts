@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
+import { runChangeCheck } from './run-change-check'
 import { detectTestCommand, isProjectCheckCommand } from './test-command'
 
 const { signal } = new AbortController()
@@ -90,4 +91,16 @@ test('the tests of a project are found', async () => {
   ]
   const others = ['ls', 'npm install', 'makeup', 'cat pytest.ini', 'echo make', 'tsc | tail', 'tsc || true', 'tsc; ls']
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
+})
+
+test.each([
+  ['echo ran', 'echo ran 通过'],
+  ['seq 30; echo git is not installed; exit 1', /没通过（退出码 1）$/],
+  ['echo No module named pytest; exit 1', /^没能运行.*；1 个文件的语法没问题$/],
+  ['echo no tests ran; exit 5', '1 个文件的语法没问题'],
+])('tests that end with: %s', async (command, label) => {
+  const { root, context } = new Workspace({ 'a.json': '{}' })
+  const plan = { files: [join(root, 'a.json')], command: { command, cwd: root } }
+  const { meta } = await runChangeCheck(plan, { ...context, mode: 'full', changed: new Map(), progress() {} })
+  expect(meta.label).toMatch(label)
 })

@@ -55,7 +55,9 @@ async function runTests(
   const result = (ok: boolean, label: string): VerifyMeta => ({ kind: 'verify', ok, label, ...ran, exitCode: code })
   if (timedOut) return { meta: result(false, translate('{0} 超过 5 分钟，已停止', command)) }
   if (code === 0) return { meta: result(true, translate('{0} 通过', command)) }
-  if (code === 9009 || code === 127 || lacksTool(output)) {
+  const isBrief = output.trim().split('\n').length <= mostLinesWithoutTests
+  if (isBrief && noTests.test(output)) return ''
+  if (code === 9009 || code === 127 || (isBrief && missingTool.test(output))) {
     return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
   }
   return {
@@ -69,11 +71,10 @@ async function runTests(
 }
 
 /** Tests that have run write more, and may say the same of something else. */
-const mostLines = 20
+const mostLinesWithoutTests = 20
 
-function lacksTool(output: string): boolean {
-  return missingTool.test(output) && output.trim().split('\n').length <= mostLines
-}
+/** To pytest, Jest, Vitest and Mocha a project without tests has failed. */
+const noTests = /no tests ran|no tests? (?:files )?found/i
 
 /** What shells and programs say when there is nothing to run the tests with. */
 const missingTool = new RegExp(
