@@ -118,6 +118,7 @@ export class MainWindow {
     }
     window.on('resize', saveSoon)
     window.on('move', saveSoon)
+    window.on('shown', () => this.services.tray.windowShown())
     window.on('close', event => {
       event.preventDefault()
       this.saveState(window)

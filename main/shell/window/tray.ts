@@ -48,12 +48,13 @@ export class Tray {
     window.hide()
     this.hiddenSince = Date.now()
     this.refresh()
-    const off = window.on('shown', () => {
-      off()
-      this.hiddenSince = null
-      this.refresh()
-    })
     log(`tray: window hidden, ${this.services.work.count('running')} task(s) running`)
+  }
+
+  /** The window is on the screen: the one that was hidden, or another that has taken its place. */
+  windowShown(): void {
+    this.hiddenSince = null
+    this.refresh()
   }
 
   /** Makes, changes or removes the icon, as things are now. */
