@@ -50,9 +50,9 @@ test('any other word than a yes is a no, and so is a stop', async () => {
   const stopped = approvals.approve(who, 'stopped', command)
   stop.abort()
   await expect(stopped).resolves.toBe(false)
-  expect(events.at(-1)?.type).toBe('tool_wait')
   expect(approvals.answer('request', 'stopped', 'allow', undefined)).toBe(false)
   await expect(approvals.approve(who, 'late', command)).resolves.toBe(false)
+  expect(events.at(-1)).toMatchObject({ type: 'tool_wait', id: 'stopped' })
 })
 
 test('a scheduled task keeps its own list and is named on the card', async () => {

@@ -56,10 +56,10 @@ export class Approvals {
   /** Always asks. A turn that is stopped meanwhile has its answer: no. */
   async ask(asker: Asker, callId: string, request: ApprovalRequest): Promise<ApprovalAnswer> {
     const { requestId, signal, emit } = asker
+    if (signal.aborted) return denied // a question on a card that has ended would stay there
     emit({ type: 'tool_wait', id: callId, approval: request })
     const key = keyOf(requestId, callId)
     const answer = await new Promise<ApprovalAnswer>(resolve => {
-      if (signal.aborted) return resolve(denied)
       const stop = () => resolve(denied)
       signal.addEventListener('abort', stop, { once: true })
       this.waiting.set(key, given => {
