@@ -5,7 +5,7 @@ import type { RunningTurn } from '../state/running-turn'
 /** Gives the model what has come in since the last round: mail from agents, news of background work, the user's words. */
 export function hearNews(turn: RunningTurn): void {
   if (turn.sub) readMail(turn, turn.sub.agent.inbox.splice(0))
-  else hearBackgroundWork(turn)
+  else if (!turn.isMedia) hearBackgroundWork(turn)
   if (turn.step === 0) return
   for (const { id, text } of turn.engine.steering.take(turn.request.requestId)) {
     turn.tellModel(wrapSteerMessage(text))

@@ -10,6 +10,7 @@ import {
   loadPage,
   pass,
   practice,
+  provider,
   requests,
   startPractice,
   stored,
@@ -135,6 +136,21 @@ test('what agents in the background did during a reload is on their cards, and t
   ])
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Delete it' }])
   expect(requests()).toMatchObject([{ ask: expect.stringContaining('news from your background tasks') }])
+})
+
+test('news from background work waits while the conversation has a model that makes pictures', async () => {
+  const page = await loadPage()
+  const models = ['model-a', 'gpt-image-1'].map(id => ({ id, enabled: true, vision: false }))
+  page.updateSettings(settings => ({ ...settings, providers: [{ ...provider, models }] }))
+  const { request, convId } = await ask(page, 'hi')
+  tell(request, done)
+  practice.main.answers.agentsNotes = () => [{ kind: 'result', agent: 'a', label: 'Agent', text: 'Tidy.' }]
+  for (const model of ['gpt-image-1', 'model-a']) {
+    page.chooseModel({ providerId: 'service', model })
+    practice.main.tell('onAgentsWake', convId)
+    await pass()
+  }
+  expect(requests().map(({ model }) => model)).toEqual(['model-a', 'model-a'])
 })
 
 test('an answer that nobody writes any more is shown as cut short', async () => {

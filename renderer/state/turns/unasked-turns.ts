@@ -1,6 +1,7 @@
 /** Turns that nobody typed: prompts on timers, scheduled tasks, news from background work. */
 import type { Conversation, SentMessage } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../shared/schedule'
@@ -62,6 +63,7 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
   const items = await ipcClient.agentsNotes(convId).catch(() => [])
   const choice = usableModel(conversation.modelRef)
   if (items.length === 0 || isBusy(convId) || !choice) return
+  if (!isChatModel(choice.model)) return // it would make a picture of them; the next model that chats is told
   sendUnasked(convId, { text: agentNewsNote, notice: { kind: 'agents', items } }, choice)
 }
 
