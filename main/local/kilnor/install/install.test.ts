@@ -107,11 +107,14 @@ test('half a Python environment is no success, and is made anew', async () => {
   const practice = await practiceEngine()
   const quick = process.env.TAVRIN_KILNOR_PYTHON
   const halfway = join(practice.folder, 'python-without-ensurepip')
-  const script = `#!/bin/sh\n'${quick}' "$@" && [ "$2" != venv ] || { touch "$4/half"; echo no ensurepip; exit 1; }`
+  const script = `#!/bin/sh\n'${quick}' "$@" && [ "$2" != venv ] || { touch "$4/half"; echo 'apt install python3-venv\n\nno ensurepip'; exit 1; }`
   writeFileSync(halfway, script, { mode: 0o755 })
   vi.stubEnv('TAVRIN_KILNOR_PYTHON', halfway)
   const { install } = await openProgram(practice)
-  expect((await install()).job?.error).toBe('没能在 Kilnor 的文件夹里建 Python 环境：no ensurepip')
+  expect((await install()).job).toMatchObject({
+    error: '没能在 Kilnor 的文件夹里建 Python 环境：no ensurepip',
+    hint: '在终端运行「sudo apt install python3-venv」，再点安装',
+  })
   vi.stubEnv('TAVRIN_KILNOR_PYTHON', quick)
   expect((await install()).installed).toBe(true)
   expect(existsSync(join(practice.root, 'Kilnor-1.0/.venv/half'))).toBe(false)

@@ -36,9 +36,13 @@ export async function ensurePythonEnv(dir: string, source: KilnorSource, run: In
     (error: Error) => ({ code: 1, out: error.message }),
   )
   if (code !== 0 || !existsSync(python)) {
+    // Debian and Ubuntu leave out a part of Python, and say in the middle of much else how to get it.
+    const lacking = /\bapt install (\S+)/.exec(out)?.[1]
     throw new KilnorInstallError(
       translate('没能在 Kilnor 的文件夹里建 Python 环境：{0}', lastLine(out) || code),
-      translate('看看那个盘能不能写，或者换一个文件夹'),
+      lacking
+        ? translate('在终端运行「sudo apt install {0}」，再点安装', lacking)
+        : translate('看看那个盘能不能写，或者换一个文件夹'),
     )
   }
   await rm(unfinished)
