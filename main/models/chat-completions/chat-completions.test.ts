@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createNet } from '../../../desktop/net/client'
 import { Routes, straight } from '../../../desktop/net/routes'
 import type { ChatRequest, TurnEvent } from '../../../shared/chat'
@@ -58,6 +58,19 @@ test('a silent service can be stopped', async () => {
   const stop = new AbortController()
   const asked = ask('#say One #hang', { signal: stop.signal, emit: () => stop.abort() })
   expect((await asked).error).toMatchObject({ name: 'AbortError' })
+})
+
+test.each(['never hangs up', 'breaks off'])('an answer that is over ends well when its service %s', async how => {
+  vi.useFakeTimers()
+  const said = `data: ${JSON.stringify(delta({ content: 'All.' }))}\n\ndata: [DONE]\n\n`
+  const body = new ReadableStream({
+    start: stream => stream.enqueue(new TextEncoder().encode(said)),
+    pull: stream => (how === 'breaks off' ? stream.error(new Error('ERR_CONNECTION_RESET')) : new Promise(() => {})),
+  })
+  const asked = ask('', { fetch: async () => new Response(body) })
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  expect(await asked).toMatchObject({ error: null, result: { content: 'All.' } })
 })
 
 test('refusals keep their status, also in the middle of an answer', async () => {

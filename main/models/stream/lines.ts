@@ -1,18 +1,35 @@
+import { within } from '../../../shared/pacing/within'
 import type { StepResult } from '../../../shared/tool'
 
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536
 
+/** Some services say that the answer is over, but hang up rudely or never. Others go on with the token counts. */
+const afterEndMs = 5000
+const nothing = () => ({ value: undefined })
+
 /** The lines of an answer as they arrive, several at a time. The start of it goes into `result.raw`. */
 export async function* linesOf(response: Response, result: Pick<StepResult, 'raw'>): AsyncGenerator<string[]> {
   const decoder = new TextDecoder()
   const lines = new LineCutter()
-  for await (const bytes of response.body ?? []) {
-    const text = decoder.decode(bytes, { stream: true })
-    keepRaw(result, text)
-    yield lines.push(text)
+  const reader = response.body?.getReader()
+  let isOver = false
+  try {
+    while (reader) {
+      const next = reader.read()
+      const { value } = await (isOver ? within(afterEndMs, next.catch(nothing), nothing) : next)
+      if (!value) break
+      const text = decoder.decode(value, { stream: true })
+      keepRaw(result, text)
+      const cut = lines.push(text)
+      const last = cut.findLast(line => line.startsWith('data:'))
+      if (last) isOver = /^data: *(\[DONE\]|{"type": *"message_stop")/.test(last)
+      yield cut
+    }
+    yield [...lines.push(decoder.decode()), lines.end()]
+  } finally {
+    reader?.cancel().catch(() => {}) // it has broken off already
   }
-  yield [...lines.push(decoder.decode()), lines.end()]
 }
 
 export function keepRaw(result: Pick<StepResult, 'raw'>, text: string): void {
