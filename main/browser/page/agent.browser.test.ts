@@ -12,7 +12,7 @@ test.concurrent.for([
   [
     'fields tell their kind, value and state, but never a password',
     `<label><input type="checkbox" required> Agree</label><label for="a'b">Mail</label><input id="a'b" type="email" value="a@b.c">
-    <input type="password" name="pin" value="1234"><input type="submit" disabled><input type="range" title="Loud" value="7">
+    <input type="password" name="pin" value="1234"><fieldset disabled><input type="submit"></fieldset><input type="range" title="Loud" value="7">
     <div contenteditable aria-label="Note"><p>Dear  all</p></div><select aria-label="Day">${options(15)}</select>`,
     `Agree
 [1] checkbox "Agree" (unchecked, required)

@@ -46,7 +46,7 @@ function stateWords(element: HTMLElement, role: string): string[] {
   const states = {
     checked: ticks && is('checked'),
     unchecked: ticks && !is('checked'),
-    disabled: is('disabled'),
+    disabled: is('disabled') || element.matches(':disabled'), // or the group that it stands in
     expanded: is('expanded'),
     selected: is('selected') || element.ariaCurrent === 'page',
     focused: element === activeElement(),

@@ -100,18 +100,21 @@ function ownText(element: HTMLElement): string {
 }
 
 function headLines(): string[] {
-  const height = Math.max(document.documentElement.scrollHeight, document.body?.scrollHeight ?? 0)
-  const hidden = height - innerHeight
-  const scrolled = `Scrolled ${Math.round((scrollY / hidden) * 100)}% (page ${height}px tall, ${innerHeight}px visible)`
-  const lines = [
-    `Page: ${clip(document.title, 120)}`,
-    `URL: ${clip(location.href, longestAddress)}`,
-    hidden > 4 ? scrolled : 'The whole page is visible',
-  ]
+  const lines = [`Page: ${clip(document.title, 120)}`, `URL: ${clip(location.href, longestAddress)}`, extentLine()]
   // Pages keep dialogs ready inside boxes that they hide.
   const dialog = [...document.querySelectorAll<HTMLElement>(dialogs)].find(
     one => one.checkVisibility() && isVisible(one),
   )
   if (dialog) lines.push(`A dialog is open: ${JSON.stringify(clip(dialog.ariaLabel || shownText(dialog), 80))}`)
   return lines
+}
+
+function extentLine(): string {
+  if (document.contentType === 'application/pdf') {
+    return "It is a PDF, whose text can't be listed here: read it with fetch_url, or look at a screenshot"
+  }
+  const height = Math.max(document.documentElement.scrollHeight, document.body?.scrollHeight ?? 0)
+  const hidden = height - innerHeight
+  if (hidden <= 4) return 'The whole page is visible'
+  return `Scrolled ${Math.round((scrollY / hidden) * 100)}% (page ${height}px tall, ${innerHeight}px visible)`
 }

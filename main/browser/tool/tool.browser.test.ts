@@ -173,6 +173,11 @@ describe.concurrent('pages that misbehave', () => {
     expect((await act('open', { url: `${web.address}/never` })).text).toMatch(/^Opened .*# Half a page/s)
   })
 
+  test('a PDF is not taken for an empty page', async () => {
+    const { act } = await visit('<a href="/report.pdf">Report</a>')
+    expect((await act('click', { ref: 1 })).text).toMatch(/URL: .*report\.pdf\nIt is a PDF.* fetch_url/)
+  })
+
   test('one that hangs is said to, and the next address gets away from it', async () => {
     const { act, web } = await visit('<button onclick="for (;;);">Spin</button>')
     expect((await act('click', { ref: 1 })).text).toMatch(/^Error: the page did not answer/)
