@@ -1,6 +1,9 @@
 import { isRecord, listOf } from '../../shared/values'
 import { JsonFile } from '../shell'
 
+/** Smaller steps back are corrections of the clock, after which no time may come twice. */
+export const clockSetBackMs = 3_600_000
+
 /** A file of lists. When it can't be written the schedules go on all the same, until the program ends. */
 export class ScheduleFile {
   private readonly file: JsonFile

@@ -4,7 +4,7 @@ import type { ConversationCron, ConversationLoop } from '../../../shared/schedul
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { log } from '../../shell'
-import { ScheduleFile } from '../schedule-file'
+import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
 
 /** In one conversation, of all kinds. */
@@ -38,6 +38,7 @@ export class CronStore {
   readonly file: ScheduleFile
   private crons: ConversationCron[]
   private readonly loops = new Map<string, RunningLoop>()
+  private lastLook = 0
 
   constructor(
     path: string,
@@ -97,6 +98,9 @@ export class CronStore {
 
   fireDueCrons(): void {
     const now = this.hooks.now()
+    const isSetBack = now < this.lastLook - clockSetBackMs
+    this.lastLook = now
+    if (isSetBack) for (const cron of this.crons) cron.nextAt = nextTime(cron, now) ?? cron.nextAt
     const fired = this.crons.filter(cron => cron.nextAt <= now && this.hooks.fireCron({ ...cron }))
     if (fired.length === 0) return
     for (const cron of fired) {
@@ -206,6 +210,12 @@ function nextRound({ id, cron, recurring, expiresAt = Number.POSITIVE_INFINITY }
   return typeof next === 'number' ? next : null
 }
 
+/** It may have been planned while the clock was ahead. Null when it does not come again. */
+function nextTime(cron: ConversationCron, now: number): number | null {
+  const next = nextRound(cron, now)
+  return cron.nextAt > now ? Math.min(cron.nextAt, next ?? cron.nextAt) : next
+}
+
 /** What was missed while the program was closed is not made up, and a loop that sets its own pace has ended. */
 function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null {
   const isWhole =
@@ -214,6 +224,6 @@ function afterRestart(record: Record<string, unknown>, now: number): Conversatio
   if (!isWhole || record.kind === 'wakeup') return null
   const cron = record as unknown as ConversationCron
   if (cron.recurring && now > (cron.expiresAt ?? now)) return null
-  const nextAt = cron.nextAt > now ? cron.nextAt : nextRound(cron, now)
+  const nextAt = nextTime(cron, now)
   return nextAt === null ? null : { ...cron, nextAt }
 }

@@ -21,6 +21,14 @@ test('what repeats keeps its offset, waits for the page, and fires one last time
   expect([s.fired.length, s.crons.list()]).toEqual([2, []])
 })
 
+test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing that repeats (%s)', how => {
+  const s = practiceSchedules()
+  const { nextAt } = made(s.crons.create('c', quarterly))
+  s.goTo('2025-06-05 12:00')
+  s[how]('2025-06-02 08:01')
+  expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt }])
+})
+
 test('a new start makes nothing up, ends loops, and passes over what is no cron', () => {
   const s = practiceSchedules()
   s.crons.create('c', quarterly)

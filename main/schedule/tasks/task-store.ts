@@ -4,7 +4,7 @@ import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
-import { ScheduleFile } from '../schedule-file'
+import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
 import { changedTask, hasSameTimes, noSuchTask, storedTask } from './task-record'
 
@@ -14,8 +14,6 @@ const lateAfterMs = 90_000
 const catchUpHorizonMs = 7 * 86_400_000
 /** A run that never tells its end holds up the next ones only so long. */
 const runBlocksMs = 12 * 3_600_000
-/** Smaller steps back are corrections of the clock, after which no time may come twice. */
-const clockSetBackMs = 3_600_000
 
 export interface TaskHooks {
   now(): number
