@@ -66,7 +66,7 @@ function RedeemRow() {
     <>
       <SettingRow label={translate('充值码')} hint={translate('买到的充值卡上的码，输入后余额马上到账')}>
         <TextInput
-          className="mono address"
+          className="mono recharge-code"
           value={code}
           placeholder="KPW-XXXX-XXXX-XXXX-XXXX"
           autoComplete="off"
