@@ -6,8 +6,9 @@ import { cleanIpcError, type FileJournal, ipcClient } from '../state'
 export type RewindPlan = { files: RewindPlanItem[] } | { error: string }
 
 /** Asked anew when other calls have changed files. Undefined while it is on its way; `arrived` waits for it. */
-export function useRewindPlan({ changes, ids }: FileJournal) {
-  const calls = ids.join(' ')
+export function useRewindPlan(journal: FileJournal) {
+  const { changes } = journal
+  const calls = journal.calls.map(({ id }) => id).join(' ')
   const [plan, setPlan] = useState<{ of: string; plan: RewindPlan }>()
   const asked = useRef<Promise<RewindPlan>>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a list of the same calls says the same

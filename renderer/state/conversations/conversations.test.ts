@@ -65,6 +65,11 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   expect(opened(page).messages).toEqual(conversation.messages)
   expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true, onlyIf: 'q2' })
   expect(deletedFiles()).toEqual([])
+
+  practice.main.answers.rewindFiles = () => ({ restored: 1, skipped: [{ path: '/3.ts', why: 'gone' }] })
+  await page.rewindTo(id, idOf(conversation, 2), 'code')
+  await page.rewindTo(id, idOf(conversation, 2), 'code')
+  expect(practice.main.callsOf('rewindFiles').at(-1)).toMatchObject([[{ path: '/3.ts' }]]) // it can be tried again
 })
 
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {

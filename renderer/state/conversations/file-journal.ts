@@ -6,8 +6,8 @@ import { flattenParts } from './message-parts'
 export interface FileJournal {
   /** Oldest first. */
   changes: RewindEntry[]
-  /** The calls that made them. */
-  ids: string[]
+  /** The calls that made them, each with the path that it is about. */
+  calls: { id: string; path: string }[]
   /** Every path touched. */
   files: string[]
   /** Commands run meanwhile. What they did can't be taken back. */
@@ -21,7 +21,7 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
   const entries = changes.map(({ entry }) => entry).sort((one, other) => one.at - other.at)
   return {
     changes: entries,
-    ids: changes.map(({ id }) => id),
+    calls: changes.map(({ id, entry: { path } }) => ({ id, path })),
     files: [...new Set(entries.flatMap(pathsOf))],
     commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
   }

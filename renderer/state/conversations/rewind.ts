@@ -13,7 +13,7 @@ import { forgetResumableOf } from '../turns/resume'
 import { syncAgentsState } from '../turns/sync-agents'
 import { attachmentFilesOf } from './attachment-files'
 import { updateConversation } from './conversation-cache'
-import { fileChangesAfter } from './file-journal'
+import { type FileJournal, fileChangesAfter } from './file-journal'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
@@ -48,19 +48,25 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   if (!conversation || message?.role !== 'user' || streaming[convId]) return false
   deleteUnusedAttachments()
   const journal = fileChangesAfter(conversation, index)
-  const marked = new Set(mode === 'conversation' ? [] : journal.ids)
   let files: RewindResult | undefined
   try {
-    if (marked.size) files = await ipcClient.rewindFiles(journal.changes)
+    if (mode !== 'conversation' && journal.changes.length > 0) files = await ipcClient.rewindFiles(journal.changes)
   } catch (error) {
     showToast(translate('文件没能还原：{0}', cleanIpcError(error)), 'error')
     return false
   }
+  const marked = new Set(files && takenBack(journal, files))
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
   if (marked.size) markFileChangesUndone(convId, marked, true)
   lastRewind = { convId, filesUndo: files?.undoId, marked, cut }
   tellRewind(message, mode, files?.skipped ?? [])
   return true
+}
+
+/** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
+function takenBack({ calls }: FileJournal, { skipped }: RewindResult): string[] {
+  const left = new Set(skipped.map(({ path }) => path))
+  return calls.filter(({ path }) => !left.has(path)).map(({ id }) => id)
 }
 
 function cutBefore(convId: string, message: SentMessage): CutMessages | undefined {
