@@ -1,5 +1,7 @@
 import type { ResumableTask } from '../../../shared/channels/chat'
 import type { ReplyTarget } from '../../../shared/chat'
+import { resolveModelChoice } from '../../../shared/models/model-choice'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
@@ -38,6 +40,10 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   await loadConversation(convId)
   // Asked again: a second click, or a message sent in the meantime, may have come first.
   if (!variantAt(target) || !getStoreState().resumable[variantId] || getStoreState().streaming[convId]) return false
+  if (!chats(convId)) {
+    showToast(translate('这个对话现在的模型只会做图片或视频，换一个再接着做'), 'error')
+    return false
+  }
   setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
   ipcClient.tasksTaken(task.requestId).catch(() => {}) // it only counts how often
   updateVariant(
@@ -51,6 +57,13 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   )
   void startTurn(target, { resume: task.requestId, goesOn: true })
   return true
+}
+
+/** The user may have chosen a model that makes pictures since. It would draw what the task was about. */
+function chats(convId: string): boolean {
+  const { settings, cache } = getStoreState()
+  const choice = settings && resolveModelChoice(settings, cache[convId]?.modelRef)
+  return !choice || isChatModel(choice.model)
 }
 
 export function forgetResumable(variantId: string): void {

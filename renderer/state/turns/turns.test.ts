@@ -369,10 +369,13 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
   tell(request, text('first half'))
   await pass(1500)
   const task = { requestId: request.requestId, target: request.target, step: 3, updatedAt: Date.now(), ask: '' }
-  for (const [resumed, expected] of [
-    [1, 0],
-    [0, 1],
+  for (const [resumed, caps, expected] of [
+    [1, {}, 0],
+    [0, { image: true }, 0], // it would draw the task
+    [0, {}, 1],
   ] as const) {
+    const models = [{ id: 'model-a', enabled: true, vision: false, caps }]
+    practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
     const page = await loadPage()
     practice.main.answers.tasksResumable = () => [{ ...task, resumed }]
     await (await import('./resume')).resumeInterruptedTasks()
