@@ -216,11 +216,12 @@ test('prompts on timers wait for the conversation, and run one after the other',
 test('what the model itself calls off does not come once more after that turn', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'is the build done?')
-  const cron = { convId, prompt: 'check the build', recurring: true, nextAt: 1, expiresAt: 2, createdAt: 0 }
+  const expiresAt = Date.now() + 60_000
+  const cron = { convId, prompt: 'check the build', recurring: true, nextAt: 0, expiresAt, createdAt: 0 }
   const every5: ConversationCron = { ...cron, id: 'every5', kind: 'loop' }
   const other: ConversationCron = { ...cron, id: 'other', kind: 'cron', prompt: 'water' }
   const round: ConversationCron = { ...cron, id: 'round', kind: 'wakeup', recurring: false }
-  const last: ConversationCron = { ...cron, id: 'last', kind: 'cron', prompt: 'for the last time', nextAt: 3 }
+  const last: ConversationCron = { ...cron, id: 'last', kind: 'cron', prompt: 'for the last time', nextAt: expiresAt }
   practice.main.answers.cronList = () => ({ crons: [every5, other], loop: { convId } })
   for (const fired of [every5, other, round, last]) practice.main.tell('onCronFire', fired)
   await pass()
