@@ -22,7 +22,7 @@ export async function loadCrons(convId: string): Promise<void> {
  */
 function wasStopped(fired: ConversationCron, { crons, loop }: ConversationCrons): boolean {
   const { id, kind, recurring, nextAt, expiresAt = 0 } = fired
-  if (kind === 'wakeup') return loop === null || crons.some(cron => cron.kind === 'wakeup')
+  if (kind === 'wakeup') return loop === null || crons.some(cron => cron.kind === 'wakeup' && !cron.fallback)
   return recurring && Math.max(nextAt, Date.now()) < expiresAt && !crons.some(cron => cron.id === id)
 }
 
