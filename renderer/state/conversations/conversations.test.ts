@@ -79,6 +79,7 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   expect(practice.main.callsOf('rewindFiles')).toEqual([])
   await page.sendMessage('q2 anew', [])
   await page.undoRewind()
+  expect(page.getStoreState().toasts.at(-1)?.text).toMatch(/can't be undone/)
   expect(questions(conversation.id)).toEqual(['q1', 'q2 anew'])
   expect(deletedFiles()).toEqual(['3.png']) // 2.png had gone back into the composer
 })

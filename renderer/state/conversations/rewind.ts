@@ -117,12 +117,11 @@ function tellRewind({ text }: SentMessage, mode: RewindMode, skipped: RewindResu
 
 export async function undoRewind(): Promise<void> {
   const rewind = lastRewind
-  if (!rewind) return
-  const { convId, filesUndo, marked, cut } = rewind
-  if (cut && getStoreState().cache[convId]?.messages.length !== cut.left) {
+  if (!rewind || (rewind.cut && getStoreState().cache[rewind.convId]?.messages.length !== rewind.cut.left)) {
     showToast(translate('对话已经继续了，不能撤销'), 'error')
     return
   }
+  const { convId, filesUndo, marked, cut } = rewind
   lastRewind = undefined
   if (cut) bringBack(convId, cut) // before anything is awaited: a message sent meanwhile must come after them
   try {
