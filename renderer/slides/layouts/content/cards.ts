@@ -16,7 +16,7 @@ const pad = 20
 interface Design {
   /** 0 when no card has a picture. */
   pictureH: number
-  /** Without pictures and tags, a card has a large number at its top and its words at its foot. */
+  /** Without pictures and tags, and with room for it, a card has a large number at its top and its words at its foot. */
   numbered: boolean
   labelH: number
   titleH: number
@@ -47,11 +47,15 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows
   const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
-  const [{ measured, design, needed }, fits] = squeeze(
-    { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
-    size => measureCards(cards, w - 2 * pad, pictureH, size, context),
-    tried => tried.needed <= most,
-  )
+  const tryOut = (numbered: boolean) =>
+    squeeze(
+      { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
+      size => measureCards(cards, w - 2 * pad, { pictureH, numbered }, size, context),
+      tried => tried.needed <= most,
+    )
+  const large = pictureH || cards.some(card => card.tag?.trim()) ? undefined : tryOut(true)
+  // Before the words get too small to read, the numbers do.
+  const [{ measured, design, needed }, fits] = large?.[1] ? large : tryOut(false)
   if (!fits) context.warn('too much text in the cards — fewer words in each')
 
   const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most)))
@@ -71,8 +75,13 @@ function cardsPerRow(cards: Card[]): number {
   return sum(cards.map(({ text = '' }) => text.length)) / cards.length > 46 ? 2 : 4
 }
 
-function measureCards(cards: Card[], w: number, pictureH: number, size: number, { m, theme }: LayoutContext) {
-  const numbered = !pictureH && !cards.some(card => card.tag?.trim())
+function measureCards(
+  cards: Card[],
+  w: number,
+  { pictureH, numbered }: Pick<Design, 'pictureH' | 'numbered'>,
+  size: number,
+  { m, theme }: LayoutContext,
+) {
   const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
   const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { size: 12.5, line: 18, bold: true, letter: 0.4 }
   const measured = cards.map((card, i) => ({
@@ -98,9 +107,7 @@ function drawCard(
   const { pictureH, numbered, labelH, titleH, textH } = design
   const x = box.x + pad
   const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : pad)
-  const atFoot = bottomOf(box) - pad - titleH - withGap(10, { h: textH })
-  // Words that are too many run out at the foot, not over the number.
-  const titleY = numbered ? Math.max(atFoot, labelY + label.h) : labelY + labelH
+  const titleY = numbered ? bottomOf(box) - pad - titleH - withGap(10, { h: textH }) : labelY + labelH
   return [
     rect(box, theme.surface, { radius: 12 }),
     image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
