@@ -19,10 +19,11 @@ const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
 const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
 const environment = new RegExp(`\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\1\\}`, 'g')
 
+/** Two backslashes end a row of a formula, and may be followed by the gap to the next one: `\\[4pt]` begins nothing. */
 function withDollars(text: string): string {
   const converted = text
-    .replace(/\\\[([\s\S]*?)\\\]/g, (_, tex: string) => display(tex))
-    .replace(/\\\(([\s\S]*?)\\\)/g, (_, tex: string) => `$${tex.trim()}$`)
+    .replace(/\\\\|\\\[([\s\S]*?)\\\]/g, (all, tex?: string) => (tex === undefined ? all : display(tex)))
+    .replace(/\\\\|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) => (tex === undefined ? all : `$${tex.trim()}$`))
   return converted.replace(environment, (tex: string, _name, at: number) => {
     const inside = (converted.slice(0, at).split('$$').length - 1) % 2 === 1
     return inside ? tex : display(tex)

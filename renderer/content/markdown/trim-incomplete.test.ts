@@ -17,6 +17,7 @@ test.each([
   ['first\n$$\nx = 1', 'first\n'],
   ['echo $$ prints it.\n\nThen more', 'echo $$ prints it.\n\nThen more'],
   ['first \\[x', 'first '],
+  ['$$a \\\\[4pt] b$$ is', '$$a \\\\[4pt] b$$ is'],
   ['a `$` sign', 'a `$` sign'],
   // Emphasis shows at once, its stars don't.
   ['this is **very import', 'this is very import'],

@@ -7,7 +7,8 @@ import { looksLikeInlineMath } from './math'
 export function trimIncompleteMarkdown(text: string): string {
   if (odd(text, /^(?:```|~~~)/gm)) return text.replace(openingFence, '').replace(closingFence, '')
 
-  const masked = text.replace(/```[\s\S]*?```|~~~[\s\S]*?~~~/g, blank)
+  // Code, and the two backslashes that end a row of a formula: `\\[4pt]` opens nothing.
+  const masked = text.replace(/```[\s\S]*?```|~~~[\s\S]*?~~~|\\\\/g, blank)
   if (odd(masked, /\$\$/g) && mayGoOn(masked, '$$')) return text.slice(0, masked.lastIndexOf('$$'))
   if (count(masked, /\\\[/g) > count(masked, /\\\]/g) && mayGoOn(masked, '\\[')) {
     return text.slice(0, masked.lastIndexOf('\\['))
