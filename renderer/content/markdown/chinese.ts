@@ -20,7 +20,9 @@ export const chineseExtensions: MarkedExtension = {
     },
   ],
   tokenizer: {
-    del: src => (src.startsWith('~~') ? false : undefined), // false: as usual
+    // `[注]: 仅供参考` would be taken for the address of a link, and not show.
+    def: src => (linkTarget.test(src) ? false : undefined), // false: as usual
+    del: src => (src.startsWith('~~') ? false : undefined),
     emStrong: (src, _, before = '') => (/^\*+\d/.test(src) && /[\d*]/.test(before) ? undefined : false),
     url(src) {
       const end = /^(?:https?:\/\/|www\.)[^\s<]*?(?=[，。；：！？、（）《》「」『』【】“”‘’])/i.exec(src)?.[0]
@@ -37,6 +39,8 @@ export const chineseExtensions: MarkedExtension = {
     },
   },
 }
+
+const linkTarget = /^ {0,3}\[(?:\\.|[^[\]\\])+\]:\s*<?(?:https?:|mailto:|zivel-file:|data:|#)/i
 
 const chinese = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
 

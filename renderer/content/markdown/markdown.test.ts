@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { BlockReader } from './block-reader'
 import { typesetter } from './formulas'
+import { normalizeMathDelimiters } from './math'
 import { markdownNodes, updateChildren } from './nodes'
 import { markdownBlocks, markdownHtml } from './renderer'
 
@@ -22,6 +23,8 @@ test.each([
   ['5~10元，重20~30克，~~贵~~', '5~10元，重20~30克，<del>贵</del>'],
   ['2*3*4=24, 2**3**2=512, *so*', '2*3*4=24, 2**3**2=512, <em>so</em>'],
   ['a<br>b', 'a<br>b'],
+  ['[注]: 仅供参考。', '[注]: 仅供参考。'],
+  ['[a][1]\n\n[1]: https://a.b', '<a href="https://a.b"'],
   ['it costs $5 or $6', 'it costs $5 or $6'],
   ['$x$ and `$y$`', '<code>$y$</code>'],
   ['[[3]](https://a.b "the passage")', '<a class="cite" href="https://a.b" data-quote="the passage"'],
@@ -39,6 +42,8 @@ test('formulas are set', () => {
   expect(html('so $x^2$ is').match(/class="katex"/g)).toHaveLength(1)
   expect(html('$$\nx^2\n$$')).toContain('katex-display')
   expect(html('$\\href{javascript:alert(1)}{x}$')).not.toContain('href=')
+  const rows = '$$\na \\\\[4pt] b \\\\(c)\n$$\n'
+  expect(normalizeMathDelimiters(`${rows}so \\[x\\] and \\(y\\)`)).toBe(`${rows}so \n$$\nx\n$$\n and $y$`)
 })
 
 test.each([
