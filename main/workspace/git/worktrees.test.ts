@@ -51,6 +51,23 @@ test('agents get worktrees of their own, and leave none behind when they change 
   expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
 })
 
+test('a worktree stays as long as another agent has its own in it', async () => {
+  const { space, git } = repository()
+  git('init', '-q')
+  git(...author, 'commit', '-q', '--allow-empty', '-m', 'First')
+  const outer = await make(space.root, 'agent-1')
+  const inner = await make(outer.dir, 'agent-2')
+  writeFileSync(join(inner.dir, 'work.txt'), 'work')
+  expect(await settleWorktree(outer)).toEqual({
+    kept: true,
+    files: [join('.claude', 'worktrees', 'agent-2')],
+    commits: 0,
+  })
+  rmSync(join(inner.dir, 'work.txt'))
+  expect([await settleWorktree(inner), await settleWorktree(outer)]).toMatchObject([{ kept: false }, { kept: false }])
+  expect(git('branch', '--list', 'tavrin/*')).toBe('')
+})
+
 test('a worktree that git can no longer read is kept', async () => {
   const { space, git } = repository()
   git('init', '-q')

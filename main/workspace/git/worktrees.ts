@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { Worktree } from '../../../shared/workspace'
-import { log } from '../../shell'
+import { log, namesIn } from '../../shell'
 import { lastOutputLine } from '../commands/command-output'
 import { isThere } from '../disk/is-there'
 import { failureText } from '../tool-failure'
@@ -10,11 +10,14 @@ import { runGit } from './run-git'
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
   kept: boolean
-  /** Changes that are not committed, as paths in the worktree. */
+  /** Changes that are not committed, as paths in the worktree. Also the worktrees that its own agents have there. */
   files: string[]
   /** Since `base`. */
   commits: number
 }
+
+/** Below the top of the repository, or of the worktree of the agent that starts another. */
+const worktreesDir = join('.claude', 'worktrees')
 
 /** Makes one for the repository that the folder belongs to. Errors are for the model to read. */
 export async function createWorktree(folder: string, name: string): Promise<Worktree | { error: string }> {
@@ -26,7 +29,7 @@ export async function createWorktree(folder: string, name: string): Promise<Work
   const base = head.out.trim()
   if (!head.ok || !base) return { error: 'the repository has no commits yet' }
 
-  const parent = join(top, '.claude', 'worktrees')
+  const parent = join(top, worktreesDir)
   try {
     await prepareParent(parent)
   } catch (error) {
@@ -46,10 +49,12 @@ export async function settleWorktree({ top, dir, branch, base }: Worktree): Prom
   const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
   // The agent may have left its branch, to look at an older state. Its commits are there all the same.
   const count = await runGit(['rev-list', '--count', '--ignore-missing', 'HEAD', branch, `^${base}`], dir)
-  const files = status.out
+  const changed = status.out
     .split('\n')
     .map(line => line.slice(3).trim())
     .filter(path => path !== '')
+  const inner = namesIn(join(dir, worktreesDir)).filter(name => name !== '.gitignore') // git doesn't tell of them
+  const files = [...changed, ...inner.map(name => join(worktreesDir, name))]
   const commits = /^\d+\s*$/.test(count.out) ? Number(count.out) : null
   if (status.ok && count.ok && files.length === 0 && commits === 0) {
     const removed = await runGit(['worktree', 'remove', '--force', dir], top, 60_000)
