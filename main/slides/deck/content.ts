@@ -8,6 +8,7 @@ import {
   type TableSpec,
 } from '../../../shared/slides/deck'
 import { fieldsOf, isRecord } from '../../../shared/values'
+import { checkHtmlMedia } from './deck-media'
 import {
   bulletList,
   cardLine,
@@ -131,6 +132,7 @@ export function drawingKindIn(fields: Fields): DrawingKind | undefined {
 export function checkedDrawing(kind: DrawingKind, code: string, place: Place): FigureContent {
   const fault = drawingFault(kind, code)
   if (fault) place.fault(fault)
+  if (kind === 'html') checkHtmlMedia(code, place)
   return { [kind]: code }
 }
 

@@ -4,7 +4,7 @@ import { type DeckSpec, piecesOf } from '../../../shared/slides/deck'
 import type { MediaIndex } from '../../../shared/tool'
 import type { AttachmentStore } from '../../shell'
 import { type Fields, textField } from './fields'
-import type { MediaCheck } from './place'
+import type { MediaCheck, Place } from './place'
 
 /** Pictures and videos that a deck may use: ready, and not taken back. */
 export function deckableMedia(index: MediaIndex): MediaItem[] {
@@ -62,8 +62,10 @@ export function withAddresses(deck: DeckSpec, index: MediaIndex): { deck: DeckSp
   replace(copy, 'logo')
   replace(copy.style, 'backdrop')
   for (const slide of copy.slides) {
-    for (const holder of [slide, ...piecesOf(slide)]) replace(holder, 'image', 'video', 'background', 'photo')
-    if (slide.layout === 'html') slide.html = rewriteHtmlMedia(slide.html, addressOf)
+    for (const holder of [slide, ...piecesOf(slide)]) {
+      replace(holder, 'image', 'video', 'background', 'photo')
+      if ('html' in holder && holder.html) holder.html = rewriteHtmlMedia(holder.html, addressOf)
+    }
   }
   return { deck: copy, used: [...used] }
 }
@@ -74,6 +76,10 @@ const idsInHtml = new RegExp(`${idInAttribute}|${idInUrl}`, 'gi')
 
 export function htmlMediaIds(html: string): string[] {
   return [...new Set([...html.matchAll(idsInHtml)].map(match => (match[2] ?? match[4] ?? '').toLowerCase()))]
+}
+
+export function checkHtmlMedia(html: string, place: Place): void {
+  for (const id of htmlMediaIds(html)) place.at(`<img src="${id}">`)[id.startsWith('v') ? 'video' : 'picture'](id)
 }
 
 /** An address needs no quotes in `url()`, and one added there would end the `style="…"` around it. */

@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { fieldsOf, isRecord } from '../../../shared/values'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
-import { htmlMediaIds } from './deck-media'
+import { checkHtmlMedia } from './deck-media'
 import {
   bulletList,
   codeText,
@@ -157,7 +157,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   },
   html(slide, place) {
     const html = codeText(present(slide, 'html', 'content', 'page'))
-    for (const id of htmlMediaIds(html)) place.at(`<img src="${id}">`)[id.startsWith('v') ? 'video' : 'picture'](id)
+    checkHtmlMedia(html, place)
     return { html: html.trim() && html, footer: footerOf(slide) }
   },
 }

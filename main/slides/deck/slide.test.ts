@@ -96,6 +96,7 @@ test.each<[unknown, string[]]>([
     { title: 'T', chart: { labels: ['A', 'B'], series: [{ name: 'p', values: [1, 'x'] }, { data: [1, 2, 3] }] } },
     ['slide 1 (chart): the values of "p" must be numbers', 'slide 1 (chart): "S2" has 3 values for 2 labels'],
   ],
+  [{ title: 'T', layout: 'figure', html: '<img src="i9">' }, ['slide 1 (figure) <img src="i9">: no image']],
   [
     { layout: 'html', html: '<video src="v2"></video><SCRIPT>1</SCRIPT>', background: 'i2' },
     [

@@ -10,7 +10,9 @@ import { oneOf } from '../../../shared/values'
 import { picturePart } from '../../chat'
 import { storeFile } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
+import { checkHtmlMedia, mediaCheck, rewriteHtmlMedia } from '../deck/deck-media'
 import { codeText, numberOf, textField } from '../deck/fields'
+import { Place } from '../deck/place'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
@@ -23,7 +25,7 @@ export const drawFigureToolDef = functionTool(
   [
     'Draw a figure from code and show it to the user as a sharp picture (PNG): SVG you write (schematics, research framework and technical-route diagrams, architecture diagrams, annotated illustrations, icons), a Mermaid diagram (flowchart, sequence, class, state, gantt, timeline, mindmap), or HTML + CSS without scripts (rich layouts: cards, badges, gradients, typography).',
     'The figure gets an id (i…) in the media list: put it on slides with make_slides, or give it to generate_image (refs) as a sketch to be rendered as a polished illustration — precise structure from code, rich looks from the picture model.',
-    'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by their zivel-file address).',
+    'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by id, <img src="i3">, or by their zivel-file address).',
   ].join(' '),
   {
     svg: text('A complete SVG document (with a viewBox).'),
@@ -44,7 +46,7 @@ export const drawFigureToolDef = functionTool(
 export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
   const { signal } = context
   return guarded({ meta: { kind: 'draw' }, signal, name: 'draw_figure', explain }, async () => {
-    const drawing = drawingOf(call)
+    const drawing = drawingOf(call, context)
     const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
     call.show(card)
     const { png, w, h } = await drawFigure(context.window, drawing, signal)
@@ -62,7 +64,7 @@ export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise
   })
 }
 
-function drawingOf({ args }: SlidesCall): Drawing {
+function drawingOf({ args }: SlidesCall, context: SlidesContext): Drawing {
   if (!args) throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON. Call draw_figure again.')
   const kind = drawingKindIn(args)
   if (!kind) throw new Refusal(translate('没有给出要画的图'), 'give one of svg, mermaid or html.')
@@ -72,12 +74,21 @@ function drawingOf({ args }: SlidesCall): Drawing {
   const pixels = (value: unknown) => Math.max(0, Math.round(numberOf(value))) || undefined
   return {
     kind,
-    code,
+    code: kind === 'html' ? withPictures(code, context) : code,
     width: pixels(args.width),
     height: pixels(args.height),
     background: oneOf(backgrounds, args.background) ?? 'white',
     theme: oneOf(themeNames, args.theme),
   }
+}
+
+/** A model knows pictures by their ids. */
+function withPictures(html: string, { index, attachments }: SlidesContext): string {
+  const errors: string[] = []
+  checkHtmlMedia(html, new Place('html', errors, mediaCheck(index, attachments)))
+  const [first] = errors
+  if (first) throw new Refusal(first, `${errors.join('; ')}.`)
+  return rewriteHtmlMedia(html, id => index.find(id)?.ref ?? id)
 }
 
 function faultOnCard(kind: DrawingKind): string {

@@ -47,11 +47,13 @@ describe('draw_figure', () => {
       'green.svg',
       Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"><rect width="100%" height="100%" fill="lime"/></svg>'),
     )
+    const turn = turnOn(slides)
+    turn.context.index.add({ kind: 'image', ref: green, from: 'user' })
     const html = `<html><head><meta http-equiv="refresh" content="0;url=${outside}"><link rel="stylesheet" href="${outside}">
       <style>@import "${outside}"; body { background: linear-gradient(90deg, #000 50%, #fff 0) }</style></head>
-      <body><img src="${green}" width="100" height="100"><p hidden style="background: url(${outside})">
+      <body><img src="i1" width="100" height="100"><p hidden style="background: url(${outside})">
       <img src="${outside}" onerror="document.body.style.background = 'red'"><iframe src="${outside}"></iframe><video src="${outside}"></video>`
-    const picture = await (await draw({ html, width: 900, height: 500 })).picture()
+    const picture = await (await draw({ html, width: 900, height: 500 }, turn)).picture()
     server.close()
     const [inside, left, right] = [
       pixelOf(picture, 0.05, 0.05),
@@ -72,6 +74,7 @@ describe('draw_figure', () => {
     [{ svg: ' ' }, '没有给出要画的图', 'give one of svg, mermaid or html.'],
     [{ svg: 'a circle' }, '不是 SVG', 'svg must be an SVG document'],
     [{ html: '<script>1</script>' }, '不能有脚本', 'use CSS only.'],
+    [{ html: '<img src="i7">' }, 'i7', 'is not a picture in this conversation'],
     [{ svg: '<svg viewBox="0 0' }, '画出来的图读不出来', "couldn't be drawn as a picture"],
     [{ mermaid: 'flowchart LR\n A --> [' }, 'Mermaid 代码有误', 'line 2'],
     [{ mermaid: 'a nice picture' }, 'Mermaid 代码有误', 'No diagram type'],
