@@ -168,13 +168,20 @@ test('subtitles follow their video when it is cut and sped up, and the voice kee
   expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(0.7, 1)
 })
 
-test('a GIF is a picture, and lasts as long as its clip', async () => {
+test('a GIF is a picture, lasts as long as its clip, and moves in later edits', async () => {
   const turn = turnOn(studio)
   await turn.send('a.mp4', numbered('a.mp4', withBFrames))
   const { bytes, meta } = await turn.call('edit_video', { src: 'v1', name: 'my: loop.mp4', output: { format: 'gif' } })
   expect(meta).toMatchObject({ id: 'i1', name: 'my  loop.gif', format: 'GIF · 15 fps' })
   expect(await frameNumbers(bytes)).toEqual(counting(0, 45, 2))
   expect((await probe(bytes)).format.duration).toBe('3.000000')
+  const clips = [
+    { src: 'i1', start: 2 },
+    { src: 'i1', duration: 4 },
+  ]
+  const again = await turn.call('edit_video', { clips, output: { fps: 15 } })
+  const expected = [...counting(60, 15, 2), ...counting(0, 45, 2), ...counting(0, 15, 2)]
+  expect(await frameNumbers(again.bytes)).toEqual(expected)
 })
 
 test.each(['mp4', 'mkv'])('of an %s that was cut off, what is there is used', async ext => {

@@ -1,6 +1,8 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
+import { clamp } from '../../../shared/values'
+import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
 import { soundStartOf } from '../containers/demux'
 import type { LoadedOverlay } from '../picture/compositor'
@@ -41,7 +43,7 @@ export class Footage {
     const loaded: LoadedClip[] = []
     for (const clip of clips) {
       this.run.checkCancel()
-      loaded.push({ clip, visual: await this.visualOf(clip.src, clip.kind) })
+      loaded.push({ clip, visual: repeated(await this.visualOf(clip.src, clip.kind), clip) })
     }
     return loaded
   }
@@ -50,7 +52,7 @@ export class Footage {
   async loadOverlays(overlays: EditOverlay[]): Promise<LoadedOverlay[]> {
     const loaded: LoadedOverlay[] = []
     for (const overlay of overlays) {
-      const visual = await this.visualOf(overlay.src, 'image').catch(() => undefined)
+      const visual = await this.visualOf(overlay.src, 'overlay').catch(() => undefined)
       if (visual?.kind === 'image') loaded.push({ ...overlay, bitmap: visual.bitmap })
     }
     return loaded
@@ -60,12 +62,30 @@ export class Footage {
     for (const visual of this.visuals.values()) if (visual.kind === 'image') visual.bitmap.close()
   }
 
-  private async visualOf(key: string, kind: EditClip['kind']): Promise<ClipVisual> {
-    const look = kind === 'image' ? decodePicture : probeVideo
-    const visual = this.visuals.get(key) ?? (await ofClip(key, look(this.source(key))))
-    this.visuals.set(key, visual)
+  private async visualOf(key: string, use: keyof typeof looks): Promise<ClipVisual> {
+    const name = `${use} ${key}`
+    const visual = this.visuals.get(name) ?? (await ofClip(key, looks[use](this.source(key))))
+    this.visuals.set(name, visual)
     return visual
   }
+}
+
+const looks = { image: probePicture, video: probeVideo, overlay: decodePicture }
+
+/** One that moves is as good as a video. */
+async function probePicture(source: Source): Promise<ClipVisual> {
+  const open = () => MovingPicture.open(source.bytes, source.type)
+  const moving = await open().catch(() => null)
+  if (!moving) return decodePicture(source)
+  moving.close()
+  const { width, height, round } = moving
+  return { kind: 'video', open, width, height, duration: Math.max(0.2, round), soundStart: 0 }
+}
+
+/** A picture that moves begins again until its time is over. */
+function repeated(visual: ClipVisual, { kind, duration }: EditClip): ClipVisual {
+  if (kind !== 'image' || visual.kind !== 'video' || duration === undefined) return visual
+  return { ...visual, duration: clamp(duration, 0.2, 600) }
 }
 
 async function decodePicture({ bytes, type }: Source): Promise<ClipVisual> {
