@@ -143,6 +143,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
 
   destroy(): void {
     this.closing = true
+    // The browser takes its time, and an overlay that goes late takes the keyboard from the window that has it by then.
+    if (this.overlay) this.frame.hide()
     this.services.browser.tell('Target.closeTarget', { targetId: this.page.targetId })
   }
 
