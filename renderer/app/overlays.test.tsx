@@ -1,10 +1,11 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ConversationIndexEntry } from '../../shared/conversation'
-import { askConfirm, composerFilesBus, getStoreState, setPaletteOpen, setStoreState } from '../state'
+import { askConfirm, composerFilesBus, composerTextBus, getStoreState, setPaletteOpen, setStoreState } from '../state'
 import { CommandPalette } from './CommandPalette'
 import { ConfirmDialog } from './ConfirmDialog'
 import { DropZone } from './DropZone'
+import { useShortcuts } from './shortcuts'
 
 const invoke = vi.fn(async () => null)
 
@@ -96,5 +97,22 @@ test('dropped files go to the message box, folders are asked about, and open set
   setStoreState(() => ({ settingsTab: 'general' }))
   expect(drag('drop')).toBe(true)
   expect(attached).toHaveBeenCalledTimes(1)
+  off()
+})
+
+test('what is typed anywhere goes to the message box, but a space to the button or player that has the focus', () => {
+  renderHook(useShortcuts)
+  setStoreState(() => ({ settingsTab: null }))
+  const typing = vi.fn()
+  const off = composerTextBus.on(typing)
+  for (const tag of ['button', 'video']) {
+    const element = document.body.appendChild(document.createElement(tag))
+    fireEvent.keyDown(element, { key: ' ' })
+    expect(typing).not.toHaveBeenCalled()
+    fireEvent.keyDown(element, { key: 'a' })
+    expect(typing).toHaveBeenCalledTimes(1)
+    typing.mockClear()
+    element.remove()
+  }
   off()
 })

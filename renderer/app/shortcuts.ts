@@ -47,6 +47,6 @@ function isFree({ target, key }: KeyboardEvent): boolean {
   if (viewer !== null || editor !== null || document.querySelector('[data-layer]')) return false
   if (getSelection()?.isCollapsed === false) return false
   if (!(target instanceof HTMLElement)) return true
-  if (key === ' ' && target.matches('button, a, summary, [role="button"]')) return false // it presses them
+  if (key === ' ' && target.matches('button, a, summary, video, audio, [role="button"]')) return false // it is for them
   return !target.matches('input, textarea, select') && !target.isContentEditable
 }
