@@ -50,7 +50,7 @@ export class MarkLayer {
 
   drawTo(point: Point): void {
     const line = this.marks.at(-1)
-    if (!line || !('points' in line)) return
+    if (!line || !('points' in line) || this.canRedo) return // undone while it was drawn
     const last = line.points.at(-1)
     line.points.push(point)
     if (last) this.draw([{ ...line, points: [last, point] }])
