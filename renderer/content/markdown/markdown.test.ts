@@ -34,6 +34,8 @@ test.each([
   ['![clip](zivel-file://att/a.avi)', 'data-media-open="" role="button"'],
   ['- [x] done', '<li class="task-item"><span class="task done"'],
   ['| a | b |\n|---|---|\n| x | 1.5 kg |', '<td align="right">1.5 kg</td>'],
+  ['| a | b |\n|---|---|\n| $P(A|B)$ | last |', '<td>last</td>'],
+  ['|a|b|\n|-|-|\n|$5|$x|', '<td>$x</td>'],
 ])('%j becomes %s', (text, part) => {
   expect(html(text)).toContain(part)
 })

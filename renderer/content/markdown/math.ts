@@ -1,4 +1,4 @@
-import type { MarkedExtension } from 'marked'
+import { type MarkedExtension, Tokenizer } from 'marked'
 import { escapeHtml } from '../escape-html'
 
 /**
@@ -39,6 +39,15 @@ function display(tex: string): string {
  * once the page holds them, so they need no cleaning as foreign HTML does.
  */
 export const mathExtensions: MarkedExtension = {
+  tokenizer: {
+    table(src) {
+      const end = tableHead.test(src) ? src.search(/\n[ \t]*\n|$/) : 0
+      const rows = src.slice(0, end)
+      if (!rows.includes('$')) return false // as usual
+      const table = Tokenizer.prototype.table.call(this, rows.replace(cellFormula, hideBars) + src.slice(end))
+      return table && { ...table, raw: src.slice(0, table.raw.length) }
+    },
+  },
   extensions: [
     {
       name: 'blockMath',
@@ -67,6 +76,21 @@ export const mathExtensions: MarkedExtension = {
     },
   ],
 }
+
+/** Stands for a bar inside a formula while a table is cut into its cells. */
+export const formulaBar = '\ufdd0'
+
+const tableHead = /^[^\n]*\|[^\n]*\n[ \t]*[|:-][-:| \t]*(?:\n|$)/
+const cellFormula = /`[^`]*`|\\[\s\S]|\$(?![$\s])((?:\\[\s\S]|[^\\$\n])+?)(?<!\s)\$(?![$\d])/g
+
+/** The bars of `P(A|B)` and `|x|` end no cell, the one in `$5|$x` does. */
+function hideBars(piece: string, tex = ''): string {
+  const bars = tex.match(bareBar)?.length ?? 0
+  const isFormula = bars > 0 && looksLikeInlineMath(tex) && (bars % 2 === 0 || /[\\^_{}=()]/.test(tex))
+  return isFormula ? piece.replace(bareBar, formulaBar) : piece
+}
+
+const bareBar = /(?<!\\)\|/g
 
 const indexOr = (index: number) => (index < 0 ? undefined : index)
 

@@ -4,7 +4,7 @@ import { nestedCodeBlockHtml } from '../code/nested-code'
 import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'
 import { chineseExtensions } from './chinese'
-import { mathExtensions } from './math'
+import { formulaBar, mathExtensions } from './math'
 import { areNumbers } from './numbers'
 
 /** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
@@ -40,7 +40,8 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
     },
 
     table(token) {
-      return `<div class="table-wrap" tabindex="0">${Renderer.prototype.table.call(this, withNumbersRight(token))}</div>`
+      const table = Renderer.prototype.table.call(this, withNumbersRight(token)).replaceAll(formulaBar, '|')
+      return `<div class="table-wrap" tabindex="0">${table}</div>`
     },
 
     listitem(item) {
