@@ -216,7 +216,7 @@ export class MessagesAnswer {
       name: String(name),
       arguments: this.broken.get(block) ?? JSON.stringify(input ?? {}),
       shown: this.cards.has(String(name)),
-      ...(toolset_name !== undefined && { toolset: String(toolset_name) }),
+      ...(typeof toolset_name === 'string' && { toolset: toolset_name }),
     }
   }
 }

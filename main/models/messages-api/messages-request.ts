@@ -45,7 +45,8 @@ export function buildMessagesRequest(
   const { reasoning_effort: _, ...thinking } = think?.body ?? {}
   const isNew = isClaude5Plus(model)
   const thinks = thinking.thinking !== undefined && thinking.thinking.type !== 'disabled'
-  const forced = !isNew && !thinks && converted.tools.some(tool => tool.name === forcedTool)
+  const isOffered = forcedTool !== undefined && converted.tools.some(tool => tool.name === forcedTool)
+  const forced = isOffered && !isNew && !thinks
   return {
     model,
     max_tokens: Math.max(maxTokens ?? defaultMessagesMaxTokens(model), think?.minMaxTokens ?? 0),

@@ -86,6 +86,16 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
+test('a tool of ours belongs to no tool set, and is forced on the model only when it is asked for', async () => {
+  const { result } = await read([
+    { type: 'message', content: [{ type: 'tool_use', id: 'x', name: 'f', input: {}, toolset_name: null }] },
+  ])
+  expect(result.toolCalls[0]).not.toHaveProperty('toolset')
+  const request = { model: 'claude-opus-4-8', maxTokens: null, temperature: null }
+  const tools: ModelCall['tools'] = [{ type: 'computer_toolset_20260801' }]
+  expect(buildMessagesRequest({ request, messages: [], tools })).not.toHaveProperty('tool_choice')
+})
+
 test('a call with the id of an earlier one gets its own, for its card, its result and the service', async () => {
   const call = { type: 'tool_use', id: 'f:0', name: 'f', input: {} }
   const { result, events } = await read([{ type: 'message', content: [call, call] }], {

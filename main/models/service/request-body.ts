@@ -19,12 +19,17 @@ export function base64Later(path: string): string {
 
 /** The JSON of a request, with its files in their places. */
 export async function jsonBody(data: unknown): Promise<Pick<RequestOptions, 'body' | 'headers'>> {
-  const pieces = JSON.stringify(data).split(standIns)
+  const pieces = JSON.stringify(data, withWholeCharacters).split(standIns)
   if (pieces.length === 1) return { body: pieces[0] }
   const parts = pieces.map((piece, i) => (i % 2 === 0 ? Buffer.from(piece) : (paths[Number(piece)] ?? '')))
   const lengths = await Promise.all(parts.map(lengthOf))
   const length = lengths.reduce((sum, one) => sum + one, 0)
   return { body: () => bytesOf(parts), headers: { 'Content-Length': String(length) } }
+}
+
+/** A text that was shortened may end in half an emoji. Strict services call such a request no JSON. */
+function withWholeCharacters(_: string, value: unknown): unknown {
+  return typeof value === 'string' ? value.toWellFormed() : value
 }
 
 /** Texts are bytes already, files still paths. */

@@ -24,6 +24,11 @@ test.each<[string, object, [input: number, output: number, cached: number, reaso
     { input_tokens: 10, output_tokens: 5, total_tokens: 265, cache_read_input_tokens: 250 },
     [260, 5, 250, 0],
   ],
+  [
+    'thinking in the Messages style',
+    { input_tokens: 10, output_tokens: 50, output_tokens_details: { thinking_tokens: 40 } },
+    [10, 50, 0, 40],
+  ],
   ['a cache under another name', counts(100, 2, 102, { num_cached_tokens: 96 }), [100, 2, 96, 0]],
   ['a total that is too small', counts(100, 20, 0), [100, 20, 0, 0]],
 ])('%s', (_, sent, [input, output, cached, reasoning]) => {

@@ -41,7 +41,10 @@ export function normalizeUsage(sent: unknown): RequestUsage | null {
         read ??
         0),
     reasoning:
-      count('completion_tokens_details.reasoning_tokens') ?? count('output_tokens_details.reasoning_tokens') ?? 0,
+      count('completion_tokens_details.reasoning_tokens') ??
+      count('output_tokens_details.reasoning_tokens') ??
+      count('output_tokens_details.thinking_tokens') ??
+      0,
     ...(cacheWrite && { cacheWrite }),
     ...(searches && { searches }),
   }
