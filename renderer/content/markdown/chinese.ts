@@ -23,7 +23,13 @@ export const chineseExtensions: MarkedExtension = {
     // `[注]: 仅供参考` would be taken for the address of a link, and not show.
     def: src => (linkTarget.test(src) ? false : undefined), // false: as usual
     del: src => (src.startsWith('~~') ? false : undefined),
-    emStrong: (src, _, before = '') => (/^\*+\d/.test(src) && /[\d*]/.test(before) ? undefined : false),
+    emStrong(src, _, before = '') {
+      if (/^\*+\d/.test(src) && /[\d*]/.test(before)) return undefined
+      // What somebody does between what they say: `*（笑）*你好`.
+      const [raw, text] = /^\*(?![\s*])([^*\n`\\]*[。！？…：”’」』）】])\*(?=[^\s*])/.exec(src) ?? []
+      if (!raw || !text || /[^\s\p{P}]/u.test(before)) return false
+      return { type: 'em', raw, text, tokens: this.lexer.inlineTokens(text) }
+    },
     url(src) {
       const end = /^(?:https?:\/\/|www\.)[^\s<]*?(?=[，。；：！？、（）《》「」『』【】“”‘’])/i.exec(src)?.[0]
       if (!end) return false

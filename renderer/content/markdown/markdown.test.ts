@@ -35,7 +35,10 @@ test.each([
   ['- [x] done', '<li class="task-item"><span class="task done"'],
   ['| a | b |\n|---|---|\n| x | 1.5 kg |', '<td align="right">1.5 kg</td>'],
   ['| a | b |\n|---|---|\n| $P(A|B)$ | last |', '<td>last</td>'],
+  ['| a | b |\n|---|---|\n| `ps | grep x` | last |', '<td><code>ps | grep x</code></td>'],
   ['|a|b|\n|-|-|\n|$5|$x|', '<td>$x</td>'],
+  ['*（笑）*你好，*他说：*“好”', '<em>（笑）</em>你好，<em>他说：</em>“好”'],
+  ['标有*的为必填，*的为选填，*的可空。', '标有*的为必填，*的为选填，*的可空。'],
 ])('%j becomes %s', (text, part) => {
   expect(html(text)).toContain(part)
 })

@@ -41,10 +41,12 @@ function display(tex: string): string {
 export const mathExtensions: MarkedExtension = {
   tokenizer: {
     table(src) {
-      const end = tableHead.test(src) ? src.search(/\n[ \t]*\n|$/) : 0
-      const rows = src.slice(0, end)
-      if (!rows.includes('$')) return false // as usual
-      const table = Tokenizer.prototype.table.call(this, rows.replace(cellFormula, hideBars) + src.slice(end))
+      const columns = tableHead.exec(src)?.[1]
+      if (!columns) return false // as usual
+      const end = src.search(/\n[ \t]*\n|$/)
+      const rows = src.slice(0, end).split('\n')
+      const mended = rows.map(row => (cellCount(row) > cellCount(columns) ? hideBars(row) : row)).join('\n')
+      const table = Tokenizer.prototype.table.call(this, mended + src.slice(end))
       return table && { ...table, raw: src.slice(0, table.raw.length) }
     },
   },
@@ -77,20 +79,28 @@ export const mathExtensions: MarkedExtension = {
   ],
 }
 
-/** Stands for a bar inside a formula while a table is cut into its cells. */
-export const formulaBar = '\ufdd0'
+const tableHead = /^[^\n]*\|[^\n]*\n([ \t]*[|:-][-:| \t]*)(?:\n|$)/
+const bar = /(?<!\\)\|/g
 
-const tableHead = /^[^\n]*\|[^\n]*\n[ \t]*[|:-][-:| \t]*(?:\n|$)/
-const cellFormula = /`[^`]*`|\\[\s\S]|\$(?![$\s])((?:\\[\s\S]|[^\\$\n])+?)(?<!\s)\$(?![$\d])/g
-
-/** The bars of `P(A|B)` and `|x|` end no cell, the one in `$5|$x` does. */
-function hideBars(piece: string, tex = ''): string {
-  const bars = tex.match(bareBar)?.length ?? 0
-  const isFormula = bars > 0 && looksLikeInlineMath(tex) && (bars % 2 === 0 || /[\\^_{}=()]/.test(tex))
-  return isFormula ? piece.replace(bareBar, formulaBar) : piece
+function cellCount(row: string): number {
+  return row
+    .trim()
+    .replace(/^\|/, '')
+    .replace(/(?<!\\)\|$/, '')
+    .split(bar).length
 }
 
-const bareBar = /(?<!\\)\|/g
+/** Stands for a bar inside code or a formula while a table is cut into its cells. */
+export const hiddenBar = '\ufdd0'
+
+const cellSpan = /`[^`]+`|\\[\s\S]|\$(?![$\s])((?:\\[\s\S]|[^\\$])+?)(?<!\s)\$(?![$\d])/g
+
+/** A row has too many cells when the bars of `ps | grep x` or of P(A|B) count too. Models forget to escape them. */
+function hideBars(row: string): string {
+  return row.replace(cellSpan, (span, tex?: string) =>
+    span.startsWith('\\') || (tex && !looksLikeInlineMath(tex)) ? span : span.replace(bar, hiddenBar),
+  )
+}
 
 const indexOr = (index: number) => (index < 0 ? undefined : index)
 

@@ -4,7 +4,7 @@ import { nestedCodeBlockHtml } from '../code/nested-code'
 import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'
 import { chineseExtensions } from './chinese'
-import { formulaBar, mathExtensions } from './math'
+import { hiddenBar, mathExtensions } from './math'
 import { areNumbers } from './numbers'
 
 /** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
@@ -40,7 +40,7 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
     },
 
     table(token) {
-      const table = Renderer.prototype.table.call(this, withNumbersRight(token)).replaceAll(formulaBar, '|')
+      const table = Renderer.prototype.table.call(this, withNumbersRight(token)).replaceAll(hiddenBar, '|')
       return `<div class="table-wrap" tabindex="0">${table}</div>`
     },
 
