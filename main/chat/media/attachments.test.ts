@@ -61,6 +61,14 @@ test.each([
     data('image/png', 'png 4000x3000'),
   ],
   [
+    'encodes the user’s own again when it is too heavy for a service',
+    'a.png',
+    `png 2048x1536${' '.repeat(4e6)}`,
+    undefined,
+    solid,
+    data('image/jpeg', 'jpeg 2048x1536'),
+  ],
+  [
     'goes by the bytes, not the name',
     'a.png',
     '\xff\xd8\xff\xe0\0\x10JFIF\0\x01',

@@ -27,6 +27,8 @@ interface Sources {
 const maxPictureSide = 1568
 /** Larger files are worth encoding again even when they have few pixels. */
 const pictureReencodeBytes = 400 * 1024
+/** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
+const largestPictureBytes = 3.75 * 1024 * 1024
 /** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
 export const largestHeld = 4 * 1024 * 1024
 
@@ -119,12 +121,13 @@ async function expandPart(part: ContentPart, sources: Sources): Promise<ContentP
   const address = addressOf(part)
   if (!address?.startsWith('zivel-file:')) return part
   const { _name, _tavrin, _thumb } = part
-  if (part.type === 'image_url' && _thumb) {
-    const shrunk = await attachmentToPicturePart(address, sources, _thumb)
-    return shrunk && { ...shrunk, ...(_tavrin && { _tavrin }) }
-  }
   const path = storedPath(address, sources.attachments)
-  if (path && part.type !== 'image_url' && ((await sizeOfFile(path)) ?? 0) > largestHeld) {
+  const size = (path && (await sizeOfFile(path))) || 0
+  if (part.type === 'image_url' && (_thumb || size > largestPictureBytes)) {
+    const smaller = await attachmentToPicturePart(address, sources, _thumb || Infinity)
+    return smaller && { ...smaller, ...(_tavrin && { _tavrin }) }
+  }
+  if (path && part.type !== 'image_url' && size > largestHeld) {
     await measureFile(address, path)
     return part
   }
