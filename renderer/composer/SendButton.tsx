@@ -3,6 +3,7 @@ import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { IconSwap } from '../kit/IconSwap'
 import { SendIcon, StopIcon } from '../kit/icons'
+import { byOnePress } from '../kit/one-press'
 import { abortChat, modKeyLabel, useStore } from '../state'
 import type { SendAction } from './send'
 import './SendButton.css'
@@ -32,7 +33,7 @@ export function SendButton({ action, locked, onSend }: SendButtonProps) {
         aria-label={label}
         data-tip={tip}
         disabled={locked || action === 'none'}
-        onClick={() => (stops ? abortChat() : onSend())}
+        onClick={byOnePress(() => (stops ? abortChat() : onSend()))}
       >
         <IconSwap on={stops} a={<SendIcon weight="bold" />} b={<StopIcon weight="fill" />} />
       </button>

@@ -115,6 +115,8 @@ test('while a task runs, text is added to it and files have to wait', async () =
   await press('Enter')
   expect(box().value).toBe('and this file')
   expect(getStoreState().toasts).toHaveLength(1)
+  fireEvent.click(screen.getByLabelText('停止生成'), { detail: 2 }) // of a double click that has sent the message
+  expect(main.callsOf('chatAbort')).toEqual([])
   fireEvent.click(screen.getByLabelText('停止生成'))
   expect(main.callsOf('chatAbort')).toEqual([['request']])
 })
