@@ -21,7 +21,11 @@ export const chineseExtensions: MarkedExtension = {
   ],
   tokenizer: {
     // `[注]: 仅供参考` would be taken for the address of a link, and not show.
-    def: src => (linkTarget.test(src) ? false : undefined), // false: as usual
+    def(src) {
+      const [, label = '', target = ''] = /^ {0,3}\[([^\]]+)\]:\s*(\S+)/.exec(src) ?? []
+      const isWord = (label.startsWith('^') || chinese.test(target)) && !/\/|^#|\.[a-z]+$/i.test(target)
+      return isWord ? undefined : false // false: as usual
+    },
     del: src => (src.startsWith('~~') ? false : undefined),
     emStrong(src, _, before = '') {
       if (/^\*+\d/.test(src) && /[\d*]/.test(before)) return undefined
@@ -45,8 +49,6 @@ export const chineseExtensions: MarkedExtension = {
     },
   },
 }
-
-const linkTarget = /^ {0,3}\[(?:\\.|[^[\]\\])+\]:\s*<?(?:https?:|mailto:|zivel-file:|data:|#)/i
 
 const chinese = /[\u3000-\u303f\u3400-\u9fff\uff00-\uffef]/
 
