@@ -326,9 +326,10 @@ export interface HiddenPage extends Page {
   destroy(): void
   /**
    * A part of the page as a file that the browser makes, so no pixels pass this process: a PNG, or a JPEG of the quality
-   * `jpeg`. `area` is in CSS pixels, each of which becomes `scale` pixels. Empty instead of failing.
+   * `jpeg`. `area` is in CSS pixels, each of which becomes `scale` pixels. Empty instead of failing. Without an area, it
+   * is what the page shows as it has been scrolled.
    */
-  photograph(o: { area: Rect; scale: number; jpeg?: number }): Promise<Uint8Array>
+  photograph(o: { area?: Rect; scale?: number; jpeg?: number }): Promise<Uint8Array>
   /** 750 wide at zoom 0.75 gives the page 1000 CSS pixels. */
   resize(size: Size, zoom?: number): void
   /** `x` and `y` are CSS pixels of the page, whatever its zoom. */

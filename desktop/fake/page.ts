@@ -74,7 +74,7 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
     return this.picture
   }
 
-  photograph: HiddenPage['photograph'] = async ({ area, scale, jpeg }) => {
+  photograph: HiddenPage['photograph'] = async ({ area = this.picture, scale = 1, jpeg }) => {
     const part = await this.picture.resize({ width: area.width * scale, height: area.height * scale })
     return jpeg ? part.jpeg(jpeg) : part.png()
   }

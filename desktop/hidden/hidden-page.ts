@@ -78,8 +78,8 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     this.live.fit(size, this.screenScale())
   }
 
-  photograph({ area, scale, jpeg }: { area: Rect; scale: number; jpeg?: number }): Promise<Uint8Array> {
-    const clip = { ...area, scale: scale / ((this.hidden.scale ?? 1) * this.zoomFactor) }
+  photograph({ area, scale = 1, jpeg }: { area?: Rect; scale?: number; jpeg?: number }): Promise<Uint8Array> {
+    const clip = area && { ...area, scale: scale / ((this.hidden.scale ?? 1) * this.zoomFactor) }
     return this.screenshot({ format: jpeg ? 'jpeg' : 'png', quality: jpeg, clip })
   }
 

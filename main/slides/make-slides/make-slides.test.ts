@@ -47,8 +47,8 @@ function plainWindow(): SlidesWindow {
     if (type === 'convert') throw new Error('it cannot be decoded')
     return type === 'layout' ? layOut(job.deck) : type === 'show' ? shown : new Uint8Array(1)
   }
-  const photograph: SlidesPage['photograph'] = async ({ area, scale }) =>
-    Buffer.from(`jpeg ${area.width * scale}x${area.height * scale}`)
+  const photograph: SlidesPage['photograph'] = async ({ area, scale = 1 }) =>
+    Buffer.from(`jpeg ${Number(area?.width) * scale}x${Number(area?.height) * scale}`)
   const page = { send, photograph } as SlidesPage
   return {
     pictures: new FakePlatform().pictures,

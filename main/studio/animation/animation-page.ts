@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HiddenPage, Size } from '../../../desktop'
+import type { HiddenPage } from '../../../desktop'
 import type { StudioFrame } from '../../../shared/studio/jobs'
 import { messageOf } from '../../../shared/values'
 import type { Studio } from '../setup'
@@ -45,7 +45,7 @@ export async function* framesOf(
     signal.throwIfAborted()
     await unlessEnded(ended.signal, () => load(page, `zivel-preview://anim/${key}`))
     for (let frame = 0; frame < count; frame++) {
-      yield await unlessEnded(ended.signal, () => frameAt(page, (frame * 1000) / fps, look.size, transparent))
+      yield await unlessEnded(ended.signal, () => frameAt(page, (frame * 1000) / fps, transparent))
     }
   } finally {
     signal.removeEventListener('abort', stop)
@@ -74,9 +74,9 @@ function askClock(page: HiddenPage, call: string, options = {}): Promise<unknown
   })
 }
 
-async function frameAt(page: HiddenPage, ms: number, size: Size, transparent: boolean): Promise<StudioFrame> {
+async function frameAt(page: HiddenPage, ms: number, transparent: boolean): Promise<StudioFrame> {
   await askClock(page, `__tavrinSeek?.(${ms})`)
-  const picture = await page.photograph({ area: { x: 0, y: 0, ...size }, scale: 1, jpeg: transparent ? undefined : 98 })
+  const picture = await page.photograph({ jpeg: transparent ? undefined : 98 })
   if (picture.length === 0) throw new Error("the animation's page could not be drawn")
   return picture
 }

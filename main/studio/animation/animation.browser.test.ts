@@ -49,6 +49,13 @@ test.each([
   expect(await frameNumbers(bytes)).toEqual([...Array(13).keys()])
 })
 
+test('a page that scrolls is seen to', async () => {
+  const html = `<p style="margin:0;height:72px;background:blue"></p><p style="margin:0;height:72px;background:red"></p>
+    <script>setTimeout(() => scrollTo(0, 72), 200)</script>`
+  const { at } = await framesOf((await turnOn(studio).call('render_animation', { ...small, html })).bytes)
+  expect([at(0), at(14)].map(colourName)).toEqual(['blue', 'red'])
+})
+
 test('a video in the page plays to the frame', async () => {
   const turn = turnOn(studio)
   const { ref } = await turn.send('a.mp4', makeMedia('a.mp4', `${numberedFrames(1, 25)} -c:v libx264`))
