@@ -80,9 +80,21 @@ function sendBack(turn: RunningTurn, note: string): void {
   turn.tellModel(note)
 }
 
-/** An answer that ran into the length limit looks finished, and one that was all thinking looks like none. */
+const blocked = /content_filter|sensitive|safety|prohibited/i
+/** What else can end an answer before its end, in the words of different services. */
+const breaks: [reason: RegExp, notice: () => string][] = [
+  [blocked, () => translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。')],
+  [/context_window|model_length/, () => translate('对话太长，超出了模型能处理的长度。')],
+  [/error|insufficient_system/, () => translate('模型服务暂时出了问题，稍后再试一次。')],
+]
+
+/** An answer that was cut off looks finished, and one that was all thinking looks like none. */
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
-  if (result.finish !== 'length' || !(result.content || result.reasoning)) return
+  const { finish = '' } = result
+  if (!(result.content || result.reasoning)) return
+  const [, notice] = breaks.find(([reason]) => reason.test(finish)) ?? []
+  if (notice) turn.notice(notice())
+  if (finish !== 'length') return
   turn.notice(
     result.content.trim()
       ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
@@ -96,7 +108,7 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   log('empty answer from', turn.request.model, '→', raw)
   const generated = await generateInsteadOfChat(turn)
   if (generated) return generated
-  if (result.finish === 'content_filter') {
+  if (blocked.test(result.finish ?? '')) {
     return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
   }
   const message =

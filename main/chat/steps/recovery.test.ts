@@ -222,7 +222,10 @@ test.each([
   ['#say Half a #finish length', [expect.stringMatching(/被截断了.*最大输出长度/)], 'done'],
   ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'done'],
   ['#finish length', [], 'error'],
-])('the user is told of the length limit after "%s"', async (script, notices, end) => {
+  ['#say Half a #finish content_filter', [expect.stringMatching(/内容安全策略/)], 'done'],
+  ['#say Half a #finish model_length', [expect.stringMatching(/对话太长/)], 'done'],
+  ['#say Half a #finish network_error', [expect.stringMatching(/模型服务暂时出了问题/)], 'done'],
+])('the user is told why an answer ended too early: "%s"', async (script, notices, end) => {
   const events = await (await startChat()).ask(script)
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
 })
