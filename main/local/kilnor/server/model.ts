@@ -30,7 +30,9 @@ export class KilnorModel {
   async isReady(): Promise<boolean> {
     const { installation, server } = this.engine
     if (!installation.installed || this.current) return false
-    return (await server.checkHealth()) && server.health?.loaded === true
+    const ready = (await server.checkHealth()) && server.health?.loaded === true
+    if (ready) this.error = undefined // a load that took too long has come to its end after all
+    return ready
   }
 
   /** For a turn. When that is stopped the load goes on, for the next one. */
@@ -72,12 +74,12 @@ export class KilnorModel {
       const unexplained = translate('Kilnor 没能启动，详情在日志里（设置 → 模型服务 → Kilnor → 运行日志）。')
       throw new KilnorLoadError(server.error ?? unexplained)
     }
+    this.error = undefined
     if (server.health?.loaded) return
     const released = await around.makeRoom()
     if (released.length > 0) log('kilnor: Ollama let go of', released.join(', '))
 
     this.isLoading = true
-    this.error = undefined
     this.engine.tell()
     for (const started of this.waiting) started()
     log('kilnor: loading its model')
