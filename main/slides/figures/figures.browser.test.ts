@@ -36,6 +36,10 @@ describe('draw_figure', () => {
     const drawn = await draw({ mermaid: 'flowchart LR\n A[输入] --> B', background: 'theme', theme: 'ink' })
     expect([drawn.meta.name, drawn.meta.w, drawn.look]).toEqual(['示意图.png', 2400, undefined])
     expect(pixelOf(await drawn.picture(), 0, 0)).toEqual([0x10, 0x16, 0x1e, 255])
+
+    const { bgra } = await (await draw({ mermaid: 'pie\n "a": 1\n "b": 1' })).picture()
+    const slices = ['8c4e1fff', '2f78d8ff'].map(color => Buffer.from(bgra).includes(Buffer.from(color, 'hex')))
+    expect(slices).toEqual([true, true])
   })
 
   test('HTML is sharp and shows stored pictures, but runs nothing and reaches no server', async () => {

@@ -1,4 +1,5 @@
 import type { Mermaid } from 'mermaid'
+import { mixColor } from '../../../shared/slides/colors'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { firstEvent } from '../../kit/waiting'
 import { bridge } from '../bridge'
@@ -44,6 +45,28 @@ function variablesOf(theme: DeckTheme): Record<string, string> {
     [theme.bg, 'secondaryColor tertiaryColor clusterBkg edgeLabelBackground'],
     [theme.line, 'secondaryBorderColor tertiaryBorderColor clusterBorder'],
     [theme.muted, 'lineColor'],
+    [theme.bg, 'pieStrokeColor pieOuterStrokeColor rowOdd'],
+    [theme.surface, 'rowEven'],
+    [theme.onAccent, 'pieSectionTextColor'],
+    ['1', 'pieOpacity'],
+    [theme.series.join(), 'xyChartPlotColorPalette'],
   ]
-  return Object.fromEntries(uses.flatMap(([value, names]) => names.split(' ').map(name => [name, value])))
+  return Object.fromEntries([
+    ...uses.flatMap(([value, names]) => names.split(' ').map(name => [name, value])),
+    ...seriesVariables(theme),
+  ])
+}
+
+/** Slices, branches and periods have the colours of a chart's series, and not all the same one. */
+function seriesVariables({ series, bg, onAccent }: DeckTheme): [string, string][] {
+  return Array.from({ length: 12 }, (_, i) => i).flatMap((i): [string, string][] => {
+    const color = series[i % series.length] ?? bg
+    return [
+      [`pie${i + 1}`, color],
+      [`git${i}`, color],
+      [`gitBranchLabel${i}`, onAccent],
+      [`cScaleInv${i}`, color],
+      [`cScale${i}`, mixColor(color, bg, 0.35)], // pale: its words have the colour of the lines on the page
+    ]
+  })
 }
