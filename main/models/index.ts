@@ -46,6 +46,7 @@ export {
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
+  isToolsDemanded,
   isToolsUnsupported,
   nativeRefusedModels,
   noCacheMarkHosts,

@@ -22,6 +22,8 @@ export interface ModelCall {
   think?: ThinkingFields
   /** The tool that the model has to call. */
   forcedTool?: string
+  /** The tools are only there to explain the calls in the messages. */
+  noCalls?: boolean
   /** For the body: what only this service understands. */
   serviceFields?: object
   signal: AbortSignal

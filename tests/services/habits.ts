@@ -34,6 +34,11 @@ export const habits = new Map<string, Habit>([
     },
   ],
   [
+    // Has to know the tools of every call in the messages.
+    'practice-declarer',
+    { refuses: ({ messages, tools }) => !tools && messages.some(message => 'tool_calls' in message) && 'noTools' },
+  ],
+  [
     // Signs its calls, and goes on only from calls that bear its signatures.
     'practice-signer',
     {

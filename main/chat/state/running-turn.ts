@@ -106,6 +106,8 @@ export class RunningTurn implements Turn {
   readonly learned = new Set<Set<string>>()
   effortDropped = false
   mediaPartsDropped = false
+  /** The service wants to know the tools of earlier calls even when the model may call none any more. */
+  toolsDemanded = false
   /** Answers that the service paused. */
   pauses = 0
   planReminded = false

@@ -20,6 +20,13 @@ test('after the last round with tools the model has to answer', async () => {
   expect(chat.service.requests).toHaveLength(6)
 })
 
+test('a service that wants to know the tools of earlier calls is told them in the last round too', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const request = { model: 'practice-declarer', power: { ...power, steps: 1 } }
+  expect(textIn(await chat.ask(`${rounds(1)} #then #say Enough.`, request))).toBe('Enough.')
+  expect(chat.service.requests.at(-1)?.body).toMatchObject({ tools: [{}], tool_choice: 'none' })
+})
+
 test('the same call is made twice, then refused, until a change makes it new', async () => {
   let reads = 0
   const look = () => ({ ok: true, text: `look ${++reads}`, meta: { kind: 'fs' } })

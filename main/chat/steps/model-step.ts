@@ -35,10 +35,12 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const style = turn.isMedia ? 'openai' : turn.style
   const ollama = style === 'openai' && !turn.isMedia ? ollamaClient(turn) : null
   const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
+  const noCalls = turn.toolsDemanded && step.tools.length === 0
   const call: ModelCall = {
     request,
     messages: withLargeFiles(turn.messages, engine.program.attachments),
-    tools: step.tools,
+    tools: noCalls ? turn.tools : step.tools,
+    ...(noCalls && { noCalls }),
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),
     ...(request.preset === 'kilnor' && { serviceFields: engine.local.kilnorRequestFields() }),

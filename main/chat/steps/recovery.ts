@@ -22,6 +22,7 @@ import {
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
+  isToolsDemanded,
   isToolsUnsupported,
   isTransientError,
   modelLabelOf,
@@ -187,6 +188,14 @@ const waysOut: WayOut[] = [
     turn.think = undefined
     turn.emit({ type: 'effort_rejected' })
     turn.notice(translate('这个服务没有接受思考深度的设置，已按模型默认的方式回答'))
+    return 'again'
+  },
+
+  /** In the last round, after all the work. */
+  function toolsDemanded(turn, step, error) {
+    if (turn.toolsDemanded || step.tools.length > 0 || turn.tools.length === 0 || !isToolsDemanded(error)) return null
+    log('tools of earlier calls demanded by', ...where(turn))
+    turn.toolsDemanded = true
     return 'again'
   },
 

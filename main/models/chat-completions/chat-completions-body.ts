@@ -9,11 +9,11 @@ import { hostModelKey, noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
 
-type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool' | 'serviceFields'>
+type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool' | 'noCalls' | 'serviceFields'>
 
 /** The body of a streamed request, without what this service was seen to refuse. */
 export function chatCompletionsBody(call: BodyCall): RequestBody {
-  const { request, messages, tools, forcedTool, serviceFields } = call
+  const { request, messages, tools, forcedTool, noCalls, serviceFields } = call
   const { model, baseURL, preset } = request
   const host = normalizeBaseUrl(baseURL)
   const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
@@ -25,6 +25,7 @@ export function chatCompletionsBody(call: BodyCall): RequestBody {
     ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
     ...(tools.length > 0 && { tools }),
     ...(offered && !isClaude5Plus(model) && { tool_choice: { type: 'function', function: { name: forcedTool } } }),
+    ...(noCalls && { tool_choice: 'none' }),
     ...(!isMediaModel(model) && { ...answerFields(call, isLocalServer(baseURL, preset)), ...serviceFields }),
   }
 }

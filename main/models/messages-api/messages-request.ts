@@ -25,6 +25,7 @@ export interface MessagesRequest {
   tools?: readonly ToolDeclaration[]
   think?: ThinkingFields | undefined
   forcedTool?: string | undefined
+  noCalls?: boolean
   /** Set marks up to which the service may take its work from the last request. */
   cache?: boolean
 }
@@ -37,7 +38,7 @@ export interface MessagesBody {
 }
 
 export function buildMessagesRequest(
-  { request, messages, tools = [], think, forcedTool, cache = false }: MessagesRequest,
+  { request, messages, tools = [], think, forcedTool, noCalls, cache = false }: MessagesRequest,
   stream = true,
 ): MessagesBody {
   const { model, maxTokens, temperature } = request
@@ -57,6 +58,7 @@ export function buildMessagesRequest(
     ...thinking,
     ...(temperature !== null && !isNew && !think?.dropTemperature && { temperature }),
     ...(forced && { tool_choice: { type: 'tool', name: forcedTool } }),
+    ...(noCalls && { tool_choice: { type: 'none' } }),
   }
 }
 

@@ -49,6 +49,11 @@ export const isComputerToolsetRefused = refusal(
   /computer_toolset|toolset_name|computer_20\d{6}|tools\.\d+.*type/i,
 )
 export const isToolsUnsupported = refusal([400, 404, 405, 422, 500, 501], /tool|function/i)
+/** The messages hold calls, and the request doesn't say of which tools. */
+export const isToolsDemanded = refusal(
+  [400, 422],
+  /`tools=?` param|must define .{0,2}tools|toolConfig field must be defined/i,
+)
 /** The model can call tools, but the service finds fault with the schema of one, or with one call. */
 export const isOneToolFaulted = refusal(
   null,
