@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { IconButton } from '../../kit/IconButton'
 import { CheckIcon, MicrophoneIcon } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { Popover } from '../../kit/Popover'
 import { openSettings, useStore } from '../../state'
 import type { VoiceInput } from './voice-input'
@@ -30,7 +31,8 @@ export function MicButton({ voice }: { voice: VoiceInput }) {
         aria-label={translate(recording ? '完成' : '语音输入')}
         active={recording}
         disabled={waiting}
-        onClick={recording ? voice.finish : voice.start}
+        // By the second click of a double one, it stands where the button that stops a task was.
+        onClick={byOnePress(recording ? voice.finish : voice.start)}
       >
         {waiting ? <span className="spin" /> : recording ? <CheckIcon weight="bold" /> : <MicrophoneIcon />}
       </IconButton>
