@@ -159,6 +159,19 @@ test('a conversation that was slow to read does not come in front of a later cho
   expect(page.getStoreState().currentId).toBeNull()
 })
 
+test('what was picked for a deleted conversation does not hold for the next', async () => {
+  const page = await loadPage()
+  page.newChat()
+  page.setResearch(true)
+  await page.sendMessage('q1')
+  page.chooseModel({ providerId: 'p', model: 'other' })
+  const deleting = page.deleteConversation(opened(page).id)
+  page.getStoreState().confirm?.resolve(true)
+  await deleting
+  const state = page.getStoreState()
+  expect([page.isResearchOn(state), page.currentModelRef(state)?.model]).toEqual([false, 'other'])
+})
+
 test.each<[string, (page: Page) => unknown]>([
   ['with the next save', page => talk(page, 1)],
   ['before quitting', () => dispatchEvent(new Event('pagehide'))],

@@ -8,7 +8,7 @@ import { getStoreState, setStoreState } from '../renderer-store'
 import { showFailure, showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { flushConversationSaves, forgetConversations, updateConversation, updateMessage } from './conversation-cache'
-import { loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
+import { freshDraft, loadConversation, newChat, openConversation, takeInConversation } from './open-conversation'
 import { deleteUnusedAttachments } from './rewind'
 
 export async function renameConversation(id: string, title: string): Promise<void> {
@@ -49,7 +49,7 @@ export async function deleteConversation(id: string): Promise<void> {
   abortChat(id)
   if (!(await isDone(ipcClient.deleteConv(id)))) return
   await fadeOutLeft(document.querySelector<HTMLElement>(`.sidebar [data-flip="${id}"]`))
-  forgetConversations([id])
+  forgetDeleted([id])
 }
 
 export async function deleteAllConversations(): Promise<void> {
@@ -63,8 +63,15 @@ export async function deleteAllConversations(): Promise<void> {
   const { cache, convs, streaming } = getStoreState()
   for (const id of Object.keys(streaming)) abortChat(id)
   if (!(await isDone(ipcClient.deleteAll()))) return
-  forgetConversations([...Object.keys(cache), ...convs.map(({ id }) => id)])
+  forgetDeleted([...Object.keys(cache), ...convs.map(({ id }) => id)])
   showToast(translate('已删除全部对话'), 'success')
+}
+
+/** In place of the open one a new chat is shown, which must not go on with what was picked for the one before. */
+function forgetDeleted(ids: string[]): void {
+  const { currentId } = getStoreState()
+  forgetConversations(ids)
+  if (currentId !== null && ids.includes(currentId)) setStoreState(state => freshDraft(state, state.draftProject))
 }
 
 async function isDone(deletion: Promise<unknown>): Promise<boolean> {

@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { rearmLearning } from '../memory/learn-timers'
+import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
@@ -77,13 +78,20 @@ export async function openConversation(id: string): Promise<void> {
 export function newChat(projectId?: string): void {
   destination = null
   leaveCurrentFor(null)
-  const { settings } = getStoreState()
-  const project = settings?.projects.find(({ id }) => id === projectId)
   setStoreState(state => ({
     currentId: null,
     artifactId: null,
     preview: null,
     browserOpen: false,
+    ...freshDraft(state, projectId),
+  }))
+}
+
+/** What a new chat begins with, whatever was picked for the last one. */
+export function freshDraft(state: RendererState, projectId?: string | null): Partial<RendererState> {
+  const { settings } = state
+  const project = settings?.projects.find(({ id }) => id === projectId)
+  return {
     draftNoMemory: false,
     draftPower: null,
     draftResearch: false,
@@ -91,7 +99,7 @@ export function newChat(projectId?: string): void {
     draftProject: project?.id ?? null,
     draftModel: project?.modelRef ?? settings?.defaultModel ?? null,
     draftFolders: allowedOf(project?.folders ?? storedDraftFolders(), state),
-  }))
+  }
 }
 
 function leaveCurrentFor(next: string | null): void {

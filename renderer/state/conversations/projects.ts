@@ -6,6 +6,7 @@ import { flushSettings, updateSettings } from '../settings'
 import { showToast } from '../toasts'
 import { moveToProject } from './edit-conversations'
 import { allowFolders } from './folders'
+import { freshDraft } from './open-conversation'
 
 /** Stores a new project, or the changed fields of a known one. */
 export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<void> {
@@ -40,9 +41,6 @@ export async function deleteProject(id: string): Promise<void> {
   if (!yes) return
   if (inside.length > 0 && !(await moveToProject(inside, null))) return
   updateSettings(current => ({ ...current, projects: current.projects.filter(entry => entry.id !== id) }))
-  setStoreState(({ draftProject }) => ({
-    projectEditor: null,
-    draftProject: draftProject === id ? null : draftProject,
-  }))
+  setStoreState(state => ({ projectEditor: null, ...(state.draftProject === id && freshDraft(state)) }))
   showToast(translate('已删除项目「{0}」', project.name), 'success')
 }
