@@ -25,7 +25,8 @@ export function journalKey({ prompt, schema, model, agentType, isolation, effort
 
 /** Gives a relaunched run the results that were paid for already. */
 export class Replay {
-  constructor(private entries: JournalEntry[]) {}
+  /** What no agent has asked for yet. */
+  constructor(public entries: JournalEntry[]) {}
 
   /** Null: the agent has to work. After one that is new or had failed, all do: they may build on what it changes. */
   take(key: string): { value: unknown } | null {

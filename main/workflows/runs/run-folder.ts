@@ -11,7 +11,7 @@ import type {
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
 import { jsonPieces, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
-import type { JournalEntry } from './journal'
+import { type JournalEntry, Replay } from './journal'
 
 export interface WorkflowRunFile {
   v: 1
@@ -48,7 +48,10 @@ export class RunFolder {
   private readonly changesPath: string
   private isRemoved = false
 
-  constructor(runsDir: string, id: string) {
+  constructor(
+    private readonly runsDir: string,
+    id: string,
+  ) {
     this.dir = join(runsDir, id.replace(/[^\w-]/g, '') || '_')
     this.scriptPath = join(this.dir, 'script.js')
     this.resultPath = join(this.dir, 'result.json')
@@ -83,7 +86,16 @@ export class RunFolder {
     }
   }
 
+  /** Its agents, and those of the run that it had relaunched for which it ended too early to ask. */
   get storedJournal(): JournalEntry[] {
+    const own = this.ownJournal
+    const { relaunchOf } = this.file.detail ?? {}
+    const earlier = new Replay(relaunchOf ? new RunFolder(this.runsDir, relaunchOf).storedJournal : [])
+    for (const { key } of own) earlier.take(key)
+    return [...own, ...earlier.entries]
+  }
+
+  private get ownJournal(): JournalEntry[] {
     const lines = textOfFile(this.changesPath)?.split('\n')
     if (!lines) return this.file.journal ?? []
     // The last line may be half of one: the program was killed in the middle of it.

@@ -151,8 +151,9 @@ test('after a kill a relaunch pays for no finished agent again, until the script
   await after.results(call('stop_task', { task_id: second.id }))
   expect([(await after.detail()).status, after.registry.notesOf(convId).peek()]).toEqual(['stopped', []])
 
-  const changed = await after.run(workflow(body('#say Quick.'), { resume: second.id }))
-  expect([JSON.parse(changed.result ?? ''), changed.relaunchOf]).toEqual([['Quick.', 'One!'], second.id])
+  const broken = await after.run(workflow('oops()', { resume: second.id }))
+  const changed = await after.run(workflow(body('#say Quick.'), { resume: broken.id }))
+  expect([JSON.parse(changed.result ?? ''), changed.relaunchOf]).toEqual([['Quick.', 'One!'], broken.id])
   expect(after.tasks()).toHaveLength(4)
 })
 
