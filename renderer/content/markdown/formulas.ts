@@ -3,7 +3,11 @@ import { LateLibrary } from '../../kit/late-library'
 import { escapeHtml } from '../escape-html'
 
 export const typesetter = new LateLibrary<typeof katex>(async () => {
-  const [{ default: library }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
+  const [{ default: library }] = await Promise.all([
+    import('katex'),
+    import('katex/contrib/mhchem'), // teaches it chemistry: \ce{H2O}
+    import('katex/dist/katex.min.css'),
+  ])
   return library
 })
 
@@ -45,11 +49,27 @@ function formulaNodes(tex: string, display: boolean): DocumentFragment {
   return template.content
 }
 
+/** What models write, in a form that the typesetter takes as it was meant. */
+function mendTex(tex: string): string {
+  return tex
+    .replace(/(?<=[^\s\\])%|(?<!\\)%(?![^\n]*\n)/g, '\\%') // `50%` is no remark to the end of the line
+    .replace(/\\text\{[^{}$]*\}/g, words => words.replace(/(?<!\\)_/g, '\\_'))
+    .replace(/\\label\{[^{}]*\}/g, '')
+    .replace(/\\(begin|end)\{multline(\*?)\}/g, '\\$1{gather$2}')
+    .replace(/\\(begin|end)\{flalign(\*?)\}/g, '\\$1{align$2}')
+    .replace(eqnarray, (_, star: string, rows: string) => {
+      return `\\begin{align${star}}${rows.replace(/&((?:(?!\\\\)[^&])*)&/g, '&$1 ')}\\end{align${star}}`
+    })
+}
+
+/** Has the sign between the two sides in a column of its own. */
+const eqnarray = /\\begin\{eqnarray(\*?)\}([\s\S]*?)\\end\{eqnarray\1\}/g
+
 /** A formula as HTML. A faulty one shows its source, in red where the fault is. */
 export function renderMath(tex: string, display: boolean): string {
   try {
     return (
-      typesetter.current?.renderToString(tex, {
+      typesetter.current?.renderToString(mendTex(tex), {
         displayMode: display,
         throwOnError: false,
         errorColor: 'var(--danger)',

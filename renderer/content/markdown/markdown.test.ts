@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { BlockReader } from './block-reader'
-import { typesetter } from './formulas'
+import { renderMath, typesetter } from './formulas'
 import { normalizeMathDelimiters } from './math'
 import { markdownNodes, updateChildren } from './nodes'
 import { markdownBlocks, markdownHtml } from './renderer'
@@ -49,6 +49,20 @@ test('formulas are set', () => {
   expect(html('$\\href{javascript:alert(1)}{x}$')).not.toContain('href=')
   const rows = '$$\na \\\\[4pt] b \\\\(c)\n$$\n'
   expect(normalizeMathDelimiters(`${rows}so \\[x\\] and \\(y\\)`)).toBe(`${rows}so \n$$\nx\n$$\n and $y$`)
+})
+
+test.each([
+  ['\\ce{2H2 + O2 -> 2H2O}', ''],
+  ['20%', '%'],
+  ['\\text{user_id, user_x}', 'user_id'],
+  ['\\begin{equation}\\label{eq:1} x \\end{equation}', 'x'],
+  ['\\begin{multline} a \\\\ b \\end{multline}', 'b'],
+  ['\\begin{flalign*} a &= b \\end{flalign*}', 'b'],
+  ['\\begin{eqnarray} a &\\le& b \\\\ c &=& d \\end{eqnarray}', 'd'],
+])('%j is set without an error', (tex, part) => {
+  const set = renderMath(tex, true)
+  expect(set).toContain(part)
+  expect(set).not.toContain('--danger')
 })
 
 test.each([
