@@ -1,9 +1,26 @@
+import { messageOf } from '../../../shared/values'
 import { renderMath, typesetter } from '../../content/markdown/formulas'
 import { atMost } from '../../kit/waiting'
 
 /** A formula as HTML, once `warmMathFonts` has ended. One with a fault shows its source. */
 export function renderFormula(tex: string, display = true): string {
-  return renderMath(tex, display)
+  return renderMath(withoutDelimiters(tex), display)
+}
+
+/** What is wrong with a formula, if anything. */
+export function formulaFault(tex: string): string | undefined {
+  try {
+    typesetter.current?.renderToString(withoutDelimiters(tex), { strict: 'ignore' })
+  } catch (error) {
+    return error instanceof Error && 'rawMessage' in error ? String(error.rawMessage) : messageOf(error)
+  }
+}
+
+const delimited = /^\s*(?:\$\$([^$]+)\$\$|\$([^$]+)\$|\\\[(.+)\\\]|\\\((.+)\\\))\s*$/s
+
+/** Models write a formula as it would stand among words. */
+function withoutDelimiters(tex: string): string {
+  return delimited.exec(tex)?.slice(1).find(Boolean) ?? tex
 }
 
 let warmed: Promise<void> | undefined
