@@ -50,6 +50,16 @@ test('slides get what the deck gives them all, except those that draw the whole 
   expect(named(slides[1], 'Logo')).toMatchObject({ x: 754, w: 150, h: 25 })
 })
 
+test('the model hears of LaTeX among words, but not of prices and code', () => {
+  const table: SlideSpec = { layout: 'table', title: 'Table', rows: [['$x^2$', '$y_1$']] }
+  const fine = ['From $5 to $6', '`echo $A_B$C`']
+  const { warnings } = lay([{ ...points, bullets: fine }, { ...points, bullets: ['So \\(a+b\\) grows'] }, table])
+  expect(warnings).toEqual([
+    expect.stringMatching(/^slide 2 \(bullets\): "\\\(a\+b\\\)" shows just like that/),
+    expect.stringMatching(/^slide 3 \(table\): "\$x\^2\$" shows/),
+  ])
+})
+
 test('a slide that cannot be laid out costs only its own content, and no measuring box is left behind', () => {
   const { slides, warnings } = lay([{ layout: 'cards', title: 'Broken' } as SlideSpec, points])
   expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(cards\): could not be laid out \(.+\)$/)])

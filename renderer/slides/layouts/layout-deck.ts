@@ -3,8 +3,7 @@ import type { LaidSlide, LayoutResult, Size, SlideElement } from '../../../share
 import { hasChinese } from '../../../shared/slides/fonts'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { ellipsize, messageOf } from '../../../shared/values'
-import { formulaFault } from '../stage/formulas'
+import { messageOf } from '../../../shared/values'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo, Placed } from './context'
 import { layoutSlide } from './layout-slide'
 import { footerElements } from './pieces/footer'
@@ -12,6 +11,7 @@ import { wholePage } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
 import { layers } from './pieces/shapes'
+import { texFaults } from './pieces/tex-faults'
 
 export interface LayoutOptions {
   drawings: LayoutContext['drawings']
@@ -47,7 +47,7 @@ export function layoutDeck(
 function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
   const { els, bare } = placedOrEmpty(slide, context)
-  for (const formula of els.filter(element => element.t === 'math')) checkFormula(formula.latex, context)
+  for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, wholePage, context), name: 'Backdrop' }
   const footer = !bare && footerElements((deck.footer ?? deck.title).trim(), number, context)
   const transition = slide.transition ?? deck.transition
@@ -60,11 +60,6 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     ...(frame && { part: frame.part }),
     ...(frame?.copy && { copy: frame.copy.slide }),
   }
-}
-
-function checkFormula(latex: string, { warn }: LayoutContext): void {
-  const fault = formulaFault(latex)
-  if (fault) warn(`the LaTeX of "${ellipsize(latex, 40)}" has a fault (${fault}) — fix it`)
 }
 
 function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
