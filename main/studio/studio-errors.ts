@@ -18,6 +18,7 @@ const explanations: [RegExp, (message: string) => string][] = [
   ],
   [/can't encode|no audio encoder|not supported/i, message => translate('这台电脑编码不了这种视频：{0}', message)],
   [/could not be opened|unsupported|decod(er|ing) error/i, () => translate('有个视频打不开（格式不支持或文件损坏）')],
+  [/sound is of a kind that cannot be decoded/, () => translate('声音的格式不支持，听不出说了什么')],
   [/image could not be decoded/i, () => translate('有张图片打不开（格式不支持或文件损坏）')],
 ]
 

@@ -12,9 +12,13 @@ export async function runSpeechJob({ file }: SpeechJob, run: RunningJob): Promis
 }
 
 async function findSpeechChunks(bytes: Uint8Array): Promise<SpeechChunks> {
-  const sound = await decodeAudio(bytes)
+  const [sound, begins] = [await decodeAudio(bytes), soundStartOf(bytes)]
+  if (!sound && begins !== undefined) throw new Error('its sound is of a kind that cannot be decoded here')
   if (!sound) return { chunks: [], duration: 0, audio: false }
-  const begins = soundStartOf(bytes)
+  return chunksOf(sound, begins ?? 0)
+}
+
+function chunksOf(sound: AudioBuffer, begins: number): SpeechChunks {
   const chunks = speechChunksOf(monoOf(sound)).map(chunk => {
     return { ...chunk, start: begins + chunk.start, end: begins + chunk.end }
   })

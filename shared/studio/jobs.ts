@@ -56,6 +56,8 @@ export interface StudioResult {
   looks: Uint8Array[]
   /** The keys of clips that could not be opened when their time came, and are black. */
   unopened?: string[]
+  /** The keys of clips whose sound can't be decoded, and that are silent. */
+  unheard?: string[]
 }
 
 export interface StudioOutput {

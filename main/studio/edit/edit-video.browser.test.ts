@@ -156,6 +156,19 @@ test.each(['mp4', 'webm'])('clips are joined, titled and set to music, as %s', a
   )
 })
 
+test('a clip whose sound can not be decoded is not silent without a word', async () => {
+  const turn = turnOn(studio)
+  await turn.send('film.mkv', plain('a.mkv', 'red', `${tone(440, 2)} -c:v libx264 -c:a ac3`))
+  await turn.send('silent.mp4', plain('a.mp4', 'red', '-c:v libx264'))
+  const { meta, text } = await turn.call('edit_video', {
+    clips: [
+      { src: 'v1', end: 0.2 },
+      { src: 'v2', end: 0.2 },
+    ],
+  })
+  expect([meta.note, text]).toEqual([expect.stringMatching(/^v1 的声音/), expect.stringMatching('the sound of v1 is')])
+})
+
 test('subtitles follow their video when it is cut and sped up, and the voice keeps its pitch', async () => {
   const turn = turnOn(studio)
   // As in a film, the voice is in the middle channel of six.

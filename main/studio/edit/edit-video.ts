@@ -108,8 +108,8 @@ function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card
 }
 
 /** Where the result is not what was asked for. */
-function notesOf({ out, unopened = [] }: StudioResult): { user: string; model: string }[] {
-  const black = unopened.join(', ')
+function notesOf({ out, unopened = [], unheard = [] }: StudioResult): { user: string; model: string }[] {
+  const [black, silent] = [unopened, unheard].map(keys => keys.join(', '))
   return [
     out.note === 'h264-unavailable' && {
       user: translate('这台电脑没有 H.264 编码器，做成了 WebM（VP9）'),
@@ -119,9 +119,13 @@ function notesOf({ out, unopened = [] }: StudioResult): { user: string; model: s
       user: translate('这台电脑编码不了 WebM，做成了 MP4'),
       model: 'this computer cannot encode WebM, so it is an MP4.',
     },
-    black !== '' && {
+    black && {
       user: translate('{0} 中途打不开，它的画面是黑的', black),
       model: `${black} could not be opened during the edit, so the picture is black there.`,
     },
-  ].filter(note => note !== false)
+    silent && {
+      user: translate('{0} 的声音格式不支持，那里没有声音', silent),
+      model: `the sound of ${silent} is of a kind that cannot be decoded here, so it is silent there.`,
+    },
+  ].filter(note => typeof note === 'object')
 }

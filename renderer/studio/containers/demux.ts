@@ -9,12 +9,16 @@ export function demux(bytes: Uint8Array, type = ''): DemuxedVideo | undefined {
   return video && fromItsStart(video)
 }
 
-/** How many seconds after its beginning a file has sound. The browser decodes it without the silence before. */
-export function soundStartOf(bytes: Uint8Array): number {
+/**
+ * How many seconds after its beginning a file has sound. The browser decodes it without the silence before. Nothing for a
+ * file without sound, or one that we don't read.
+ */
+export function soundStartOf(bytes: Uint8Array): number | undefined {
   try {
-    return (demux(bytes)?.soundStart ?? 0) / 1e6
+    const start = demux(bytes)?.soundStart
+    return start === undefined ? undefined : start / 1e6
   } catch {
-    return 0 // the player reads it, if anybody does
+    return undefined // the player reads it, if anybody does
   }
 }
 

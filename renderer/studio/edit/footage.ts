@@ -16,6 +16,8 @@ interface Source extends StudioFile {
 
 /** The files of an edit. Each is read and looked into once, however often it is used. */
 export class Footage {
+  /** The keys of videos whose sound the browser can't decode. Their clips are silent. */
+  readonly unheard = new Set<string>()
   private readonly sources = new Map<string, Source>()
   private readonly visuals = new Map<string, ClipVisual>()
 
@@ -79,7 +81,7 @@ async function probePicture(source: Source): Promise<ClipVisual> {
   if (!moving) return decodePicture(source)
   moving.close()
   const { width, height, round } = moving
-  return { kind: 'video', open, width, height, duration: Math.max(0.2, round), soundStart: 0 }
+  return { kind: 'video', open, width, height, duration: Math.max(0.2, round) }
 }
 
 /** A picture that moves begins again until its time is over. */

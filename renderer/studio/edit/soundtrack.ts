@@ -23,6 +23,7 @@ export async function soundtrackOf(
   for (const clip of placed.filter(isHeard)) {
     const pcm = await soundOf(clip.clip.src)
     if (pcm) sounds.push(clipSound(clip, pcm))
+    else if (soundStartOfClip(clip) !== undefined) footage.unheard.add(clip.clip.src)
   }
   const tune = music && (await soundOf(music.src))
   if (music && !tune) throw new Error(`no sound could be read from ${footage.source(music.src).name}`)
@@ -34,8 +35,13 @@ function isHeard({ visual, clip: { mute, volume = 1 } }: PlacedClip): boolean {
   return visual.kind === 'video' && !mute && volume > 0
 }
 
-function clipSound({ clip, visual, speed, at, dur, tin, tout, ...placed }: PlacedClip, pcm: Stereo): ClipSound {
-  const from = placed.from - (visual.kind === 'video' ? visual.soundStart : 0)
+function soundStartOfClip({ visual }: PlacedClip): number | undefined {
+  return visual.kind === 'video' ? visual.soundStart : undefined
+}
+
+function clipSound(placed: PlacedClip, pcm: Stereo): ClipSound {
+  const { clip, speed, at, dur, tin, tout } = placed
+  const from = placed.from - (soundStartOfClip(placed) ?? 0)
   const { volume = 1, fade_in = 0, fade_out = 0 } = clip
   const fades = {
     fadeIn: clamp(fade_in, 0, dur),

@@ -11,8 +11,8 @@ interface VideoVisual {
   kind: 'video'
   /** Seconds. */
   duration: number
-  /** When its sound begins. */
-  soundStart: number
+  /** When its sound begins, if it is known to have any. */
+  soundStart?: number
   open(): Promise<VideoSource>
 }
 
