@@ -60,11 +60,16 @@ test('the first folder names a new project; its chat begins at once', async () =
   expect(getStoreState()).toMatchObject({ currentId: null, draftProject: made?.id })
 })
 
-test('an edited project keeps its place and its age', async () => {
+test('an edited project keeps its place and its age, and the chat that begins in it gets the new folder', async () => {
   const name = edit(2, 'p0')
+  setStoreState(() => ({ currentId: null, draftProject: 'p0', draftFolders: ['/own'] }))
   expect(name.value).toBe('Old 0')
   fireEvent.change(name, { target: { value: ' New ' } })
+  picked = ['/home/ding/thesis']
+  fireEvent.click(screen.getByText('选择文件夹（可选）'))
+  await screen.findByText('thesis')
   fireEvent.click(screen.getByText('保存'))
   await waitFor(() => expect(projects().map(project => project.name)).toEqual(['New', 'Old 1']))
   expect(projects()[0]).toMatchObject({ id: 'p0', createdAt: 5 })
+  expect(getStoreState().draftFolders).toEqual(['/own', '/home/ding/thesis'])
 })

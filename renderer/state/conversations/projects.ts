@@ -1,6 +1,7 @@
 import type { Project } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { askConfirm } from '../panels'
+import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { flushSettings, updateSettings } from '../settings'
 import { showToast } from '../toasts'
@@ -10,6 +11,7 @@ import { freshDraft } from './open-conversation'
 
 /** Stores a new project, or the changed fields of a known one. */
 export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<void> {
+  const old = getStoreState().settings?.projects.find(({ id }) => id === project.id)
   allowFolders(project.folders)
   updateSettings(settings => {
     const { projects } = settings
@@ -21,7 +23,22 @@ export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<
         : [...projects, { ...project, createdAt: Date.now() }],
     }
   })
+  if (old) setStoreState(state => (state.draftProject === project.id ? changedDraft(state, old, project) : {}))
   await flushSettings()
+}
+
+/** The chat that is about to begin in a project takes up what has changed there, and keeps what the user picked for it. */
+function changedDraft(
+  { draftFolders, draftModel, settings }: RendererState,
+  old: Project,
+  { folders, modelRef }: Pick<Project, 'folders' | 'modelRef'>,
+): Partial<RendererState> {
+  const added = folders.filter(folder => !old.folders.includes(folder) && !draftFolders.includes(folder))
+  const stays = (folder: string) => folders.includes(folder) || !old.folders.includes(folder)
+  return {
+    draftFolders: [...draftFolders.filter(stays), ...added],
+    draftModel: modelRef === old.modelRef ? draftModel : (modelRef ?? settings?.defaultModel ?? null),
+  }
 }
 
 /** Its conversations stay, outside any project. */
