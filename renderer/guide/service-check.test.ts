@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApiFormat, ProbeResult, ProviderEntry } from '../../shared/providers'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -103,6 +103,29 @@ test('an address without /v1 is completed, one without its scheme is named as th
   expect(bad(state)).toEqual([['conn', '地址要以 http:// 或 https:// 开头']])
   await checkAt('http://127.0.0.1:8000')
   expect(settings().providers).toMatchObject([{ baseURL: 'http://127.0.0.1:8000/v1', format: 'openai' }])
+})
+
+test('what the user does with the service while the rest is checked, stays', async () => {
+  const change = vi.fn()
+  const main = fakeBridge({
+    listModels: () => [{ id: 'chat' }],
+    probeProvider(_: ProviderEntry, model: string, token: string) {
+      main.tell('onProbeProgress', { token, key: 'chat', state: 'ok' })
+      setStoreState(({ settings }) => ({
+        settings: settings && { ...settings, providers: change(settings.providers) },
+      }))
+      return { model, chat: 'ok', vision: 'ok', notes: {} }
+    },
+    setSettings: () => true,
+  })
+  const run = () =>
+    new ServiceCheck(enteredService({ ...entered, service: 'custom', ollama: '' }, 'guide'), 'openai', () => {}).run()
+  change.mockImplementation(([service]) => [{ ...service, name: 'Mine' }])
+  await run()
+  expect(settings().providers).toMatchObject([{ name: 'Mine', probe: { vision: 'ok' }, models: [{ vision: true }] }])
+  change.mockReturnValue([])
+  await run()
+  expect(stored()).toEqual([])
 })
 
 test('a check that was stopped neither shows nor stores anything', async () => {

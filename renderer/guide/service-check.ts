@@ -163,7 +163,7 @@ export class ServiceCheck {
       this.fail(ids.length > 0 ? 'chat' : 'conn', reason)
       return
     }
-    storeService(this.service, [result.model], result)
+    storeService(this.service, [result.model], result, this.state.usable)
     const rows = this.state.rows.map(
       (entry): CheckRow => (isOpen(entry) ? { ...entry, state: result[entry.key as ProbeStep] ?? 'skip' } : entry),
     )

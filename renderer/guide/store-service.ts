@@ -4,18 +4,19 @@ import { markEffortRejected, updateSettings } from '../state'
 
 /**
  * Puts the service that the guide sets up among the user's, in place of the last one that it had set up. Models known of
- * the same service stay as they are.
+ * the same service stay as they are. A second time, the user may have gone on and changed or removed it.
  */
-export function storeService(service: ProviderEntry, modelIds: string[], probe?: ProbeResult): void {
+export function storeService(service: ProviderEntry, modelIds: string[], probe?: ProbeResult, again = false): void {
   updateSettings(settings => {
     const { providers } = settings
     const old = providers.find(({ id }) => id === service.id)
     const same = old?.baseURL === service.baseURL && old.preset === service.preset ? old : undefined
+    if (again && !same) return settings
     const models = modelsOf([...(same?.models ?? []).map(({ id }) => id), ...modelIds], same?.models).map(model =>
       model.id === probe?.model ? { ...model, vision: seesPictures(model, probe) } : model,
     )
     const found = probe ?? same?.probe
-    const entry: ProviderEntry = { ...service, models, ...(found && { probe: found }) }
+    const entry: ProviderEntry = { ...service, ...(again && same), models, ...(found && { probe: found }) }
     const next = { ...settings, providers: [...providers.filter(({ id }) => id !== service.id), entry] }
     return probe?.thinking === 'no' ? markEffortRejected(next, service.id, probe.model) : next
   })
