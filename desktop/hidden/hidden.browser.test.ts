@@ -185,10 +185,14 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     canvas.dispatchEvent(new MouseEvent('mouseup', place))
     const keys = document.querySelector('textarea')
     keys.dispatchEvent(new KeyboardEvent('keydown', { key: 'h', code: 'KeyH' }))
+    keys.dispatchEvent(new KeyboardEvent('keydown', { key: '@', code: 'KeyQ', modifierAltGraph: true, ctrlKey: true, altKey: true }))
     keys.dispatchEvent(new CompositionEvent('compositionupdate', { data: 'ni' }))
     keys.dispatchEvent(new CompositionEvent('compositionend', { data: '你' }))
   }`)
-  await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h你'), 20_000)
+  await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h@你'), 20_000)
+  // Pasting is left to the window, also on a keyboard for Russian.
+  const paste = `new KeyboardEvent('keydown', { key: 'м', code: 'KeyV', keyCode: 86, ctrlKey: true, cancelable: true })`
+  expect(await window.page.run(`document.querySelector('textarea').dispatchEvent(${paste})`)).toBe(true)
 
   // A file field opens the dialog for the user's press, and none for the program's.
   const dialog = vi.spyOn(desktop.platform.dialogs, 'openFiles').mockResolvedValue([import.meta.filename])

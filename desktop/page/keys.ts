@@ -3,7 +3,7 @@ const codesOf = (letters: string) => [...letters].map(letter => letter.charCodeA
 
 const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace', 'Delete', 'Insert']
 const zoomKeys = ['+', '=', '-', '_', '0']
-const mac = /^Mac/.test(navigator.platform)
+export const mac = /^Mac/.test(navigator.platform)
 /** With Ctrl these edit, or undo the zoom. With Command some more are the system's: quit, hide, minimise, close. */
 const editing = codesOf(mac ? 'ACVXYZ0QHMW' : 'ACVXYZ0')
 /** With Ctrl and Shift: paste as plain text, redo, the developer tools. */

@@ -1,5 +1,6 @@
 import type { LiveInput } from '../hidden/live-input'
 import type { Connection } from './connection'
+import { mac } from './keys'
 
 type WithoutPage<T> = T extends unknown ? Omit<T, 'page'> : never
 
@@ -110,15 +111,17 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
     event.stopPropagation() // the page's keys are no shortcuts of ours
     const { key, code, keyCode } = event
     if (event.isComposing || key === 'Process' || key === 'Dead' || key === 'Unidentified') return
-    const command = event.ctrlKey || event.metaKey
-    if (command && key === 'v') return // comes as a paste
+    const writes = key.length === 1 && writesLetter(event)
+    const command = !writes && (event.ctrlKey || event.metaKey)
+    if (command && keyCode === letters.V) return // comes as a paste
     event.preventDefault()
-    if (command && (key === 'c' || key === 'x')) {
-      if (direction === 'down') send({ kind: 'copy', cut: key === 'x' })
+    if (command && (keyCode === letters.C || keyCode === letters.X)) {
+      if (direction === 'down') send({ kind: 'copy', cut: keyCode === letters.X })
       return
     }
-    const text = key === 'Enter' ? '\r' : key.length === 1 && !command && !event.altKey ? key : undefined
-    send({ kind: 'key', direction, input: { key, code, keyCode, text, modifiers: modifiersOf(event) } })
+    const text = key === 'Enter' ? '\r' : writes ? key : undefined
+    const modifiers = writes ? 8 * Number(event.shiftKey) : modifiersOf(event)
+    send({ kind: 'key', direction, input: { key, code, keyCode, text, modifiers } })
   }
   const write = (text: string) => {
     keyboard.value = ''
@@ -135,6 +138,15 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
     event.preventDefault()
     write(event.clipboardData?.getData('text/plain') ?? '')
   })
+}
+
+/** By their numbers: with Caps Lock, or on a keyboard for other letters, they are called otherwise. */
+const letters = { C: 67, V: 86, X: 88 }
+
+/** Many keyboards have "@" and others only with AltGr, or with Option on a Mac. */
+function writesLetter(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, altKey } = event
+  return event.getModifierState('AltGraph') || !(ctrlKey || metaKey || (altKey && !mac))
 }
 
 const modifiersOf = (event: KeyboardEvent | MouseEvent) =>
