@@ -122,6 +122,22 @@ test('an edited question gets a new answer, a repeated answer is one more varian
   expect(await page.locator('.msg').count()).toBe(2)
 })
 
+test('formulas are copied as their source, and code without its buttons', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  await say(page, '#say So $E=mc^2$ holds.\n\n```py\na = 1\n```\n\n- $x_1$')
+  await finished()
+  await page.locator('.msg-assistant .katex').nth(1).waitFor()
+  const copied = async (selector: string) => {
+    await page.locator(selector).evaluate(element => getSelection()?.selectAllChildren(element))
+    await page.keyboard.press('Control+c')
+    return page.evaluate(() => navigator.clipboard.readText())
+  }
+  expect((await copied('.msg-assistant .msg-body')).split(/\n+/)).toEqual(['So $E=mc^2$ holds.', 'a = 1', '$x_1$'])
+  expect((await copied('.msg-assistant .code-block')).trim()).toBe('a = 1')
+  await page.evaluate(() => getSelection()?.removeAllRanges())
+})
+
 test('letters typed anywhere go into the message box, unless a dialog is open', async () => {
   const { page } = program
   const written = () => page.locator('.composer textarea').inputValue()

@@ -1,6 +1,7 @@
 import type katex from 'katex'
 import { LateLibrary } from '../../kit/late-library'
 import { escapeHtml } from '../escape-html'
+import { copyFormulas } from './copy-formulas'
 
 export const typesetter = new LateLibrary<typeof katex>(async () => {
   const [{ default: library }] = await Promise.all([
@@ -8,6 +9,7 @@ export const typesetter = new LateLibrary<typeof katex>(async () => {
     import('katex/contrib/mhchem'), // teaches it chemistry: \ce{H2O}
     import('katex/dist/katex.min.css'),
   ])
+  document.addEventListener('copy', copyFormulas)
   return library
 })
 
