@@ -1,12 +1,16 @@
 import type { TextPara, TextRun } from './elements'
 import type { DeckTheme } from './themes'
 
-/** Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, and `` `words` `` are code. */
+/**
+ * Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, and `` `words` `` are code.
+ * `<br>`, as Markdown has it in cells, breaks the line.
+ */
 export function stressRuns(text: string, stressColor?: string, base: Omit<TextRun, 'text'> = {}): TextRun[] {
   const runs = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/).flatMap((piece, i): TextRun[] => {
-    if (i % 2 === 0) return piece ? [{ ...base, text: piece }] : []
-    if (piece.startsWith('`')) return [{ ...base, text: piece.slice(1, -1), mono: true }]
-    return [{ ...base, text: piece.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
+    if (piece.startsWith('`') && i % 2 === 1) return [{ ...base, text: piece.slice(1, -1), mono: true }]
+    const words = piece.replace(/ *<br *\/?> */gi, '\n')
+    if (i % 2 === 0) return words ? [{ ...base, text: words }] : []
+    return [{ ...base, text: words.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
   })
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
 }

@@ -43,6 +43,7 @@ test('stressed words and code become runs of their own; stray marks stay text', 
     { text: ' 2**3', italic: true },
   ])
   expect(stressRuns('')).toEqual([{ text: '' }])
+  expect(stressRuns('a <br> b`<br>`')).toEqual([{ text: 'a\nb' }, { text: '<br>', mono: true }])
 })
 
 test('marks get their place, colour and a face that holds them', () => {

@@ -68,8 +68,9 @@ function pipeRow(line: string): string[] {
     .split('|')
 }
 
+/** A single dash in a cell stands for nothing, unless a colon says how the column is aligned. */
 function isPipeRule(line: string): boolean {
-  return pipeRow(line).every(cell => /^:?-{2,}:?$/.test(cell.trim()))
+  return pipeRow(line).every(cell => /^(?:-{2,}|:-+:?|-+:)$/.test(cell.trim()))
 }
 
 const chartTypes = new Map<unknown, ChartSpec['type']>([

@@ -92,10 +92,15 @@ export function bulletList(value: unknown): BulletItem[] {
   return listOf(value).map(bulletItem).filter(Boolean).slice(0, 24)
 }
 
+/** The slide has marks of its own. */
+function withoutMark(text: string): string {
+  return text.replace(/^(?:(?:[-*]\s|[•·])\s*)+/, '')
+}
+
 function bulletItem(value: unknown): BulletItem {
-  if (!isRecord(value)) return textField(value, 600)
-  const text = textOf(value, 600, 'text', 'point', 'title')
-  const sub = textList(present(value, 'sub', 'subs', 'children'), 6)
+  if (!isRecord(value)) return withoutMark(textField(value, 600))
+  const text = withoutMark(textOf(value, 600, 'text', 'point', 'title'))
+  const sub = textList(present(value, 'sub', 'subs', 'children'), 6).map(withoutMark)
   return text && sub.length > 0 ? { text, sub } : text
 }
 

@@ -71,7 +71,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   },
   metrics: slide => ({
     metrics: entries(present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
-      value: textOf(metric, 24, 'value', 'number'),
+      value: withUnit(textOf(metric, 24, 'value', 'number'), textField(metric.unit, 12)),
       label: textOf(metric, 120, 'label', 'name'),
       note: textField(metric.note, 160),
     })).filter(({ value }) => value),
@@ -173,6 +173,10 @@ function entries<Entry extends object>(
   return listOf(list)
     .slice(0, count)
     .map((entry, i) => compact(read(recordOf(entry), i)))
+}
+
+function withUnit(value: string, unit: string): string {
+  return value && !value.endsWith(unit) ? value + unit : value
 }
 
 function stepsOf(slide: Fields, count: number) {

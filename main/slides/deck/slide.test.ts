@@ -25,6 +25,22 @@ test.each<[string, object, object]>([
     { layout: 'bullets', bullets: ['one', 'two', 'three', '**four** it is', '3.5 % more', '-7 °C'] },
   ],
   [
+    'points that bring their own marks',
+    { bullets: ['• one', { text: '- two', sub: ['* a'] }, '-3 °C'] },
+    { bullets: ['one', { text: 'two', sub: ['a'] }, '-3 °C'] },
+  ],
+  [
+    'numbers with their unit apart',
+    {
+      layout: 'metrics',
+      numbers: [
+        { value: 95, unit: '%' },
+        { value: '8 ms', unit: 'ms' },
+      ],
+    },
+    { metrics: [{ value: '95%' }, { value: '8 ms' }] },
+  ],
+  [
     'a cover by another name',
     { layout: 'Cover', author: ['A', 'B'], date: 2026 },
     { layout: 'title', authors: 'A, B', date: '2026' },
@@ -37,8 +53,14 @@ test.each<[string, object, object]>([
   ['a page with a picture of its own', { html: '<div>x</div>', image: 'i1' }, { layout: 'figure', image: 'i1' }],
   [
     'a Markdown table with an empty corner',
-    { table: '| | b |\n|--|:--:|\n| 1 | 2 |' },
-    { header: ['', 'b'], rows: [['1', '2']] },
+    { table: '| | b |\n|--|:-:|\n| 1 | 2 |\n| - | - |' },
+    {
+      header: ['', 'b'],
+      rows: [
+        ['1', '2'],
+        ['-', '-'],
+      ],
+    },
   ],
   [
     'rows of every form',

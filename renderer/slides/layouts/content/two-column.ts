@@ -1,5 +1,6 @@
 import type { ColumnContent } from '../../../../shared/slides/deck'
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box, SlideElement, TextPara } from '../../../../shared/slides/elements'
+import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText } from '../pieces/fit'
 import { tallest, withGap } from '../pieces/geometry'
@@ -53,7 +54,7 @@ function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext):
   const { x, y, w } = box
   if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: 19, to: 12 }), box, context)
   if (text) {
-    const paras = given(...text.split('\n')).map(words => paragraph(words, context.theme.accent))
+    const paras = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
     return wordsColumn(fitText(context, apart(paras, 10), box, { from: 18, to: 12 }), box, context)
   }
 
@@ -86,6 +87,14 @@ function layoutColumn(content: ColumnContent, box: Box, context: LayoutContext):
     )
   const h = Math.min(sized.h, room.h)
   return captioned({ ...sized, x, y, h }, h)
+}
+
+/** Prose often comes as Markdown, with headings and points. */
+function proseLine(line: string, accent: string): TextPara {
+  const [, sign, words] = /^(#{1,6}\s|[-*]\s|[•·])\s*(.+)/.exec(line) ?? []
+  if (!sign || !words) return paragraph(line, accent)
+  if (!sign.startsWith('#')) return paragraph(words, accent, { bullet: true })
+  return { runs: stressRuns(words, accent, { bold: true }) }
 }
 
 function wordsColumn([block, fits]: Fitted<TextBlock>, box: Box, { theme, warn }: LayoutContext): Column {
