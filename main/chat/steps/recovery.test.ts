@@ -177,7 +177,9 @@ test('a family whose service tools are refused brings its own instead, in the sa
   chat.program.platform.net.fetch = async (_, o) => {
     const body = JSON.parse(String(o?.body))
     refused = true
-    if (body.tools[0].type === 'function') return new Response('data: {"choices":[{"delta":{"content":"ok"}}]}\n\n')
+    if (body.tools[0].type === 'function') {
+      return new Response('data: {"choices":[{"delta":{"content":"ok"},"finish_reason":"stop"}]}\n\n')
+    }
     return new Response('tools.0: unknown type web_search_20250305', { status: 400 })
   }
   const events = await chat.ask('Hi', { tools: true })

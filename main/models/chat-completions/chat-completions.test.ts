@@ -54,6 +54,12 @@ test('what had arrived stays when the connection dies, and the failure says so',
   expect(error).toMatchObject({ message: expect.stringMatching(/ERR_CONNECTION_(CLOSED|RESET)/) })
 })
 
+test('an answer that just stops was cut off, unless the service has said that it is over', async () => {
+  const half = delta({ content: 'Half a' })
+  expect((await read([half])).result.finish).toMatch(/error/)
+  expect((await read(['[DONE]', half])).result.finish).toBeUndefined()
+})
+
 test('a silent service can be stopped', async () => {
   const stop = new AbortController()
   const asked = ask('#say One #hang', { signal: stop.signal, emit: () => stop.abort() })

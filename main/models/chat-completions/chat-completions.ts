@@ -1,7 +1,8 @@
-import { jsonIn } from '../../../shared/values'
+import { isMediaModel } from '../../../shared/models/model-kinds'
+import { fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import type { AnsweredCall, ModelClient } from '../model-call'
 import { parseAnswer } from '../service/responses'
-import { eventData, keepRaw, linesOf } from '../stream/lines'
+import { eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
 import { postCompletion } from './post-completion'
@@ -36,10 +37,16 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
 
 const largestStray = 60 * 1024 * 1024
 
-async function readEvents(response: Response, { result }: AnsweredCall, answer: ChatCompletionsAnswer): Promise<void> {
+async function readEvents(
+  response: Response,
+  { request, result }: AnsweredCall,
+  answer: ChatCompletionsAnswer,
+): Promise<void> {
   // Some services ignore the wish for a stream and send one JSON text under another name.
   let stray: string[] | null = []
   let strayLength = 0
+  let hasBegun = false
+  let isOver = isMediaModel(request.model) // those hardly keep to any form
   for await (const lines of linesOf(response, result)) {
     for (const line of lines) {
       const data = eventData(line)
@@ -47,12 +54,17 @@ async function readEvents(response: Response, { result }: AnsweredCall, answer: 
         stray = null
         const chunk = jsonIn(data)
         if (chunk !== undefined) await answer.read(chunk)
+        hasBegun ||= listOf(fieldsOf(chunk).choices).length > 0
+      } else if (isEnd(line)) {
+        isOver = true
       } else if (stray && strayLength < largestStray) {
         stray.push(line)
         strayLength += line.length
       }
     }
   }
+  // With neither a reason nor a last word, the answer was cut off on its way.
+  if (hasBegun && !isOver) result.finish ??= 'connection_error'
   const whole = stray && jsonIn(stray.join('\n'))
   if (whole) await answer.read(whole)
 }

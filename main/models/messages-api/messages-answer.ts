@@ -23,7 +23,7 @@ export interface MessagesEvent {
   usage?: object
   error?: { type?: string }
   tavrin?: unknown
-  content?: Block[]
+  content?: Block[] | null
   stop_reason?: string
 }
 
@@ -94,6 +94,8 @@ export class MessagesAnswer {
     const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
     for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
     result.blocks = blocks
+    // Every stream says why it ends. One that doesn't was cut off on its way.
+    if (blocks.length > 0) result.finish ??= 'connection_error'
     result.toolCalls = blocks
       .filter(({ type, name }) => type === 'tool_use' && name)
       .map(block => this.toolCallOf(block))
@@ -125,12 +127,12 @@ export class MessagesAnswer {
       throw new HttpError(lookUp(errorStatuses, event.error?.type) ?? 500, JSON.stringify(event))
     },
     /** The whole answer in one piece. */
-    message: ({ content = [], usage, stop_reason }) => {
-      for (const [index, block] of content.entries()) {
+    message: ({ content, usage, stop_reason }) => {
+      for (const [index, block] of (content ?? []).entries()) {
         this.open(index, block)
         this.close(block)
       }
-      this.finish(stop_reason, usage)
+      this.finish(stop_reason ?? 'end_turn', usage)
     },
   }
 

@@ -86,6 +86,12 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
+test('an answer that ends without a reason was cut off', async () => {
+  const start = { type: 'content_block_start', content_block: { type: 'text', text: 'Half a' } }
+  expect((await read([start])).result.finish).toMatch(/error/)
+  expect((await read([{ type: 'message', content: null, stop_reason: 'end_turn' }])).result.finish).toBe('stop')
+})
+
 test('a tool of ours belongs to no tool set, and is forced on the model only when it is asked for', async () => {
   const { result } = await read([
     { type: 'message', content: [{ type: 'tool_use', id: 'x', name: 'f', input: {}, toolset_name: null }] },

@@ -58,6 +58,11 @@ export class LineCutter {
   }
 }
 
+/** The last word of a stream of chat completions. */
+export function isEnd(line: string): boolean {
+  return /^data: *\[DONE\]/.test(line)
+}
+
 /** What a line of server-sent events carries. Null: nothing, or the words "[DONE]", which end no answer. */
 export function eventData(line: string): string | null {
   if (!line.startsWith('data:')) return null
