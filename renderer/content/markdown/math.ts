@@ -16,7 +16,7 @@ export function normalizeMathDelimiters(text: string): string {
 
 const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
 
-const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
+export const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
 const environment = new RegExp(`\\\\begin\\{((?:${mathEnvironments})\\*?)\\}[\\s\\S]*?\\\\end\\{\\1\\}`, 'g')
 
 /** Two backslashes end a row of a formula, and may be followed by the gap to the next one: `\\[4pt]` begins nothing. */

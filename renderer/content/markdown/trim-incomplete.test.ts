@@ -17,6 +17,9 @@ test.each([
   ['first\n$$\nx = 1', 'first\n'],
   ['echo $$ prints it.\n\nThen more', 'echo $$ prints it.\n\nThen more'],
   ['first \\[x', 'first '],
+  ['first\n\\begin{align}\na &= b \\\\', 'first\n'],
+  ['so $\\begin{align}', 'so '],
+  ['the `\\begin{align}` is', 'the `\\begin{align}` is'],
   ['$$a \\\\[4pt] b$$ is', '$$a \\\\[4pt] b$$ is'],
   ['a `$` sign', 'a `$` sign'],
   // Emphasis shows at once, its stars don't.

@@ -1,4 +1,4 @@
-import { looksLikeInlineMath } from './math'
+import { looksLikeInlineMath, mathEnvironments } from './math'
 
 /**
  * Holds back the end of a growing text while it would show as something else than it is going to be: half a link, an
@@ -13,10 +13,12 @@ export function trimIncompleteMarkdown(text: string): string {
   if (count(masked, /\\\[/g) > count(masked, /\\\]/g) && mayGoOn(masked, '\\[')) {
     return text.slice(0, masked.lastIndexOf('\\['))
   }
+  const environment = masked.replace(inlineCode, blank).search(openEnvironment)
+  if (environment >= 0 && mayGoOn(masked, '\\begin')) return trimIncompleteMarkdown(text.slice(0, environment))
   const table = masked.search(tableHead)
   if (table >= 0) return text.slice(0, table)
   const start = masked.lastIndexOf('\n') + 1
-  return text.slice(0, start) + trimLine(text.slice(start), masked.slice(start).replace(/`[^`\n]*`/g, blank))
+  return text.slice(0, start) + trimLine(text.slice(start), masked.slice(start).replace(inlineCode, blank))
 }
 
 /** `masked` is the line with its code blanked out, character for character. */
@@ -36,6 +38,8 @@ function trimLine(line: string, masked: string): string {
   return line
 }
 
+const inlineCode = /`[^`\n]*`/g
+
 /** The head of a code block whose language is still being written, and the end of one that is half there. */
 const openingFence = /(?:^|\n)(?:```|~~~)[^\n]*$/
 const closingFence = /\n[`~]{1,2}$/
@@ -45,6 +49,10 @@ const blockMark = /^\s*(?:[-=+_#>|`~]+|\*|\*{3,}|\d{1,3}[.)]?)\s*$/
 
 /** The first row of a table: words between strokes until the row of dashes under it is complete. */
 const tableHead = /(?<=^|\n)(?<!\|[^\n]*\n)[ \t]*\|[^\n]*(?:\n(?:[ \t]*\|[^\n]*)?)?$/
+
+const openEnvironment = new RegExp(
+  `\\\\begin\\{((?:${mathEnvironments})\\*?)\\}(?![\\s\\S]*\\\\end\\{\\1\\})|\\\\b[a-z]*(?:\\{[a-z]*\\*?)?$`,
+)
 
 const openLink = new RegExp(
   [
