@@ -130,3 +130,13 @@ test('a press goes where it was aimed, and what a killed helper held is lifted b
   await xdotool('key q')
   await expect.poll(notes.typed).toMatch(/q$/)
 })
+
+test('an edge that a window manager has added unseen is no part of the window', async () => {
+  const whole = await windowOf('Notes')
+  const extents = ['-f', '_NET_FRAME_EXTENTS', '32c', '-set', '_NET_FRAME_EXTENTS', '0,0,0,0'] // as if its title were one
+  await apps.run('xprop', '-id', String(whole?.hwnd), ...extents)
+  const seen = await windowOf('Notes')
+  const cut = (seen?.y ?? 0) - (whole?.y ?? 0)
+  expect(cut).toBeGreaterThan(10)
+  expect(seen?.h).toBeLessThanOrEqual((whole?.h ?? 0) - cut)
+})

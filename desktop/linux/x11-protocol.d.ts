@@ -54,7 +54,13 @@ declare module 'x11' {
       window: number,
       done: Callback<{ xPos: number; yPos: number; width: number; height: number; borderWidth: number }>,
     ): void
-    TranslateCoordinates(from: number, to: number, x: number, y: number, done: Callback<{ child: number }>): void
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      done: Callback<{ child: number; destX: number; destY: number }>,
+    ): void
     GetInputFocus(done: Callback<{ focus: number }>): void
     QueryKeymap(done: Callback<Buffer>): void
     GetKeyboardMapping(firstCode: number, count: number, done: Callback<number[][]>): void

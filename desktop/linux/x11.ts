@@ -22,6 +22,7 @@ const atomNames = [
   '_NET_WM_PING',
   '_NET_CLIENT_LIST',
   '_GTK_FRAME_EXTENTS',
+  '_NET_FRAME_EXTENTS',
 ] as const
 
 export type Done<T> = (error: Error | null, answer: T) => void

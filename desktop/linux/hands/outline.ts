@@ -1,16 +1,21 @@
 import type { HelperWindow } from '../../hands'
-import { call, type X11 } from '../x11'
+import { call, numbersOf, type X11 } from '../x11'
 
 type Outline = Pick<HelperWindow, 'x' | 'y' | 'w' | 'h' | 'shape'>
 type Geometry = { xPos: number; yPos: number; width: number; height: number; borderWidth: number }
 
-/** What a child of the root really covers: without the `shadow` that it draws around itself, and without its holes. */
-export async function outlineOf(x11: X11, frame: number, shadow: number[]): Promise<Outline> {
-  const [{ xPos, yPos, width, height, borderWidth }, pieces] = await Promise.all([
-    call<Geometry>(done => x11.client.GetGeometry(frame, done)),
+/** What a child of the root really covers: without the transparent edges around the `window` in it, and without its holes. */
+export async function outlineOf(x11: X11, frame: number, window: number): Promise<Outline> {
+  const geometry = await call<Geometry>(done => x11.client.GetGeometry(frame, done))
+  const { xPos, yPos, width, height, borderWidth } = geometry
+  const [pieces, shadow, margins] = await Promise.all([
     piecesOf(x11, frame),
+    numbersOf(x11, window, x11.atom._GTK_FRAME_EXTENTS),
+    frame === window ? [] : marginsOf(x11, frame, geometry, window),
   ])
-  const [left = 0, right = 0, top = 0, bottom = 0] = shadow
+  const [left = 0, right = 0, top = 0, bottom = 0] = [0, 1, 2, 3].map(
+    side => (shadow[side] ?? 0) + (margins[side] ?? 0),
+  )
   const w = width + 2 * borderWidth - left - right
   const h = height + 2 * borderWidth - top - bottom
   const box = { x: xPos + left, y: yPos + top, w, h }
@@ -22,6 +27,24 @@ export async function outlineOf(x11: X11, frame: number, shadow: number[]): Prom
     height,
   }))
   return { ...box, shape }
+}
+
+/** Some window managers add an unseen edge to their frames, by which the window can be resized. */
+async function marginsOf(x11: X11, frame: number, outer: Geometry, window: number): Promise<number[]> {
+  const { client, atom } = x11
+  const [[left, right = 0, top = 0, bottom = 0], inner, { destX, destY }] = await Promise.all([
+    numbersOf(x11, window, atom._NET_FRAME_EXTENTS),
+    call<Geometry>(done => client.GetGeometry(window, done)),
+    call<{ destX: number; destY: number }>(done => client.TranslateCoordinates(window, frame, 0, 0, done)),
+  ])
+  if (left === undefined) return []
+  const border = inner.borderWidth
+  return [
+    destX - border - left,
+    outer.width - destX - inner.width - border - right,
+    destY - border - top,
+    outer.height - destY - inner.height - border - bottom,
+  ].map(margin => Math.max(0, margin))
 }
 
 async function piecesOf(x11: X11, window: number) {

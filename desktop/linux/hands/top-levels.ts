@@ -127,7 +127,7 @@ export class TopLevels {
     if (!managed && mapState !== viewable) return null
     const hwnd = managed ?? frame
     const [outline, names, title, oldTitle, [state], [owner], pid] = await Promise.all([
-      outlineOf(this.x11, frame, await numbersOf(this.x11, hwnd, atom._GTK_FRAME_EXTENTS)),
+      outlineOf(this.x11, frame, hwnd),
       property(hwnd, atom.WM_CLASS),
       property(hwnd, atom._NET_WM_NAME),
       property(hwnd, atom.WM_NAME),
