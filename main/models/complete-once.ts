@@ -1,7 +1,7 @@
 import { urlHost } from '../../shared/addresses'
 import type { OneShotRequest } from '../../shared/channels/chat'
 import type { ProviderMessage, RequestUsage } from '../../shared/chat'
-import { isClaude5Plus } from '../../shared/models/effort-profiles'
+import { effortProfileFor, isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import { estimateMessageTokens, estimateTokens } from '../../shared/models/token-estimate'
 import { translate } from '../../shared/texts/translate'
@@ -46,15 +46,23 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
   if (preset === 'kilnor' && !(await local.isKilnorReady())) throw new Error(translate('Kilnor 的模型没有加载'))
   const origin = ollamaOrigin(baseURL, preset)
   if (origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
+  const question = preset === 'kilnor' ? request : withRoomToThink(request, preset)
   if (apiStyleOf(providers, request) === 'anthropic') {
     try {
-      return await completeMessages(request, program.platform.net.fetch, timeoutMs)
+      return await completeMessages(question, program.platform.net.fetch, timeoutMs)
     } catch (error) {
       if (!isAccountRelay(baseURL) || !isNativeShapeRefused(error)) throw error
       nativeRefusedModels.add(hostModelKey(baseURL, model))
     }
   }
-  return askChatCompletions(request, services, timeoutMs, preset === 'kilnor' ? local.kilnorRequestFields() : {})
+  return askChatCompletions(question, services, timeoutMs, preset === 'kilnor' ? local.kilnorRequestFields() : {})
+}
+
+/** Thinking counts towards the limit of an answer, and some models think unless they are told not to. */
+function withRoomToThink(request: OneShotRequest, preset: string | undefined): OneShotRequest {
+  const { model, baseURL, maxTokens } = request
+  const thinks = effortProfileFor(model, { baseURL, ...(preset && { preset }) }).default !== 'none'
+  return thinks && maxTokens ? { ...request, maxTokens: maxTokens + 8192 } : request
 }
 
 async function askOllama(

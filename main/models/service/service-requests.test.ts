@@ -21,6 +21,8 @@ test('a single question is answered without the thinking, and booked', async () 
     ['title', 8],
     ['summary', 1],
   ])
+  await ask('#say Hi', { model: 'gpt-5', maxTokens: 50 })
+  expect(service.requests.at(-1)?.body.max_tokens).toBeGreaterThan(5000) // it thinks first
   await expect(ask('#error auth')).rejects.toThrow('API Key 无效或已过期（401）：Incorrect API key provided.')
 })
 
