@@ -21,11 +21,12 @@ import { SendButton } from './SendButton'
 import { SteerQueue } from './SteerQueue'
 import { isRunning, sendActionOf, sendFromComposer } from './send'
 import { useSlashMenu } from './slash-menu'
-import { UltracodeHint, useUltracode } from './ultracode'
+import { useUltracode } from './ultracode'
 import { useModelChoice } from './use-model-choice'
 import { useDictation } from './voice/dictation'
 import { MicButton } from './voice/MicButton'
 import { VoiceStrip } from './voice/VoiceStrip'
+import { WorkflowHint } from './WorkflowHint'
 import './Composer.css'
 
 /** The message box. While an answer is written, what is sent goes into the running turn. */
@@ -76,7 +77,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} model={choice.model} />}
       {dictating && <VoiceStrip voice={voice} />}
-      <UltracodeHint open={ultracode.on} />
+      <WorkflowHint asked={ultracode.on ? 'word' : slash.asksWorkflow ? 'command' : null} choice={choice} />
       {slash.menu}
       {mentions.menu}
       <FoldedStart folded={draft.folded ?? ''} onRemove={() => changeDraft(key, () => ({ folded: undefined }))} />

@@ -263,6 +263,20 @@ test('the word for a workflow counts until the user says that it is only a word'
   expect(await sendWith('use ultracode', { altKey: true })).toBe(false)
 })
 
+test('a workflow is promised only where one can run, and full power is one press away', () => {
+  const promise = () => screen.queryByText(/这个任务交给工作流/)
+  setStoreState(() => ({ draftPower: null }))
+  render(<Composer empty />)
+  type('ultracode: all of it')
+  expect([promise(), screen.queryByText('本机的模型不能运行工作流')]).toEqual([null, expect.anything()])
+  const online = { ...provider, baseURL: 'https://models.test/v1' }
+  act(() => setStoreState(() => ({ settings: { ...settingsDefaults, providers: [online] } })))
+  expect(promise()).toBeNull()
+  fireEvent.click(screen.getByText('这个对话用全力档'))
+  expect(getStoreState().draftPower).toBe('full')
+  expect(promise()).toBeTruthy()
+})
+
 test('Escape in an empty box stops a loop, and pressed twice goes back in the conversation', async () => {
   setStoreState(() => ({ currentId: 'a', crons: { a: { loop: { dynamic: true }, crons: [] } as never } }))
   render(<Composer empty={false} />)

@@ -73,7 +73,9 @@ export function useSlashMenu({ field, text, caret }: SlashMenuOptions) {
       )}
     </TypedMenu>
   )
-  return { menu, onKeyDown: list.onKeyDown }
+  const command = /^\/(\S+)\s/.exec(text)?.[1]
+  const asksWorkflow = workflowsOn && workflows.some(({ name }) => name === command)
+  return { menu, onKeyDown: list.onKeyDown, asksWorkflow }
 }
 
 const sourceNames: Record<SavedWorkflow['source'], string> = {

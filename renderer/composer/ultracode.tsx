@@ -1,8 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
 import type { ModelChoice } from '../../shared/providers'
-import { translate } from '../../shared/texts/translate'
-import { Collapse } from '../kit/Collapse'
 import { hasWorkflows, useStore } from '../state'
 
 /** The word that gives a task to a workflow. */
@@ -35,17 +33,4 @@ function isBackspaceBehindWord({ key, currentTarget }: KeyboardEvent<HTMLTextAre
   const { selectionStart, selectionEnd, value } = currentTarget
   const before = value.slice(0, selectionStart)
   return key === 'Backspace' && selectionStart === selectionEnd && /\bultracode$/i.test(before)
-}
-
-/** Says what the word does, while it does it. */
-export function UltracodeHint({ open }: { open: boolean }) {
-  return (
-    <Collapse open={open}>
-      <p className="ultracode-hint">
-        <b>ultracode</b>
-        {translate('这个任务交给工作流：派出许多子智能体一起做')}
-        <kbd>{translate('Alt+W 取消')}</kbd>
-      </p>
-    </Collapse>
-  )
 }
