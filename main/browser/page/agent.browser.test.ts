@@ -13,7 +13,8 @@ test.concurrent.for([
     'fields tell their kind, value and state, but never a password',
     `<label><input type="checkbox" required> Agree</label><label for="a'b">Mail</label><input id="a'b" type="email" value="a@b.c">
     <input type="password" name="pin" value="1234"><fieldset disabled><input type="submit"></fieldset><input type="range" title="Loud" value="7">
-    <div contenteditable aria-label="Note"><p>Dear  all</p></div><select aria-label="Day">${options(15)}</select>`,
+    <div contenteditable aria-label="Note"><p>Dear  all</p></div><select aria-label="Day">${options(15)}</select>
+    <div role="combobox" aria-label="City">Oslo</div>`,
     `Agree
 [1] checkbox "Agree" (unchecked, required)
 Mail
@@ -22,7 +23,8 @@ Mail
 [4] button "Submit" (submits a form) (disabled)
 [5] slider "Loud" type=range value="7"
 [6] textbox "Note" value="Dear all"
-[7] combobox "Day" value="1" options: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12 | …`,
+[7] combobox "Day" value="1" options: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12 | …
+[8] combobox "City" value="Oslo"`,
   ],
   [
     'what nobody can see or use is left out',

@@ -33,11 +33,11 @@ function valueText(element: HTMLElement, role: string): string {
     if (options.length > listedOptions) listed.push('…')
     return `${quoted(element.selectedOptions[0]?.text, 40)} options: ${listed.join(' | ')}`
   }
-  const value = 'value' in element ? String(element.value ?? '') : ''
+  const value = 'value' in element ? String(element.value ?? '') : undefined
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
   if (typeOf(element) === 'password' && value) return 'value=(hidden)'
-  return quoted(element.isContentEditable ? shownText(element) : value, 120)
+  return quoted(value ?? shownText(element), 120) // lists and editors of a page's own show what they hold
 }
 
 function stateWords(element: HTMLElement, role: string): string[] {
