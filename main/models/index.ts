@@ -26,6 +26,7 @@ export {
   replaceSystemText,
   roughContextTokens,
   stripThinkBlocks,
+  withPlainCallIds,
 } from './messages'
 export { streamMessages } from './messages-api/messages'
 export { serverWebTools } from './messages-api/server-web-tools'

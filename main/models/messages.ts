@@ -75,6 +75,28 @@ export function appendNoThink(messages: readonly ProviderMessage[]): ProviderMes
   })
 }
 
+/** Each service has its own rules for the ids of calls. These nine letters and digits suit them all. */
+export function withPlainCallIds(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  const ids = new Map<unknown, string>()
+  const plain = (id: unknown) => {
+    const own = ids.get(id) ?? `call${String(ids.size).padStart(5, '0')}`
+    ids.set(id, own)
+    return own
+  }
+  return messages.map(message => {
+    if (message.role === 'tool') return { ...message, tool_call_id: plain(message.tool_call_id) }
+    if (message.role !== 'assistant') return message
+    const { tool_calls: calls, _blocks: blocks } = message
+    return {
+      ...message,
+      ...(calls && { tool_calls: calls.map(call => ({ ...call, id: plain(call.id) })) }),
+      ...(blocks && {
+        _blocks: blocks.map(block => (block.type === 'tool_use' ? { ...block, id: plain(block.id) } : block)),
+      }),
+    }
+  })
+}
+
 /** A quick size for decisions on the way: whether to fold, what to leave out. */
 export function roughContextTokens(messages: readonly ProviderMessage[]): number {
   return messages.reduce((sum, message) => {

@@ -104,10 +104,19 @@ test('a task that began with another service goes on without what that one thoug
   const providers = chat.service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
   settings.replace({ ...settings.current, providers })
   const target = { convId: 'conversation', msgId: 'message', variantId: 'variant' }
-  const _blocks = [{ type: 'thinking', thinking: 'Hm', signature: 'foreign' }]
+  const call = { id: 'functions.look:0', name: 'look' }
+  const _blocks = [
+    { type: 'thinking', thinking: 'Hm', signature: 'foreign' },
+    { type: 'tool_use', ...call, input: {} },
+  ]
   const messages: ProviderMessage[] = [
     { role: 'user', content: 'Hi' },
-    { role: 'assistant', content: 'Let me see.', _blocks },
+    {
+      role: 'assistant',
+      content: 'Let me see.',
+      tool_calls: [{ id: call.id, type: 'function', function: { name: call.name, arguments: '{}' } }],
+      _blocks,
+    },
   ]
   const facts = { convId: 'conversation', target, step: 1, taskStart: 0, model: 'm', ask: '', updatedAt: 1 }
   checkpoints.save({ v: 1, requestId: 'old', messages, ...facts })
@@ -123,6 +132,9 @@ test('a task that began with another service goes on without what that one thoug
     [true, false],
     [false, true],
   ])
+  // Nor do its ids have to suit everybody.
+  for (const body of sent)
+    expect(body.match(/"(tool_use_)?id":"[^"]*"/g)).toEqual(['"id":"call00000"', '"tool_use_id":"call00000"'])
 })
 
 test('a service that drops the wish for thinking is noticed once', async () => {

@@ -1,5 +1,6 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import { withPlainCallIds } from '../../models'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from '../state/running-turn'
@@ -45,7 +46,8 @@ export function resumeTask(turn: RunningTurn): void {
   }
   checkpoints.drop(request.resume)
   turn.resumed = left.resumed ?? 1
-  const messages = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
+  const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
+  const messages = left.model === request.model ? whole : withPlainCallIds(whole)
   turn.taskStart = Math.min(left.taskStart, messages.length)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
   turn.messages = withNote(messages)
