@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
 import { isLocalEndpoint } from '../../shared/models/endpoints'
+import { isMediaModel } from '../../shared/models/model-kinds'
 import { resolvePowerProfile } from '../../shared/power'
 import type { ModelChoice } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { Collapse } from '../kit/Collapse'
 import { useLingerValue } from '../kit/use-linger'
-import { composerTextBus, currentPowerMode, setPowerMode, useStore } from '../state'
+import { composerTextBus, currentPowerMode, hasWorkflows, isUltracodeOn, setPowerMode, useStore } from '../state'
 
 interface WorkflowHintProps {
   /** The message asks for a workflow: by the word that means any, or by the command of a saved one. */
@@ -15,8 +16,9 @@ interface WorkflowHintProps {
 
 /** Says what the word does, or what keeps workflows from running. */
 export function WorkflowHint({ asked, choice }: WorkflowHintProps) {
+  const always = useStore(state => isUltracodeOn(state) && hasWorkflows(state))
   const obstacle = useObstacle(choice)
-  const hint = asked && (obstacle ?? (asked === 'word' ? 'word' : null))
+  const hint = asked || always ? (obstacle ?? (asked === 'word' ? 'word' : null)) : null
   const shown = useLingerValue(hint)
   return (
     <Collapse open={hint !== null}>
@@ -59,7 +61,7 @@ const hints: Record<Hint, () => ReactNode> = {
 function useObstacle(choice: ModelChoice | undefined): Obstacle | null {
   const settings = useStore(state => state.settings)
   const mode = useStore(currentPowerMode) ?? undefined
-  if (!settings || !choice) return null
+  if (!settings || !choice || isMediaModel(choice.model.id)) return null
   const { provider, model } = choice
   if (isLocalEndpoint(provider.baseURL, provider.preset)) return 'local'
   const agentsIn = (own: typeof mode) => resolvePowerProfile(settings, own, provider, model).agents

@@ -265,15 +265,19 @@ test('the word for a workflow counts until the user says that it is only a word'
 
 test('a workflow is promised only where one can run, and full power is one press away', () => {
   const promise = () => screen.queryByText(/这个任务交给工作流/)
-  setStoreState(() => ({ draftPower: null }))
+  setStoreState(() => ({ draftPower: null, draftUltracode: false }))
   render(<Composer empty />)
   type('ultracode: all of it')
   expect([promise(), screen.queryByText('本机的模型不能运行工作流')]).toEqual([null, expect.anything()])
   const online = { ...provider, baseURL: 'https://models.test/v1' }
   act(() => setStoreState(() => ({ settings: { ...settingsDefaults, providers: [online] } })))
   expect(promise()).toBeNull()
+  type('all of it')
+  act(() => setStoreState(() => ({ draftUltracode: true }))) // for every task
   fireEvent.click(screen.getByText('这个对话用全力档'))
   expect(getStoreState().draftPower).toBe('full')
+  expect(promise()).toBeNull()
+  type('ultracode: all of it')
   expect(promise()).toBeTruthy()
 })
 
