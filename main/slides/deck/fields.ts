@@ -84,8 +84,12 @@ export function linesText(value: unknown, limit = 600): string {
   return textField(Array.isArray(value) ? textList(value, 8).join('\n') : value, limit)
 }
 
+const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s
+
+/** Also from between the fences in which an answer would have it. */
 export function codeText(value: unknown): string {
-  return typeof value === 'string' ? value.slice(0, 120_000) : ''
+  const code = typeof value === 'string' ? value.slice(0, 120_000) : ''
+  return fenced.exec(code)?.[1] ?? code
 }
 
 export function bulletList(value: unknown): BulletItem[] {

@@ -40,6 +40,7 @@ test.each<[string, object, object]>([
     },
     { metrics: [{ value: '95%' }, { value: '8 ms' }] },
   ],
+  ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
     'a cover by another name',
     { layout: 'Cover', author: ['A', 'B'], date: 2026 },
