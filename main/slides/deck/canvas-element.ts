@@ -20,7 +20,7 @@ import {
   type Fields,
   given,
   integerIn,
-  linesText,
+  linesOfField,
   numberOf,
   pageCoordinate,
   present,
@@ -188,7 +188,7 @@ const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
     return { fill, border, borderWidth }
   },
   text(element, place) {
-    const text = ['text', 'content', 'label', 'value'].map(name => linesText(element[name], 4000)).find(Boolean) ?? ''
+    const text = linesOfField(element, 4000, 'text', 'content', 'label', 'value')
     if (!text) place.fault('its text is missing')
     const weight = given(element, 'weight', 'fontWeight')
     return {

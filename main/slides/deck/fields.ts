@@ -84,6 +84,11 @@ export function linesText(value: unknown, limit = 600): string {
   return textField(Array.isArray(value) ? textList(value, 8).join('\n') : value, limit)
 }
 
+/** Like `textOf`, for words that come as a list as often as in one text. */
+export function linesOfField(fields: Fields, limit: number, ...names: string[]): string {
+  return names.map(name => linesText(fields[name], limit)).find(Boolean) ?? ''
+}
+
 const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s
 
 /** Also from between the fences in which an answer would have it. */

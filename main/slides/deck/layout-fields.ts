@@ -10,6 +10,7 @@ import {
   compact,
   type Fields,
   integerIn,
+  linesOfField,
   linesText,
   listOf,
   present,
@@ -94,7 +95,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   cards: (slide, place) => ({
     cards: entries(present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name'),
-      text: textOf(card, 400, 'text', 'description', 'desc'),
+      text: linesOfField(card, 400, 'text', 'description', 'desc', 'points', 'bullets', 'items'),
       tag: textOf(card, 24, 'tag', 'label'),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
@@ -182,7 +183,7 @@ function withUnit(value: string, unit: string): string {
 function stepsOf(slide: Fields, count: number) {
   const steps = entries(present(slide, 'steps', 'items', 'stages'), count, 'label', step => ({
     label: textOf(step, 120, 'label', 'title', 'name', 'date'),
-    text: textOf(step, 300, 'text', 'description', 'desc'),
+    text: linesOfField(step, 300, 'text', 'description', 'desc', 'points', 'items'),
   }))
   return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
 }

@@ -42,6 +42,21 @@ test.each<[string, object, object]>([
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
+    'cards with points instead of a text',
+    {
+      cards: [
+        { title: 'a', points: ['b', 'c'] },
+        { title: 'd', text: ['e'] },
+      ],
+    },
+    {
+      cards: [
+        { title: 'a', text: 'b\nc' },
+        { title: 'd', text: 'e' },
+      ],
+    },
+  ],
+  [
     'a cover by another name',
     { layout: 'Cover', author: ['A', 'B'], date: 2026 },
     { layout: 'title', authors: 'A, B', date: '2026' },
