@@ -109,7 +109,7 @@ export function looksLikeInlineMath(content: string): boolean {
   const text = content.trim()
   if (text === '') return false
   if (/[\\^_{}=<>]/.test(text)) return true
-  if (text !== content) return false
+  if (text !== content) return /^\s[a-z]{1,2}(?:\([a-z]\))?\s$/i.test(content) // "$ n $"
   if (/[\u3400-\u9fff\uff00-\uffef]/.test(text)) return false
   return !(/^\d/.test(text) && /\s/.test(text))
 }
