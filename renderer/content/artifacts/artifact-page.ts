@@ -4,6 +4,7 @@ import { escapeHtml } from '../escape-html'
 import type { Artifact } from './artifact'
 import diagramStyle from './diagram-page.css?raw'
 import diagramScript from './diagram-page.js?raw'
+import { withQuotedLabels } from './quoted-labels'
 
 /** The artifact as a page of its own. */
 export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>, dark: boolean): string {
@@ -21,7 +22,11 @@ function page(head: string, body: string): string {
 }
 
 function diagramPage(code: string, dark: boolean): string {
-  const settings = JSON.stringify({ dark, syntaxError: translate('图表语法有误：') }).replaceAll('<', '\\u003c')
+  const secondTry = withQuotedLabels(code)
+  const settings = JSON.stringify({ dark, secondTry, syntaxError: translate('图表语法有误：') }).replaceAll(
+    '<',
+    '\\u003c',
+  )
   const button = (id: string, text: string, tip: string) =>
     `<button id="${id}" title="${escapeHtml(translate(tip))}">${text}</button>`
   const bar = button('out', '−', '缩小') + button('fit', '100%', '适应窗口') + button('in', '+', '放大')

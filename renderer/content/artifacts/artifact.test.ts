@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { detectArtifactKind, guessArtifactTitle } from './artifact'
+import { withQuotedLabels } from './quoted-labels'
 
 const lines = (count: number) => Array.from({ length: count }, () => '<p>').join('\n')
 
@@ -24,4 +25,13 @@ test.each([
   ['mermaid', 'graphic', '图表'],
 ] as const)('%s %j is called %s', (kind, code, title) => {
   expect(guessArtifactTitle(kind, code)).toBe(title)
+})
+
+test.each([
+  ['A[Train (GPU)] --> B{ok? f(x)}', 'A["Train (GPU)"] --> B{"ok? f(x)"}'],
+  ['A["f(x)"] -->|g(x)| B((a(1)))', 'A["f(x)"] -->|"g(x)"| B(("a(1)"))'],
+  ['A[say "x"]:::red', 'A["say #quot;x#quot;"]:::red'],
+  ['subgraph Train (GPU)\nend', 'subgraph "Train (GPU)"\nend'],
+])('%j in a flow chart is written as %j', (code, quoted) => {
+  expect(withQuotedLabels(`graph TD\n${code}`)).toBe(`graph TD\n${quoted}`)
 })

@@ -72,8 +72,15 @@
     showFault(String(error))
     return
   }
+  const draw = () => mermaid.run({ querySelector: '.mermaid' })
   try {
-    await mermaid.run({ querySelector: '.mermaid' })
+    await draw().catch(async error => {
+      const code = document.createElement('pre')
+      code.className = 'mermaid'
+      code.textContent = settings.secondTry
+      stage.replaceChildren(code)
+      await draw().catch(() => Promise.reject(error)) // which speaks of the code as it was written
+    })
   } catch (error) {
     showFault(`${settings.syntaxError}\n${error.message ?? error}`)
     return
