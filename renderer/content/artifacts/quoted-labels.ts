@@ -2,9 +2,9 @@ const shapes = ['[[ ]]', '[( )]', '([ ])', '(( ))', '{{ }}', '[ ]', '( )', '{ }'
 
 const exactly = (signs = '') => signs.replace(/./g, '\\$&')
 
-/** Texts in quotation marks, and labels in the shape of their node, which reach up to where the node ends. */
-const nodes = new RegExp(
-  `"[^"\\n]*"|(?<=\\w|[^\\0-\\x7f])(?:${shapes
+/** What is in quotation marks, labels of lines, and those in the shape of their node, which go up to where it ends. */
+const labels = new RegExp(
+  `"[^"\\n]*"|\\|[^|"\\n]+\\||(?<=\\w|[^\\0-\\x7f])(?:${shapes
     .map(([open, close]) => `${exactly(open)}(?!")(.+?)${exactly(close)}(?=\\s*(?:$|[-=~<&;]|:::))`)
     .join('|')})`,
   'gm',
@@ -18,10 +18,10 @@ export function withQuotedLabels(code: string): string {
   if (!/^\s*(?:graph|flowchart)\b/.test(code)) return code
   const quoted = (label: string) => `"${label.trim().replaceAll('"', '#quot;')}"`
   return code
-    .replace(nodes, (all, ...labels: (string | undefined)[]) => {
-      const shape = shapes.findIndex((_, i) => labels[i])
-      return shape < 0 ? all : (shapes[shape] ?? []).join(quoted(labels[shape] ?? ''))
+    .replace(labels, (all, ...inShapes: (string | undefined)[]) => {
+      if (all.startsWith('|')) return `|${quoted(all.slice(1, -1))}|`
+      const shape = shapes.findIndex((_, i) => inShapes[i])
+      return shape < 0 ? all : (shapes[shape] ?? []).join(quoted(inShapes[shape] ?? ''))
     })
-    .replace(/\|([^|"\n]+)\|/g, (_, label: string) => `|${quoted(label)}|`)
     .replace(/^(\s*subgraph\s+)([^["\n]*\([^["\n]*)$/gm, (_, start: string, title: string) => start + quoted(title))
 }
