@@ -22,11 +22,13 @@ export {
   appendUserText,
   lastUserText,
   lastUserTextWithNotes,
+  noThought,
   parseToolArguments,
   replaceSystemText,
   roughContextTokens,
   stripThinkBlocks,
   withPlainCallIds,
+  withThoughts,
 } from './messages'
 export { streamMessages } from './messages-api/messages'
 export { serverWebTools } from './messages-api/server-web-tools'
@@ -47,6 +49,7 @@ export {
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
+  isThoughtDemanded,
   isToolsDemanded,
   isToolsUnsupported,
   nativeRefusedModels,

@@ -75,6 +75,15 @@ export function appendNoThink(messages: readonly ProviderMessage[]): ProviderMes
   })
 }
 
+/** In the place of thinking: once a model thinks, some services refuse a call that it made without. */
+export const noThought = ' '
+
+export function withThoughts(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  return messages.map(message =>
+    message.role === 'assistant' ? { ...message, reasoning_content: message.reasoning_content || noThought } : message,
+  )
+}
+
 /** Each service has its own rules for the ids of calls. These nine letters and digits suit them all. */
 export function withPlainCallIds(messages: readonly ProviderMessage[]): ProviderMessage[] {
   const ids = new Map<unknown, string>()

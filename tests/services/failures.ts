@@ -22,6 +22,10 @@ export const failures = {
   ),
   call: failure(400, "Failed to call a function. Please adjust your prompt. See 'failed_generation' for more details."),
   thinkingField: failure(400, "'messages.1' : property 'reasoning_content' is unsupported"),
+  noThought: failure(
+    400,
+    'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
+  ),
   signature: failure(400, 'Function call is missing a thought_signature in functionCall parts.'),
   maxTokens: failure(
     400,

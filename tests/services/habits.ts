@@ -39,6 +39,14 @@ export const habits = new Map<string, Habit>([
     { refuses: ({ messages, tools }) => !tools && messages.some(message => 'tool_calls' in message) && 'noTools' },
   ],
   [
+    // Wants to see a thought beside each of its calls, also when it had none.
+    'practice-ponderer',
+    {
+      refuses: ({ messages }) =>
+        messages.some(message => 'tool_calls' in message && !message.reasoning_content) && 'noThought',
+    },
+  ],
+  [
     // Signs its calls, and goes on only from calls that bear its signatures.
     'practice-signer',
     {

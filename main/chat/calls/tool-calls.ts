@@ -1,7 +1,7 @@
 import type { AssistantMessage, ToolMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
-import { parseToolArguments } from '../../models'
+import { noThought, parseToolArguments } from '../../models'
 import { approveMediaBatch, makesMedia } from '../media/media-batch'
 import { replaceSlidePictures, showPictures } from '../media/shown-pictures'
 import type { RunningTurn } from '../state/running-turn'
@@ -15,7 +15,7 @@ import { featureOfStep } from './usage-feature'
 /** Runs what the model asked for and gives it the results. */
 export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const { toolCalls } = result
-  turn.messages = [...turn.messages, callingMessage(result)]
+  turn.messages = [...turn.messages, callingMessage(turn, result)]
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.claim = null
@@ -40,8 +40,9 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   return checkBudget(turn)
 }
 
-function callingMessage(result: StepResult): AssistantMessage {
+function callingMessage({ messages }: RunningTurn, result: StepResult): AssistantMessage {
   const { content, reasoning, reasoningField, toolCalls, blocks, signed } = result
+  const thoughtBefore = messages.some(message => message.role === 'assistant' && message.reasoning_content)
   return {
     role: 'assistant',
     content: content || null,
@@ -52,7 +53,7 @@ function callingMessage(result: StepResult): AssistantMessage {
       function: { name, arguments: (parseToolArguments(text) && text) || '{}' },
       ...(toolset && { _toolset: toolset }),
     })),
-    ...(reasoningField && { [reasoningField]: reasoning }),
+    ...(reasoningField ? { [reasoningField]: reasoning } : thoughtBefore && { reasoning_content: noThought }),
     ...(blocks?.length && { _blocks: blocks }),
     ...(signed && { _signed: signed }),
   }

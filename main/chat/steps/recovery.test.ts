@@ -244,6 +244,19 @@ test.each([
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
 })
 
+test('a model that has to see a thought beside every call gets one, and is refused once at most', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  for (const [first, requests] of [
+    ['#think Hm.', 3],
+    ['', 4],
+  ] as const) {
+    const before = chat.service.requests.length
+    const script = `${first} #call look {"at": 1} #then #call look {"at": 2} #then #say Seen.`
+    expect(textIn(await chat.ask(script, { model: 'practice-ponderer' }))).toBe('Seen.')
+    expect(chat.service.requests.length - before).toBe(requests)
+  }
+})
+
 test.each(['practice-signer', 'practice-renamer'])('%s gets back at every step what it sent', async model => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
   const script = '#think Hm. #call look {"at": 1} #call look {"at": 2} #then #call look {"at": 3} #then #say Seen.'

@@ -22,6 +22,7 @@ import {
   isOneToolFaulted,
   isServerToolRefused,
   isStreamOptionsRefused,
+  isThoughtDemanded,
   isToolsDemanded,
   isToolsUnsupported,
   isTransientError,
@@ -36,6 +37,7 @@ import {
   serverErrorText,
   technicalReason,
   withoutReasoningEffort,
+  withThoughts,
 } from '../../models'
 import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
@@ -162,6 +164,14 @@ const waysOut: WayOut[] = [
     log('thinking of another model refused by', ...where(turn), '— going on without any')
     turn.think = undefined
     turn.messages = turn.messages.map(message => (hasBlocks(message) ? { ...message, _blocks: [] } : message))
+    return 'again'
+  },
+
+  function thoughtDemanded(turn, _, error) {
+    const isMissing = (message: ProviderMessage) => message.role === 'assistant' && !message.reasoning_content
+    if (!isThoughtDemanded(error) || !turn.messages.some(isMissing)) return null
+    log('thinking beside every call demanded by', ...where(turn))
+    turn.messages = withThoughts(turn.messages)
     return 'again'
   },
 

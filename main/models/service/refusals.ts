@@ -69,6 +69,11 @@ export const isOldThinkingRefused = refusal(
   [400, 422],
   /invalid .{0,3}signature.{0,20}thinking|expected .{0,3}thinking/i,
 )
+/** A call in the messages has no thinking beside it. */
+export const isThoughtDemanded = refusal(
+  [400, 422],
+  /reasoning_content\W.{0,60}(missing|passed back)|missing \W?reasoning_content/i,
+)
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 
