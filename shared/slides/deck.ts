@@ -97,8 +97,8 @@ export interface LayoutFields {
   /** `current`: the part about to start, from 1. */
   agenda: { items: string[]; current?: number }
   section: { title: string; subtitle?: string; number?: string }
-  /** `kicker`: one takeaway line at the bottom. */
-  bullets: { title: string; bullets: BulletItem[]; kicker?: string }
+  /** `kicker`: one takeaway line at the bottom. A figure stands beside the points. */
+  bullets: { title: string; bullets: BulletItem[]; kicker?: string } & FigureContent
   statement: { statement: string; source?: string }
   figure: { title: string; caption?: string; bullets: BulletItem[] } & FigureContent
   'two-column': { title: string; left: ColumnContent; right: ColumnContent; leftTitle?: string; rightTitle?: string }

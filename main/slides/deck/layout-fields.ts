@@ -38,7 +38,8 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     return { items, current: integerIn(slide.current, 1, items.length) }
   },
   section: slide => ({ subtitle: textField(slide.subtitle, 300), number: textField(slide.number, 6) }),
-  bullets: slide => ({
+  bullets: (slide, place) => ({
+    ...normalizeFigureContent(slide, place),
     bullets: bulletList(present(slide, 'bullets', 'points', 'items', 'content')),
     kicker: kickerOf(slide),
   }),

@@ -56,6 +56,8 @@ test.each<[string, object, object]>([
       ],
     },
   ],
+  ['points with a picture', { bullets: ['a'], image: 'i1' }, { layout: 'bullets', image: 'i1' }],
+  ['a cover with a picture', { layout: 'title', image: 'i1' }, { background: 'i1' }],
   [
     'a cover by another name',
     { layout: 'Cover', author: ['A', 'B'], date: 2026 },

@@ -49,7 +49,7 @@ export function normalizeSlide(value: unknown, number: number, errors: string[],
     layout,
     title: textField(written.title, 300),
     ...own,
-    background: withBackground.includes(layout) ? place.at('background').picture(written.background) : undefined,
+    background: place.at('background').picture(present(written, ...(backgroundFields[layout] ?? []))),
     notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
     build: written.build === true || undefined,
     transition: oneOf(slideTransitions, written.transition),
@@ -59,7 +59,19 @@ export function normalizeSlide(value: unknown, number: number, errors: string[],
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
 
-const withBackground: SlideLayout[] = ['title', 'section', 'statement', 'quote', 'end', 'html', 'canvas']
+/** Where there is no other place for it, a picture fills the page. */
+const behindWords = ['background', 'image', 'picture']
+
+const backgroundFields: Partial<Record<SlideLayout, string[]>> = {
+  title: behindWords,
+  section: behindWords,
+  statement: behindWords,
+  quote: behindWords,
+  end: ['background'],
+  html: ['background'],
+  canvas: ['background'],
+}
+
 const titleOptional: SlideLayout[] = [
   'statement',
   'agenda',

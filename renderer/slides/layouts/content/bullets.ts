@@ -1,6 +1,7 @@
 import type { Layout } from '../context'
 import { clipped, fitBullets } from '../pieces/fit'
 import { bottomOf, withGap } from '../pieces/geometry'
+import { pickMedia, placeMedia } from '../pieces/media'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { textAt } from '../pieces/text'
@@ -17,11 +18,14 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     textAt('Takeaway', kicker, panel.x + 24, panel.y + 13, theme.text),
   ]
 
-  const above = { ...room, h: room.h - withGap(26 + 18, kicker) }
+  const media = pickMedia(slide)
+  const w = media ? Math.round(room.w * 0.58) : room.w
+  const above = { ...room, w, h: room.h - withGap(26 + 18, kicker) }
+  const figure = media && placeMedia(media, { ...above, x: room.x + w + 32, w: room.w - w - 32 }, context)
   const [points, fits] = fitBullets(context, slide.bullets, above, { from: 21, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
   else if (count > 7)
     warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
   const content = textAt('Content', clipped(points, above), room.x, room.y, theme.text)
-  return { els: layers(title, withStep(count + 1, context, takeaway), content) }
+  return { els: layers(title, withStep(count + 1, context, takeaway), figure, content) }
 }
