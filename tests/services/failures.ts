@@ -22,6 +22,8 @@ export const failures = {
   ),
   call: failure(400, "Failed to call a function. Please adjust your prompt. See 'failed_generation' for more details."),
   thinkingField: failure(400, "'messages.1' : property 'reasoning_content' is unsupported"),
+  streamOnly: failure(400, 'This model only support stream mode, please enable the stream parameter.'),
+  thinksAloud: failure(400, 'parameter.enable_thinking must be set to false for non-streaming calls'),
   noThought: failure(
     400,
     'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',

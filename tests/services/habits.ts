@@ -46,6 +46,8 @@ export const habits = new Map<string, Habit>([
         messages.some(message => 'tool_calls' in message && !message.reasoning_content) && 'noThought',
     },
   ],
+  ['practice-streamer', { refuses: ({ stream }) => !stream && 'streamOnly' }],
+  ['practice-thinker', { refuses: ({ stream, enable_thinking: on }) => !stream && on !== false && 'thinksAloud' }],
   [
     // Signs its calls, and goes on only from calls that bear its signatures.
     'practice-signer',

@@ -4,11 +4,13 @@ import type { HttpError } from '../errors/http-error'
 import {
   hostModelKey,
   isMaxTokensRefused,
+  isStreamDemanded,
   isTemperatureRefused,
   longestAnswerIn,
   longestAnswers,
   noMaxTokensModels,
   noTemperatureModels,
+  streamOnlyModels,
 } from './refusals'
 import { jsonBody } from './request-body'
 import { refusalOf } from './responses'
@@ -37,7 +39,7 @@ interface Address {
 
 /**
  * Sends a request of a turn, a single question or a check. Throws `HttpError` for what the service refuses, except for
- * limits and a temperature that this model doesn't take: those are changed, now and from then on.
+ * limits, a temperature and a whole answer that this model doesn't take: those are changed, now and from then on.
  */
 export async function postRequest(address: Address, body: RequestBody, sending: Sending): Promise<Response> {
   const { baseURL, url, headers } = address
@@ -49,7 +51,7 @@ export async function postRequest(address: Address, body: RequestBody, sending: 
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
-      ...(body.stream && { Accept: 'text/event-stream, application/json' }),
+      ...(sent.stream && { Accept: 'text/event-stream, application/json' }),
       ...headers,
       ...json.headers,
     },
@@ -70,6 +72,7 @@ function acceptable({ max_tokens, temperature, thinking, ...others }: RequestBod
   const budget = thinking?.budget_tokens
   return {
     ...others,
+    ...(streamOnlyModels.has(key) && { stream: true }),
     ...(max_tokens !== undefined && { [limitName]: Math.min(max_tokens, longest) }),
     ...(temperature !== undefined && !noTemperatureModels.has(key) && { temperature }),
     // Thinking counts towards the limit, and has to leave room for the answer.
@@ -85,6 +88,7 @@ function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean 
   if (longest < Number(sent.max_tokens ?? sent.max_completion_tokens)) longestAnswers.set(key, longest)
   else if (sent.max_tokens !== undefined && isMaxTokensRefused(refusal)) noMaxTokensModels.add(key)
   else if (sent.temperature !== undefined && isTemperatureRefused(refusal)) noTemperatureModels.add(key)
+  else if (!sent.stream && isStreamDemanded(refusal)) streamOnlyModels.add(key)
   else return false
   return true
 }

@@ -26,6 +26,8 @@ export const noMaxTokensModels = new Set<string>()
 export const longestAnswers = new Map<string, number>()
 /** Any temperature but the usual one. */
 export const noTemperatureModels = new Set<string>()
+/** Answers that don't come in a stream. */
+export const streamOnlyModels = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
 export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */
@@ -43,6 +45,11 @@ export const isCacheMarkRefused = refusal([400, 422], /cache_control/i)
 export const isStreamOptionsRefused = refusal([400, 422], /stream_options|include_usage/i)
 export const isMaxTokensRefused = refusal([400, 422], /max_tokens.*\buse\b.{0,10}max_completion_tokens/i)
 export const isTemperatureRefused = refusal([400, 422], /temperature\W{0,3}.{0,30}(not support|deprecated|\bonly\b)/i)
+/** Some let a model think only in a stream, and it thinks unless it is told not to. */
+export const isStreamDemanded = refusal(
+  [400, 422],
+  /only supports? stream|stream must be (set to )?true|enable_thinking must be .{0,20} non-streaming/i,
+)
 export const isServerToolRefused = refusal([400, 404, 422], /web_(search|fetch)_20\d{6}|server[_ ]tool/i)
 export const isComputerToolsetRefused = refusal(
   [400, 404, 422],

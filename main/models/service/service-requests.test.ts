@@ -73,6 +73,23 @@ test('a model that takes no temperature and no such long answers is asked in its
   ])
 })
 
+test.each(['practice-streamer', 'practice-thinker'])(
+  'a single question suits %s from the second try on',
+  async model => {
+    const { page, service } = await startChat()
+    const question = {
+      baseURL: service.remoteURL,
+      apiKey: 'key',
+      model,
+      messages: [{ role: 'user', content: '#say Hi' }],
+    }
+    for (const requests of [2, 3]) {
+      expect(await page.invoke('chat:complete', question)).toBe('Hi')
+      expect(service.requests).toHaveLength(requests)
+    }
+  },
+)
+
 test('services list their models', async () => {
   const { page, service } = await startChat()
   const list = (baseURL: string, apiKey = 'key') => page.invoke('models:list', { baseURL, apiKey })
