@@ -164,7 +164,7 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   if (captioned) return compact({ ...captioned, caption: textField(column.caption, 300) })
   if (column.chart) {
     const chart = normalizeChart(column.chart, place)
-    return chart ? { chart } : { text: '' }
+    return chart ? compact({ chart, caption: textField(column.caption, 300) }) : { text: '' }
   }
   const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
     .map(cardLine)

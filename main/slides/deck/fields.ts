@@ -46,7 +46,7 @@ export function linesOf(text: string): string[] {
 }
 
 export function entryText(entry: unknown, limit = 1000): string {
-  return isRecord(entry) ? textOf(entry, limit, 'text', 'title') : textField(entry, limit)
+  return isRecord(entry) ? textOf(entry, limit, 'text', 'title', 'label', 'name', 'heading') : textField(entry, limit)
 }
 
 export function textList(value: unknown, count = 40, limit = 1000): string[] {
@@ -108,16 +108,21 @@ function withoutMark(text: string): string {
 
 function bulletItem(value: unknown): BulletItem {
   if (!isRecord(value)) return withoutMark(textField(value, 600))
-  const text = withoutMark(textOf(value, 600, 'text', 'point', 'title'))
-  const sub = textList(present(value, 'sub', 'subs', 'children'), 6).map(withoutMark)
+  const words = textOf(value, 600, 'text', 'point')
+  const named = textOf(value, 120, 'title', 'heading', 'label', 'name')
+  const text = withoutMark(words && !named ? words : cardLine({ ...value, text: words }))
+  const sub = textList(present(value, 'sub', 'subs', 'children', 'items', 'bullets', 'points'), 6).map(withoutMark)
   return text && sub.length > 0 ? { text, sub } : text
 }
+
+/** What models call the words under a heading, besides "text". */
+export const bodyNames = ['description', 'desc', 'content', 'body']
 
 /** A card, metric or step where only a point has room. */
 export function cardLine(value: unknown): string {
   if (!isRecord(value)) return textField(value, 600)
   const head = textOf(value, 120, 'value', 'title', 'label', 'heading', 'name')
-  const body = textOf(value, 400, 'text', 'label', 'description', 'desc', 'note')
+  const body = textOf(value, 400, 'text', 'label', ...bodyNames, 'note')
   if (!head || !body || head === body) return head || body
   return `**${head}**${hasChinese(head + body) ? '：' : ' — '}${body}`
 }

@@ -5,7 +5,9 @@ import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { checkHtmlMedia } from './deck-media'
 import {
+  bodyNames,
   bulletList,
+  cardLine,
   codeText,
   compact,
   type Fields,
@@ -50,7 +52,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   figure: (slide, place) => ({
     ...normalizeFigureContent(slide, place),
     caption: textField(slide.caption, 400),
-    bullets: bulletList(slide.bullets).slice(0, 6),
+    bullets: bulletList(present(slide, 'bullets', 'points', 'items')).slice(0, 6),
   }),
   'two-column': (slide, place) => ({
     left: normalizeColumnContent(slide.left, place.at('left')),
@@ -61,7 +63,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   comparison: slide => ({
     columns: entries(present(slide, 'columns', 'options'), 3, null, column => ({
       heading: textOf(column, 120, 'heading', 'title', 'name'),
-      points: textList(present(column, 'points', 'bullets', 'items'), 8),
+      points: textList(present(column, 'points', 'bullets', 'items', 'text', ...bodyNames), 8),
       good: column.good === true || column.highlight === true || undefined,
     })).filter(({ heading, points }) => heading || points.length > 0),
   }),
@@ -74,14 +76,14 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   metrics: slide => ({
     metrics: entries(present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
       value: withUnit(textOf(metric, 24, 'value', 'number'), textField(metric.unit, 12)),
-      label: textOf(metric, 120, 'label', 'name'),
-      note: textField(metric.note, 160),
+      label: textOf(metric, 120, 'label', 'name', 'title'),
+      note: textOf(metric, 160, 'note', ...bodyNames),
     })).filter(({ value }) => value),
     caption: captionOf(slide),
   }),
   equation: slide => ({
     equation: textOf(slide, 3000, 'equation', 'latex', 'formula'),
-    where: entries(present(slide, 'where', 'symbols'), 8, null, entry => ({
+    where: entries(symbolsOf(present(slide, 'where', 'symbols')), 8, null, entry => ({
       symbol: textOf(entry, 200, 'symbol', 'sym'),
       meaning: textOf(entry, 300, 'meaning', 'desc', 'description'),
     })).filter(({ symbol }) => symbol),
@@ -91,12 +93,12 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     const chart = normalizeChart(slide.chart || slide, place)
     return chart && { chart, takeaway: textOf(slide, 300, 'takeaway', 'kicker'), caption: captionOf(slide) }
   },
-  timeline: slide => stepsOf(slide, 7),
+  timeline: slide => stepsOf(slide, 7, withDateFirst),
   pipeline: slide => stepsOf(slide, 8),
   cards: (slide, place) => ({
     cards: entries(present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name'),
-      text: linesOfField(card, 400, 'text', 'description', 'desc', 'points', 'bullets', 'items'),
+      text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
       tag: textOf(card, 24, 'tag', 'label'),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
@@ -107,7 +109,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     goalLabel: textOf(slide, 40, 'goalLabel', 'goal_label', 'label'),
     parts: entries(present(slide, 'parts', 'columns', 'contents'), 4, 'title', part => ({
       title: textOf(part, 120, 'title', 'heading', 'name'),
-      items: textList(present(part, 'items', 'points', 'bullets'), 8),
+      items: textList(present(part, 'items', 'points', 'bullets', 'text', ...bodyNames), 8),
     })).filter(({ title }) => title),
     base: textOf(slide, 300, 'base', 'foundation', 'bottom'),
     caption: captionOf(slide),
@@ -118,7 +120,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     photo: place.at('photo').picture(slide.photo),
     items: entries(present(slide, 'items', 'path', 'experience', 'timeline'), 8, 'text', item => ({
       time: textOf(item, 40, 'time', 'date', 'year', 'period'),
-      text: textOf(item, 200, 'text', 'title', 'desc'),
+      text: textField(cardLine(item), 200),
     })).filter(({ text }) => text),
     honors: textList(present(slide, 'honors', 'awards'), 8),
   }),
@@ -143,7 +145,9 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     quote: textOf(slide, 600, 'quote', 'text'),
     author: textOf(slide, 160, 'author', 'source'),
   }),
-  references: slide => ({ items: textList(present(slide, 'items', 'references', 'refs'), 30) }),
+  references: slide => ({
+    items: textList(listOf(present(slide, 'items', 'references', 'refs')).map(referenceText), 30),
+  }),
   end: slide => ({
     title: textField(slide.title, 300) || translate('谢谢'),
     subtitle: textField(slide.subtitle, 300),
@@ -181,12 +185,45 @@ function withUnit(value: string, unit: string): string {
   return value && !value.endsWith(unit) ? value + unit : value
 }
 
-function stepsOf(slide: Fields, count: number) {
-  const steps = entries(present(slide, 'steps', 'items', 'stages'), count, 'label', step => ({
-    label: textOf(step, 120, 'label', 'title', 'name', 'date'),
-    text: linesOfField(step, 300, 'text', 'description', 'desc', 'points', 'items'),
-  }))
+function stepsOf(slide: Fields, count: number, read = (step: Fields) => step) {
+  const steps = entries(present(slide, 'steps', 'items', 'stages', 'events'), count, 'label', written => {
+    const step = read(written)
+    return {
+      label: textOf(step, 120, 'label', 'title', 'name', 'date', 'time', 'year'),
+      text: linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items'),
+    }
+  })
   return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
+}
+
+/** On a line of time the date is the label, and what happened then begins the words under it. */
+function withDateFirst(step: Fields): Fields {
+  const date = textOf(step, 120, 'date', 'time', 'year')
+  const event = textOf(step, 120, 'label', 'title', 'name', 'event').replaceAll('*', '')
+  if (!date || !event) return event ? step : { ...step, label: date }
+  return {
+    label: date,
+    text: [`**${event}**`, linesOfField(step, 300, 'text', ...bodyNames)].filter(Boolean).join('\n'),
+  }
+}
+
+/** Symbols come as records, as texts such as "x: the input", or as one record of their meanings. */
+function symbolsOf(written: unknown): Fields[] {
+  if (isRecord(written) && !written.symbol)
+    return Object.entries(written).map(([symbol, meaning]) => ({ symbol, meaning }))
+  return listOf(written).map(entry => {
+    if (isRecord(entry)) return entry
+    const [, symbol, meaning] = /^(.+?)\s*(?:[:：—]|\s[=–-]\s)\s*(.+)$/s.exec(textField(entry, 500)) ?? []
+    return { symbol, meaning }
+  })
+}
+
+function referenceText(entry: unknown): unknown {
+  if (!isRecord(entry) || entry.text) return entry
+  const venue = textOf(entry, 200, 'venue', 'journal', 'conference')
+  return [namesOf(entry.authors, 300), textField(entry.title, 400), venue, textField(entry.year, 10)]
+    .filter(Boolean)
+    .join('. ')
 }
 
 /** Authors come as a list as often as in one text, and nobody may go missing from a cover. */

@@ -59,6 +59,43 @@ test.each<[string, object, object]>([
   ['points with a picture', { bullets: ['a'], image: 'i1' }, { layout: 'bullets', image: 'i1' }],
   ['a cover with a picture', { layout: 'title', image: 'i1' }, { background: 'i1' }],
   [
+    'points with a heading each',
+    {
+      bullets: [
+        { title: 'Fast', text: 'in 2 ms' },
+        { heading: 'Small', items: ['4 MB'] },
+        { text: 'a', sub: ['b'] },
+      ],
+    },
+    { bullets: ['**Fast** — in 2 ms', { text: 'Small', sub: ['4 MB'] }, { text: 'a', sub: ['b'] }] },
+  ],
+  [
+    'a line of time with dates and titles',
+    {
+      layout: 'timeline',
+      steps: [
+        { date: 2024, title: 'Start', text: 'Data' },
+        { title: 'End', text: 'x' },
+      ],
+    },
+    {
+      steps: [
+        { label: '2024', text: '**Start**\nData' },
+        { label: 'End', text: 'x' },
+      ],
+    },
+  ],
+  [
+    'symbols by their meanings',
+    { equation: 'y=kx', where: { k: 'slope' } },
+    { where: [{ symbol: 'k', meaning: 'slope' }] },
+  ],
+  [
+    'references in pieces',
+    { layout: 'references', items: [{ title: 'A', authors: ['B', 'C'], year: 2020 }, 'D'] },
+    { items: ['B, C. A. 2020', 'D'] },
+  ],
+  [
     'a cover by another name',
     { layout: 'Cover', author: ['A', 'B'], date: 2026 },
     { layout: 'title', authors: 'A, B', date: '2026' },
