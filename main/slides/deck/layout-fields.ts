@@ -71,7 +71,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     const { table, highlight } = slide
     const own = isRecord(table) ? { highlight, ...table } : table
     const apart = !present(slide, 'rows') && table && (typeof table === 'object' || typeof table === 'string')
-    return { ...normalizeTable(apart ? own : slide), caption: captionOf(slide) }
+    return { ...normalizeTable(apart ? own : slide), caption: captionWithKicker(slide) }
   },
   metrics: slide => ({
     metrics: entries(present(slide, 'metrics', 'numbers', 'items'), 4, null, metric => ({
@@ -79,7 +79,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       label: textOf(metric, 120, 'label', 'name', 'title'),
       note: textOf(metric, 160, 'note', ...bodyNames),
     })).filter(({ value }) => value),
-    caption: captionOf(slide),
+    caption: captionWithKicker(slide),
   }),
   equation: slide => ({
     equation: textOf(slide, 3000, 'equation', 'latex', 'formula'),
@@ -87,7 +87,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       symbol: textOf(entry, 200, 'symbol', 'sym'),
       meaning: textOf(entry, 300, 'meaning', 'desc', 'description'),
     })).filter(({ symbol }) => symbol),
-    caption: captionOf(slide),
+    caption: captionWithKicker(slide),
   }),
   chart(slide, place) {
     const chart = normalizeChart(slide.chart || slide, place)
@@ -112,7 +112,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       items: textList(present(part, 'items', 'points', 'bullets', 'text', ...bodyNames), 8),
     })).filter(({ title }) => title),
     base: textOf(slide, 300, 'base', 'foundation', 'bottom'),
-    caption: captionOf(slide),
+    caption: captionWithKicker(slide),
   }),
   profile: (slide, place) => ({
     name: textField(slide.name, 60),
@@ -132,7 +132,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
       authors: namesOf(paper.authors, 300),
       note: textOf(paper, 200, 'note', 'impact', 'highlight'),
     })).filter(({ title }) => title),
-    caption: captionOf(slide),
+    caption: captionWithKicker(slide),
   }),
   image: (slide, place) => ({
     text: textOf(slide, 400, 'text', 'subtitle'),
@@ -193,7 +193,7 @@ function stepsOf(slide: Fields, count: number, read = (step: Fields) => step) {
       text: linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items'),
     }
   })
-  return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
+  return { steps: steps.filter(({ label }) => label), caption: captionWithKicker(slide) }
 }
 
 /** On a line of time the date is the label, and what happened then begins the words under it. */
@@ -241,3 +241,8 @@ function footerOf({ footer, chrome, bare }: Fields): false | undefined {
 
 const kickerOf = (slide: Fields) => textOf(slide, 300, 'kicker', 'takeaway')
 const captionOf = (slide: Fields) => textField(slide.caption, 300)
+
+/** Where a takeaway has no place of its own, it stands in the caption. */
+function captionWithKicker(slide: Fields): string {
+  return textField([captionOf(slide), kickerOf(slide)].filter(Boolean).join('\n'), 300)
+}

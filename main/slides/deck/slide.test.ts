@@ -30,15 +30,16 @@ test.each<[string, object, object]>([
     { bullets: ['one', { text: 'two', sub: ['a'] }, '-3 °C'] },
   ],
   [
-    'numbers with their unit apart',
+    'numbers with their unit apart, and a takeaway',
     {
       layout: 'metrics',
       numbers: [
         { value: 95, unit: '%' },
         { value: '8 ms', unit: 'ms' },
       ],
+      takeaway: 'Fast',
     },
-    { metrics: [{ value: '95%' }, { value: '8 ms' }] },
+    { metrics: [{ value: '95%' }, { value: '8 ms' }], caption: 'Fast' },
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
