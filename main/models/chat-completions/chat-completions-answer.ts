@@ -180,7 +180,8 @@ export class ChatCompletionsAnswer {
   }
 }
 
-function errorIn(chunk: Chunk): HttpError {
+/** Some services refuse inside an answer that is a success. */
+export function errorIn(chunk: Pick<Chunk, 'error'>): HttpError {
   const code = chunk.error?.code
   return new HttpError(typeof code === 'number' && code >= 400 ? code : 400, JSON.stringify(chunk))
 }

@@ -2,6 +2,7 @@ import type { RequestUsage } from '../../../shared/chat'
 import { jsonIn } from '../../../shared/values'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { normalizeUsage } from '../service/request-usage'
+import { errorIn } from './chat-completions-answer'
 import { contentText } from './content-pieces'
 
 export interface OneAnswer {
@@ -10,18 +11,24 @@ export interface OneAnswer {
 }
 
 interface Chunk {
+  error?: { code?: unknown } | null
   choices?: { message?: { content?: unknown }; delta?: { content?: unknown } }[]
   usage?: unknown
   tavrin?: unknown
 }
 
-/** An answer that was read to its end. Services stream or not, whatever they were asked: then each line holds a piece. */
+/**
+ * An answer that was read to its end. Services stream or not, whatever they were asked: then each line holds a piece.
+ * Throws `HttpError` for a refusal inside.
+ */
 export function answerIn(body: string, baseURL: string): OneAnswer {
   const whole = jsonIn(body)
   const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }
   let atOnce = ''
-  for (const { choices, usage, tavrin } of chunks as Chunk[]) {
+  for (const chunk of chunks as Chunk[]) {
+    const { error, choices, usage, tavrin } = chunk
+    if (error) throw errorIn(chunk)
     answer.text += contentText(choices?.[0]?.delta?.content)
     atOnce = contentText(choices?.[0]?.message?.content) || atOnce
     answer.usage = normalizeUsage(usage) ?? answer.usage

@@ -35,6 +35,8 @@ test('a single question takes its answer from a list of parts, without the think
   program.platform.net.fetch = async () => Response.json({ choices: [{ message: { content } }] })
   const request = { baseURL: 'https://models.example/v1', apiKey: '', model: 'any', messages: [] }
   expect(await page.invoke('chat:complete', request)).toBe('A title')
+  program.platform.net.fetch = async () => Response.json({ error: { message: 'Too busy', code: 503 } })
+  await expect(page.invoke('chat:complete', request)).rejects.toThrow('503')
 })
 
 test('a model that has another name for the length limit refuses only once, whoever asks first', async () => {
