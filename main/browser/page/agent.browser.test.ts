@@ -100,3 +100,9 @@ test('where the page itself stands still, its tallest column scrolls', async () 
   await askPage(tab, 'scroll', 'down', 0.5, 0)
   expect(await tab.page.run('[side.scrollTop, main.scrollTop]')).toEqual([0, 380])
 })
+
+test('a page of which nothing has arrived yet is an empty one', async () => {
+  const { tab } = await visit('<p>Soon gone')
+  await tab.page.run('document.documentElement.remove()')
+  expect((await askPage(tab, 'snapshot', 100)).text).toMatch(/^Page: .*\nURL: .*\nThe whole page is visible\s*$/)
+})

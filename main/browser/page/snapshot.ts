@@ -22,7 +22,8 @@ const longestAddress = 2000
 
 export function snapshot(budget: number): PageSnapshot {
   const outline = new Outline(budget)
-  outline.walk(document.body ?? document.documentElement, 0)
+  const root: HTMLElement | null = document.body ?? document.documentElement
+  if (root) outline.walk(root, 0) // a page that has only begun to arrive has none
   const { lines, leftOut, refs } = outline
   const tail = leftOut > 0 ? `\n… (${leftOut} more lines not shown — scroll, or use find, to see the rest)` : ''
   const text = `${headLines().join('\n')}\n\n${lines.join('\n')}${tail}`
@@ -113,7 +114,7 @@ function extentLine(): string {
   if (document.contentType === 'application/pdf') {
     return "It is a PDF, whose text can't be listed here: read it with fetch_url, or look at a screenshot"
   }
-  const height = Math.max(document.documentElement.scrollHeight, document.body?.scrollHeight ?? 0)
+  const height = Math.max(0, ...[document.documentElement, document.body].map(element => element?.scrollHeight ?? 0))
   const hidden = height - innerHeight
   if (hidden <= 4) return 'The whole page is visible'
   return `Scrolled ${Math.round((scrollY / hidden) * 100)}% (page ${height}px tall, ${innerHeight}px visible)`
