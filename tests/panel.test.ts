@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningProgram, startProgram } from './program/program'
-import { attach } from './program/user'
+import { answerEnded, attach, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -86,4 +86,15 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
     [0, 0, 0, 0],
     [0, 0, 0, 255],
   ])
+})
+
+test('a page that a model wrote can store what it likes as long as it is shown', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+n')
+  const script = "localStorage.count = 1; document.body.textContent = 'kept ' + localStorage.getItem('count')"
+  await say(page, `#say \`\`\`html\n<!doctype html><html><body><script>${script}</script></body></html>\n\`\`\``)
+  await answerEnded(page)
+  const card = page.locator('.artifact-card')
+  if (!(await page.locator('.panel.open').isVisible())) await card.click()
+  await page.frameLocator('.preview-frame').getByText('kept 1').waitFor()
 })

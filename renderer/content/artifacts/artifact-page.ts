@@ -4,6 +4,7 @@ import { escapeHtml } from '../escape-html'
 import type { Artifact } from './artifact'
 import diagramStyle from './diagram-page.css?raw'
 import diagramScript from './diagram-page.js?raw'
+import pageStorage from './page-storage.js?raw'
 import { withQuotedLabels } from './quoted-labels'
 
 /** The artifact as a page of its own. */
@@ -13,7 +14,10 @@ export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>
     const style = `html,body{height:100%;margin:0}body{display:grid;place-items:center;background:${dark ? '#1f1e1d' : '#faf9f5'}}svg{max-width:100%;max-height:100%;height:auto}`
     return page(`<style>${style}</style>`, code)
   }
-  return /<html[\s>]/i.test(code) ? code : page('', code)
+  // Opened from a file, a page has to name its letters at its very beginning.
+  const start = `<meta charset="utf-8"><script>${pageStorage}</script>`
+  if (!/<html[\s>]/i.test(code)) return page(start, code)
+  return code.replace(/<head[\s>]/i.test(code) ? /<head(?:\s[^>]*)?>/i : /<html(?:\s[^>]*)?>/i, tag => tag + start)
 }
 
 function page(head: string, body: string): string {
