@@ -13,6 +13,8 @@ export interface Platform {
   channels: Channels
   schemes: Schemes
   net: Net
+  /** Address of a proxy on this computer that goes the way which `net` goes, for programs that we start. */
+  proxyForPrograms: string
   shell: Shell
   dialogs: Dialogs
   tray: Tray

@@ -115,6 +115,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     ...services,
     caps: { ...caps, ...services.caps },
     app,
+    proxyForPrograms: `http://127.0.0.1:${relay.port}`,
     dialogs,
     windows: appWindows,
     hidden,

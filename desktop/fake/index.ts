@@ -49,6 +49,7 @@ export class FakePlatform implements Platform {
   readonly hidden = new FakeHiddenPages(this)
   readonly schemes = new FakeSchemes()
   readonly net = new FakeNet()
+  readonly proxyForPrograms = 'http://127.0.0.1:9'
   readonly shell = new FakeShell()
   readonly dialogs = new FakeDialogs()
   readonly tray = new FakeTray()

@@ -16,7 +16,7 @@ const absent = async (): Promise<never> => {
 }
 
 /** Services as they answer where the desktop has nothing of the kind. */
-export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | 'schemes'> = {
+export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | 'schemes' | 'proxyForPrograms'> = {
   hidden: { open: absent, profile: () => ({ clear: async () => {} }) } satisfies HiddenPages,
   net: {
     setProxy: () => {},

@@ -15,6 +15,8 @@ export interface Surroundings {
   /** The program's own folder, where the download helper lies. */
   appDir: string
   fetch: Net['fetch']
+  /** For programs that can't go the way which is set here themselves. */
+  proxyForPrograms: string
   settings(): Settings
   /** Others let go of the graphics card. Answers the models that they held. */
   makeRoom(): Promise<string[]>

@@ -20,6 +20,7 @@ export function setUpKilnor(program: Program, { hardware, makeRoom }: Neighbours
     appDir,
     makeRoom,
     fetch: platform.net.fetch,
+    proxyForPrograms: platform.proxyForPrograms,
     settings: () => program.settings.current,
     tell: state => tellPages(platform.channels, localNews.onKilnorChanged, state),
   })

@@ -13,7 +13,8 @@ test('an install, a change of size and an update', async () => {
   const port = Number(practice.env.TAVRIN_KILNOR_PORT)
   const squatter = createServer().listen(port, '127.0.0.1')
   practice.wishes.entries = { '../outside.txt': new Uint8Array(1), [`${folder}/absolute.txt`]: new Uint8Array(1) }
-  const { ask, state, install, jobEnded } = await openProgram(practice)
+  const proxy = { mode: 'custom', url: 'socks5://127.0.0.1:1080' } as const
+  const { chat, ask, state, install, jobEnded } = await openProgram(practice, { proxy })
   expect(await ask('update')).toBe(false)
   await expect(install({ model: 'Q9' })).rejects.toThrow('不认识的大小：Q9')
 
@@ -25,6 +26,7 @@ test('an install, a change of size and an update', async () => {
     `--family qwen --model IQ2_XS --vision yes --yes --no-browser --no-start --data-dir ${root}/Kilnor-data --port ${port + 1}` +
       ' --context 32768 --source huggingface --experimental-speed-projection on',
   )
+  expect(practice.told('setup').at(-1)?.proxy).toBe(chat.program.platform.proxyForPrograms) // Python has no SOCKS
   expect(readdirSync(root)).toEqual(['Kilnor-1.0', 'Kilnor-data'])
   expect(existsSync(join(folder, 'absolute.txt'))).toBe(false)
   expect(existsSync(join(folder, 'data/kilnor-job.json'))).toBe(false)

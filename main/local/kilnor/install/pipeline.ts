@@ -33,8 +33,11 @@ export async function installKilnor(
   if (!existsSync(join(dir, 'setup.py'))) await downloadKilnorRelease(version, dir, run)
   const python = await ensurePythonEnv(dir, options.source, run)
   const port = update && before ? before.port : await findFreePort(kilnorPort())
-  const { appDir, settings } = around
-  await runSetup({ ...options, dir, python, port, appDir, proxy: settings().proxy, log: engine.logPath('setup') }, run)
+  const { appDir, settings, proxyForPrograms } = around
+  await runSetup(
+    { ...options, dir, python, port, appDir, proxy: settings().proxy, proxyForPrograms, log: engine.logPath('setup') },
+    run,
+  )
 
   const record = { root, dir, model, family, version, port }
   if (!existsSync(join(dir, launchConfigName(record)))) {

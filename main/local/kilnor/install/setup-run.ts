@@ -15,6 +15,7 @@ export interface Setup extends KilnorInstallOptions {
   port: number
   appDir: string
   proxy: ProxySettings
+  proxyForPrograms: string
   /** Path of the file that takes all it prints. */
   log: string
 }
@@ -71,7 +72,7 @@ function setupArguments({ family, model, images, root, port, context, source }: 
   ]
 }
 
-function setupEnvironment({ source, proxy }: Setup): NodeJS.ProcessEnv {
+function setupEnvironment({ source, proxy, proxyForPrograms }: Setup): NodeJS.ProcessEnv {
   const { huggingFaceMirror, pypi, pypiMirror } = kilnorAddresses
   const { TAVRIN_HF_MIRROR, PIP_INDEX_URL } = process.env
   return {
@@ -80,15 +81,15 @@ function setupEnvironment({ source, proxy }: Setup): NodeJS.ProcessEnv {
     TAVRIN_PYPI: pypi,
     TAVRIN_PYPI_MIRROR: pypiMirror,
     ...(source === 'modelscope' && pypiMirror && !PIP_INDEX_URL && { PIP_INDEX_URL: `${pypiMirror}/simple` }),
-    ...proxyVariables(proxy),
+    ...proxyVariables(proxy, proxyForPrograms),
   }
 }
 
-/** Python finds the system's proxy by itself, but not the one that was set here. */
-function proxyVariables({ mode, url }: ProxySettings): NodeJS.ProcessEnv {
+/** Python finds the system's proxy by itself, but not the one that was set here, and it can't speak SOCKS. */
+function proxyVariables({ mode, url }: ProxySettings, proxyForPrograms: string): NodeJS.ProcessEnv {
   const given = mode === 'custom' ? url.trim() : ''
   if (!given) return {}
-  const address = given.includes('://') ? given : `http://${given}`
+  const address = /^socks/i.test(given) ? proxyForPrograms : given.includes('://') ? given : `http://${given}`
   const here = '127.0.0.1,localhost'
   const variables = Object.entries({ HTTPS_PROXY: address, HTTP_PROXY: address, NO_PROXY: here })
   return Object.fromEntries([...variables, ...variables.map(([name, value]) => [name.toLowerCase(), value])])

@@ -96,7 +96,8 @@ def arguments():
 
 def main():
     args = arguments()
-    practice.tell("setup", {"args": sys.argv[1:], "index": os.environ.get("PIP_INDEX_URL"), "pid": os.getpid()})
+    index, proxy = map(os.environ.get, ("PIP_INDEX_URL", "HTTPS_PROXY"))
+    practice.tell("setup", {"args": sys.argv[1:], "index": index, "proxy": proxy, "pid": os.getpid()})
     data = Path(args.data_dir)
     size = args.model if args.family == "qwen" else f"{args.family}-{args.model}"
     for number, title in enumerate(("Checking this PC", "Your choices", "Python packages", "The engine"), 1):
