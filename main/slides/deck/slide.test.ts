@@ -57,6 +57,11 @@ test.each<[string, object, object]>([
       ],
     },
   ],
+  [
+    'a column with a text before its points',
+    { left: { text: 'a', bullets: ['b'] }, right: 'c', layout: 'split' },
+    { left: { bullets: ['a', 'b'] } },
+  ],
   ['points with a picture', { bullets: ['a'], image: 'i1' }, { layout: 'bullets', image: 'i1' }],
   ['a cover with a picture', { layout: 'title', image: 'i1' }, { background: 'i1' }],
   [
