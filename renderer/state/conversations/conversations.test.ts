@@ -159,6 +159,17 @@ test('a conversation that was slow to read does not come in front of a later cho
   expect(page.getStoreState().currentId).toBeNull()
 })
 
+test('a conversation that joins a project gets its folders, also when nobody has opened it yet', async () => {
+  const { id } = await talk(await loadPage(), 1)
+  const thesis = { id: 'thesis', name: '', color: '', folders: ['/thesis'], instructions: '', modelRef: null }
+  practice.settings = { ...practice.settings, projects: [{ ...thesis, createdAt: 0 }] }
+  const page = await loadPage()
+  practice.main.answers.setConvProject = () => true
+  expect(await page.moveToProject([id], 'thesis')).toBe(true)
+  await pass()
+  expect(practice.disk.get(id)).toMatchObject({ projectId: 'thesis', folders: ['/thesis'] })
+})
+
 test('what was picked for a deleted conversation does not hold for the next', async () => {
   const page = await loadPage()
   page.newChat()

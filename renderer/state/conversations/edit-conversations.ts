@@ -114,6 +114,8 @@ export async function moveToProject(ids: string[], projectId: string | null): Pr
     return false
   }
   const project = getStoreState().settings?.projects.find(({ id }) => id === projectId)
+  // Those that nobody has opened yet get the folders too.
+  if (project?.folders.length) await Promise.allSettled(ids.map(loadConversation))
   setStoreState(({ convs }) => ({
     convs: convs.map(entry => (ids.includes(entry.id) ? withProject(entry, projectId) : entry)),
   }))
