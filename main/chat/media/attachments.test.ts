@@ -82,6 +82,14 @@ test.each([
   ])
 })
 
+test('among many pictures none is larger than a model looks at', async () => {
+  const large = image(await stored('a.png', 'png 2048x1024'))
+  const content = [large, ...Array.from({ length: 10 }, () => image('data:'))]
+  const sources = { attachments, platform: { pictures } }
+  const [message] = await expandAttachmentParts([{ role: 'user', content }], sources)
+  expect(message?.content?.[0]).toEqual(image(data('image/png', 'png 1568x784')))
+})
+
 test('other files come as their service wants them, missing ones not at all', async () => {
   const sound = { type: 'input_audio', input_audio: { data: await stored('a.mp3', 'la'), format: '' } } as const
   expect(await expand({ ...sound, _name: 'song.mp3' })).toEqual([

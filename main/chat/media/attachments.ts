@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Picture, Pictures } from '../../../desktop'
-import type { ContentPart, ProviderMessage } from '../../../shared/chat'
+import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
@@ -29,6 +29,8 @@ const maxPictureSide = 1568
 const pictureReencodeBytes = 400 * 1024
 /** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
 const largestPictureBytes = 3.75 * 1024 * 1024
+/** Among more pictures, those of a video included, strict services refuse a large one. The turn may add some. */
+const fewPictures = 10
 /** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
 export const largestHeld = 4 * 1024 * 1024
 
@@ -107,24 +109,26 @@ export async function expandAttachmentParts(
   messages: readonly ProviderMessage[],
   sources: Sources,
 ): Promise<ProviderMessage[]> {
+  const pictures = messages.flatMap(({ content }) => (Array.isArray(content) ? content.filter(isPicturePart) : []))
+  const largestSide = pictures.length > fewPictures ? maxPictureSide : Infinity
   return Promise.all(
     messages.map(async message => {
       if (!Array.isArray(message.content)) return message
-      const parts = await Promise.all(message.content.map(part => expandPart(part, sources)))
+      const parts = await Promise.all(message.content.map(part => expandPart(part, sources, largestSide)))
       return { ...message, content: parts.filter(part => part !== null) }
     }),
   )
 }
 
-async function expandPart(part: ContentPart, sources: Sources): Promise<ContentPart | null> {
+async function expandPart(part: ContentPart, sources: Sources, largestSide: number): Promise<ContentPart | null> {
   if (part._ref) return null
   const address = addressOf(part)
   if (!address?.startsWith('zivel-file:')) return part
   const { _name, _tavrin, _thumb } = part
   const path = storedPath(address, sources.attachments)
   const size = (path && (await sizeOfFile(path))) || 0
-  if (part.type === 'image_url' && (_thumb || size > largestPictureBytes)) {
-    const smaller = await attachmentToPicturePart(address, sources, _thumb || Infinity)
+  if (part.type === 'image_url' && (_thumb || size > largestPictureBytes || largestSide < Infinity)) {
+    const smaller = await attachmentToPicturePart(address, sources, _thumb || largestSide)
     return smaller && { ...smaller, ...(_tavrin && { _tavrin }) }
   }
   if (path && part.type !== 'image_url' && size > largestHeld) {
