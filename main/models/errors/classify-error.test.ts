@@ -62,6 +62,7 @@ test('only a refusal can be an overflow', () => {
 
 test.each([
   ['{"error":{"message":"no"}}', 'no'],
+  ['[{"error":{"message":"no"}}]', 'no'],
   ['{"error":{"code":7}}', '{"code":7}'],
   ['{"detail":"gone"}', 'gone'],
   ['<html><h1>Bad\n gateway</h1></html>', 'Bad gateway'],

@@ -29,7 +29,7 @@ export function serverErrorText(body: string): string {
 
 function messageIn(body: string): unknown {
   try {
-    const { error, message, msg, detail } = JSON.parse(body)
+    const [{ error, message, msg, detail }] = [JSON.parse(body)].flat() // some put it into a list
     return error?.message || error?.msg || message || msg || detail || error
   } catch {
     return undefined // a web page, or a plain text
