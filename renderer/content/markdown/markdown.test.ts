@@ -30,6 +30,10 @@ test.each([
   ['$x$ and `$y$`', '<code>$y$</code>'],
   ['[[3]](https://a.b "the passage")', '<a class="cite" href="https://a.b" data-quote="the passage"'],
   ['[³](https://a.b)', 'rel="noreferrer">3</a>'],
+  [
+    'so [1](https://a.b "a "good" day").',
+    'data-quote="a &quot;good&quot; day" target="_blank" rel="noreferrer">1</a>.',
+  ],
   ['[song](https://a.b/c.mp3)', '<audio class="md-audio" src="https://a.b/c.mp3"'],
   ['![cat](zivel-file://att/a.png)', 'data-src="zivel-file://att/a.png"'],
   ['![clip](zivel-file://att/a.avi)', 'data-media-open="" role="button"'],

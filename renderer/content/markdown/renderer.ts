@@ -9,6 +9,14 @@ import { areNumbers } from './numbers'
 
 /** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
 export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExtensions, chineseExtensions, {
+  tokenizer: {
+    /** A citation stays one when the words it quotes hold quotation marks themselves. */
+    link(src) {
+      const [raw, text, href, title] = /^\[(\[?\d{1,3}\]?)\]\((https?:[^\s)]+)\s+"([^\n]*?)"\)/.exec(src) ?? []
+      if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
+      return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
+    },
+  },
   renderer: {
     code: ({ text, lang }) => nestedCodeBlockHtml(text, languageWord(lang)),
 
