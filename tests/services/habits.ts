@@ -46,6 +46,7 @@ export const habits = new Map<string, Habit>([
         messages.some(message => 'tool_calls' in message && !message.reasoning_content) && 'noThought',
     },
   ],
+  ['practice-cool', { refuses: ({ temperature }) => Number(temperature) > 1 && 'hot' }],
   ['practice-streamer', { refuses: ({ stream }) => !stream && 'streamOnly' }],
   ['practice-thinker', { refuses: ({ stream, enable_thinking: on }) => !stream && on !== false && 'thinksAloud' }],
   [

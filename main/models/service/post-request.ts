@@ -5,9 +5,11 @@ import {
   hostModelKey,
   isMaxTokensRefused,
   isStreamDemanded,
+  isTemperatureFaulted,
   isTemperatureRefused,
   longestAnswerIn,
   longestAnswers,
+  lowTemperatureModels,
   noMaxTokensModels,
   noTemperatureModels,
   streamOnlyModels,
@@ -74,7 +76,8 @@ function acceptable({ max_tokens, temperature, thinking, ...others }: RequestBod
     ...others,
     ...(streamOnlyModels.has(key) && { stream: true }),
     ...(max_tokens !== undefined && { [limitName]: Math.min(max_tokens, longest) }),
-    ...(temperature !== undefined && !noTemperatureModels.has(key) && { temperature }),
+    ...(temperature !== undefined &&
+      !noTemperatureModels.has(key) && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
     // Thinking counts towards the limit, and has to leave room for the answer.
     ...(thinking && {
       thinking: budget ? { ...thinking, budget_tokens: Math.min(budget, Math.floor(longest * 0.75)) } : thinking,
@@ -88,6 +91,7 @@ function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean 
   if (longest < Number(sent.max_tokens ?? sent.max_completion_tokens)) longestAnswers.set(key, longest)
   else if (sent.max_tokens !== undefined && isMaxTokensRefused(refusal)) noMaxTokensModels.add(key)
   else if (sent.temperature !== undefined && isTemperatureRefused(refusal)) noTemperatureModels.add(key)
+  else if (Number(sent.temperature) > 1 && isTemperatureFaulted(refusal)) lowTemperatureModels.add(key)
   else if (!sent.stream && isStreamDemanded(refusal)) streamOnlyModels.add(key)
   else return false
   return true

@@ -26,6 +26,8 @@ export const noMaxTokensModels = new Set<string>()
 export const longestAnswers = new Map<string, number>()
 /** Any temperature but the usual one. */
 export const noTemperatureModels = new Set<string>()
+/** Temperatures above 1, where others go up to 2. */
+export const lowTemperatureModels = new Set<string>()
 /** Answers that don't come in a stream. */
 export const streamOnlyModels = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
@@ -45,6 +47,7 @@ export const isCacheMarkRefused = refusal([400, 422], /cache_control/i)
 export const isStreamOptionsRefused = refusal([400, 422], /stream_options|include_usage/i)
 export const isMaxTokensRefused = refusal([400, 422], /max_tokens.*\buse\b.{0,10}max_completion_tokens/i)
 export const isTemperatureRefused = refusal([400, 422], /temperature\W{0,3}.{0,30}(not support|deprecated|\bonly\b)/i)
+export const isTemperatureFaulted = refusal([400, 422], /temperature/i)
 /** Some let a model think only in a stream, and it thinks unless it is told not to. */
 export const isStreamDemanded = refusal(
   [400, 422],

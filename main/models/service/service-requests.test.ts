@@ -75,6 +75,12 @@ test('a model that takes no temperature and no such long answers is asked in its
   ])
 })
 
+test('a model whose temperatures end at 1 gets no higher one', async () => {
+  const { service, ask } = await startChat()
+  for (const temperature of [1.5, 1.5, 0.7]) await ask('#say Hi', { model: 'practice-cool', temperature })
+  expect(service.requests.map(({ body }) => body.temperature)).toEqual([1.5, 1, 1, 0.7])
+})
+
 test.each(['practice-streamer', 'practice-thinker'])(
   'a single question suits %s from the second try on',
   async model => {
