@@ -19,6 +19,7 @@ test.each([
 
 test.each([
   ['html', '<title>\n  </title><h1 class="a">Hello</h1>', 'Hello'],
+  ['html', '<title>Salt &amp; pepper</title>', 'Salt & pepper'],
   ['html', '<p>', '网页'],
   ['mermaid', 'pie title Pets\n"Dogs": 3', '饼图'],
   ['mermaid', 'gantt\n  title  The plan', 'The plan'],

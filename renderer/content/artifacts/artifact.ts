@@ -48,8 +48,10 @@ export function guessArtifactTitle(kind: ArtifactKind, code: string): string {
 }
 
 function textOf(tag: string, code: string): string | null {
-  const text = new RegExp(`<${tag}(?:\\s[^>]*)?>([^<]{1,80})</${tag}>`, 'i').exec(code)?.[1]
-  return text?.trim() || null
+  const html = new RegExp(`<${tag}(?:\\s[^>]*)?>([^<]{1,80})</${tag}>`, 'i').exec(code)?.[1]
+  if (!html) return null
+  const text = html.includes('&') ? new DOMParser().parseFromString(html, 'text/html').body.textContent : html
+  return text.trim() || null
 }
 
 function diagramTitle(code: string): string {
