@@ -1,4 +1,4 @@
-import type { MarkedExtension, Tokens } from 'marked'
+import { type MarkedExtension, Tokenizer, type Tokens } from 'marked'
 
 /**
  * Markdown tells where emphasis and bare addresses end by spaces and Latin punctuation. Chinese has neither, so
@@ -25,6 +25,13 @@ export const chineseExtensions: MarkedExtension = {
       const [, label = '', target = ''] = /^ {0,3}\[([^\]]+)\]:\s*(\S+)/.exec(src) ?? []
       const isWord = (label.startsWith('^') || chinese.test(target)) && !/\/|^#|\.[a-z]+$/i.test(target)
       return isWord ? undefined : false // false: as usual
+    },
+    /** `##标题`. A single sign may be a tag. */
+    heading(src) {
+      const marks = /^ {0,3}#{2,6}(?=[^\s#])/.exec(src)?.[0]
+      if (!marks || !chinese.test(src.split('\n', 1)[0] ?? '')) return false
+      const heading = Tokenizer.prototype.heading.call(this, `${marks} ${src.slice(marks.length)}`)
+      return heading && { ...heading, raw: src.slice(0, heading.raw.length - 1) }
     },
     del: src => (src.startsWith('~~') ? false : undefined),
     emStrong(src, _, before = '') {
