@@ -104,9 +104,26 @@ async function requestOf(making: Making, { provider, model }: MediaRoute, input:
     ...(isSora ? soraFields(input.params) : commonFields(input.params)),
   }
   const [picture] = input.images
+  if (picture && isSora) {
+    const { size, file } = await firstFrame(making, picture, input.params)
+    return postForm({ ...fields, size }, [referenceFile('input_reference', file)])
+  }
   if (picture && !uploaded) return postForm(fields, [referenceFile('input_reference', picture)])
   const seconds = Number(input.params.duration)
   return postJson({ ...fields, ...(!isSora && seconds > 0 && { seconds, duration: seconds }), ...uploaded })
+}
+
+/** Sora takes no picture of another size than its video. The middle of it fills the frame. */
+async function firstFrame({ makers }: Making, file: MediaFile, { resolution, ratio }: GenParams) {
+  const picture = await makers.platform.pictures.decode(file.bytes)
+  const size = soraSize(resolution, ratio || (picture.height > picture.width ? '9:16' : '16:9'))
+  const [width = 0, height = 0] = size.split('x').map(Number)
+  if (picture.empty || (picture.width === width && picture.height === height)) return { size, file }
+  const isWider = picture.width * height > picture.height * width
+  const filling = await picture.resize(isWider ? { height } : { width })
+  const [x, y] = [filling.width - width, filling.height - height].map(rest => Math.max(0, Math.floor(rest / 2)))
+  const frame = filling.crop({ x: x ?? 0, y: y ?? 0, width, height })
+  return { size, file: { bytes: await frame.jpeg(92), mime: 'image/jpeg', ext: 'jpg' } }
 }
 
 function soraFields({ resolution, ratio, duration }: GenParams): Record<string, string> {

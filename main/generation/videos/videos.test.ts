@@ -109,6 +109,13 @@ test.each<[string, Partial<ModelEntry>, boolean, string, object | RegExp]>([
   else expect(making.jobs).toMatchObject([{ body: expected }])
 })
 
+test('Sora gets a picture in the size of its video', async () => {
+  const making = await startGenerating({ models: [{ id: 'sora-2', api: 'auto' }] })
+  const picture = picturePart(await making.stored('a.png', Buffer.from('png 4000x3000')))
+  await making.call('generate_video', { prompt: 'Dance', resolution: '720p', ratio: '9:16' }, {}, [picture])
+  expect(making.jobs).toMatchObject([{ body: { size: '720x1280', input_reference: 'reference.jpg image/jpeg' } }])
+})
+
 test.each<[string, ModelEntry['api'], string, unknown[]]>([
   ['stalls half-way', 'ark', '!stall', [undefined, `bytes=${Math.floor(practiceClip.length / 2)}-`]],
   ['comes from a server that ignores ranges', 'openai', '!stall !noranges', [undefined, expect.any(String)]],
