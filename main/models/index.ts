@@ -27,6 +27,7 @@ export {
   replaceSystemText,
   roughContextTokens,
   stripThinkBlocks,
+  withAnswersToResults,
   withPlainCallIds,
   withThoughts,
 } from './messages'
@@ -45,6 +46,7 @@ export {
   isEndpointMissing,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isNoteAfterResultRefused,
   isOldThinkingRefused,
   isOneToolFaulted,
   isServerToolRefused,

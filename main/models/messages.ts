@@ -75,6 +75,15 @@ export function appendNoThink(messages: readonly ProviderMessage[]): ProviderMes
   })
 }
 
+/** For services that let only the model speak after the results of its calls. */
+export function withAnswersToResults(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  const answer: ProviderMessage = { role: 'assistant', content: 'OK.' }
+  return messages.flatMap((message, i) => {
+    const isAfterResult = message.role === 'user' && messages[i - 1]?.role === 'tool'
+    return isAfterResult ? [answer, message] : [message]
+  })
+}
+
 /** In the place of thinking: once a model thinks, some services refuse a call that it made without. */
 export const noThought = ' '
 

@@ -34,6 +34,7 @@ export const failures = {
     "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
   ),
   longest: failure(400, 'max_tokens: 40192 > 32000, which is the maximum allowed number of output tokens for practice'),
+  order: failure(400, "Unexpected role 'user' after role 'tool'"),
   hot: failure(400, 'temperature: Input should be less than or equal to 1'),
   temperature: failure(
     400,

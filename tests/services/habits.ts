@@ -46,6 +46,13 @@ export const habits = new Map<string, Habit>([
         messages.some(message => 'tool_calls' in message && !message.reasoning_content) && 'noThought',
     },
   ],
+  [
+    'practice-turntaker',
+    {
+      refuses: ({ messages }) =>
+        messages.some(({ role }, i) => role === 'user' && messages[i - 1]?.role === 'tool') && 'order',
+    },
+  ],
   ['practice-cool', { refuses: ({ temperature }) => Number(temperature) > 1 && 'hot' }],
   ['practice-streamer', { refuses: ({ stream }) => !stream && 'streamOnly' }],
   ['practice-thinker', { refuses: ({ stream, enable_thinking: on }) => !stream && on !== false && 'thinksAloud' }],

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatEvent, ChatRequest, ProviderMessage } from '../../../shared/chat'
+import { type ChatEvent, type ChatRequest, type ProviderMessage, textPart } from '../../../shared/chat'
 import { setup as setupLocal } from '../../local'
 import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
 import { familyOf, startChat, textIn } from '../engine.fixture'
@@ -242,6 +242,21 @@ test.each([
 ])('the user is told why an answer ended too early: "%s"', async (script, notices, end) => {
   const events = await (await startChat()).ask(script)
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
+})
+
+test('a model that speaks first after the results of its calls sees the pictures behind them too', async () => {
+  const look = () => ({ ok: true, text: 'Seen', meta: { kind: 'other' }, look: [textPart('A picture')] })
+  const chat = await startChat({ families: [familyOf({ look })] })
+  const events = await chat.ask('#call look {} #then #say OK. #then #say A cat.', {
+    model: 'practice-turntaker',
+    vision: true,
+  })
+  expect(textIn(events)).toBe('A cat.')
+  const roles = chat.service.requests.map(({ body }) => body.messages.slice(-3).map(({ role }) => role))
+  expect(roles.slice(1)).toEqual([
+    ['assistant', 'tool', 'user'],
+    ['tool', 'assistant', 'user'],
+  ])
 })
 
 test('a model that has to see a thought beside every call gets one, and is refused once at most', async () => {

@@ -18,6 +18,7 @@ import {
   isContextOverflow,
   isMediaPartsRejected,
   isNativeShapeRefused,
+  isNoteAfterResultRefused,
   isOldThinkingRefused,
   isOneToolFaulted,
   isServerToolRefused,
@@ -36,6 +37,7 @@ import {
   retryWaits,
   serverErrorText,
   technicalReason,
+  withAnswersToResults,
   withoutReasoningEffort,
   withThoughts,
 } from '../../models'
@@ -172,6 +174,14 @@ const waysOut: WayOut[] = [
     if (!isThoughtDemanded(error) || !turn.messages.some(isMissing)) return null
     log('thinking beside every call demanded by', ...where(turn))
     turn.messages = withThoughts(turn.messages)
+    return 'again'
+  },
+
+  function noteAfterResultRefused(turn, _, error) {
+    const messages = withAnswersToResults(turn.messages)
+    if (!isNoteAfterResultRefused(error) || messages.length === turn.messages.length) return null
+    log('a note right after results refused by', ...where(turn))
+    turn.messages = messages
     return 'again'
   },
 

@@ -84,6 +84,7 @@ export const isThoughtDemanded = refusal(
   [400, 422],
   /reasoning_content\W.{0,60}(missing|passed back)|missing \W?reasoning_content/i,
 )
+export const isNoteAfterResultRefused = refusal([400, 422], /role \W?user\W{0,3} after role \W?tool/i)
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 
