@@ -46,8 +46,8 @@ const redPicture =
 
 const sentence =
   'Reference notes for the cache check: the quick brown fox jumps over the lazy dog, and every sentence here stays exactly the same between two requests. '
-/** Services keep nothing shorter. */
-const longText = `You are a careful assistant. ${sentence.repeat(90)}`
+/** Nearly 5000 tokens. For some models, services keep nothing below 4096. */
+const longText = `You are a careful assistant. ${sentence.repeat(170)}`
 
 /** In the order in which they are made. Null: there is nothing to find out with this model. */
 export function trialsFor(
