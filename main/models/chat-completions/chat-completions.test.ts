@@ -27,11 +27,11 @@ async function ask(script: string, more: Partial<ModelCall> = {}, request: Parti
 }
 
 /** An answer of these chunks, read as if a service had sent them. */
-function read(chunks: unknown[], more: Partial<ModelCall> = {}) {
+function read(chunks: unknown[], more: Partial<ModelCall> = {}, request: Partial<ChatRequest> = {}) {
   const body = chunks
     .map(chunk => `data: ${typeof chunk === 'string' ? chunk : JSON.stringify(chunk)}\r\n\r\n`)
     .join('')
-  return ask('', { fetch: async () => new Response(body), ...more })
+  return ask('', { fetch: async () => new Response(body), ...more }, request)
 }
 const delta = (delta: object) => ({ choices: [{ delta }] })
 
@@ -54,10 +54,11 @@ test('what had arrived stays when the connection dies, and the failure says so',
   expect(error).toMatchObject({ message: expect.stringMatching(/ERR_CONNECTION_(CLOSED|RESET)/) })
 })
 
-test('an answer that just stops was cut off, unless the service has said that it is over', async () => {
-  const half = delta({ content: 'Half a' })
-  expect((await read([half])).result.finish).toMatch(/error/)
-  expect((await read(['[DONE]', half])).result.finish).toBeUndefined()
+test('an answer that just stops was cut off, unless its service never says that one is over', async () => {
+  const words = delta({ content: 'Half a' })
+  const finishOf = async (...chunks: unknown[]) => (await read(chunks, {}, { model: 'taciturn' })).result.finish
+  expect([await finishOf(words), await finishOf(words)]).toEqual([undefined, undefined])
+  expect([await finishOf(words, '[DONE]'), await finishOf(words)]).toEqual([undefined, 'connection_error'])
 })
 
 test('a silent service can be stopped', async () => {

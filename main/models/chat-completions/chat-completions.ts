@@ -1,6 +1,6 @@
-import { isMediaModel } from '../../../shared/models/model-kinds'
 import { fieldsOf, jsonIn, listOf } from '../../../shared/values'
 import type { AnsweredCall, ModelClient } from '../model-call'
+import { hostModelKey } from '../service/refusals'
 import { parseAnswer } from '../service/responses'
 import { eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
@@ -36,6 +36,8 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
 }
 
 const largestStray = 60 * 1024 * 1024
+/** Those that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */
+const modelsWithLastWord = new Set<string>()
 
 async function readEvents(
   response: Response,
@@ -46,7 +48,7 @@ async function readEvents(
   let stray: string[] | null = []
   let strayLength = 0
   let hasBegun = false
-  let isOver = isMediaModel(request.model) // those hardly keep to any form
+  let isOver = false
   for await (const lines of linesOf(response, result)) {
     for (const line of lines) {
       const data = eventData(line)
@@ -63,8 +65,9 @@ async function readEvents(
       }
     }
   }
-  // With neither a reason nor a last word, the answer was cut off on its way.
-  if (hasBegun && !isOver) result.finish ??= 'connection_error'
+  const key = hostModelKey(request.baseURL, request.model)
+  if (isOver || result.finish) modelsWithLastWord.add(key)
+  else if (hasBegun && modelsWithLastWord.has(key)) result.finish = 'connection_error' // it was cut off on its way
   const whole = stray && jsonIn(stray.join('\n'))
   if (whole) await answer.read(whole)
 }

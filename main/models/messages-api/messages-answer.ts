@@ -94,7 +94,7 @@ export class MessagesAnswer {
     const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
     for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
     result.blocks = blocks
-    // Every stream says why it ends. One that doesn't was cut off on its way.
+    // Every stream says that it ends. One that doesn't was cut off on its way.
     if (blocks.length > 0) result.finish ??= 'connection_error'
     result.toolCalls = blocks
       .filter(({ type, name }) => type === 'tool_use' && name)
@@ -123,6 +123,9 @@ export class MessagesAnswer {
       if (block) this.close(block)
     },
     message_delta: ({ delta, usage }) => this.finish(delta?.stop_reason, usage),
+    message_stop: () => {
+      this.call.result.finish ??= 'stop'
+    },
     error: event => {
       throw new HttpError(lookUp(errorStatuses, event.error?.type) ?? 500, JSON.stringify(event))
     },

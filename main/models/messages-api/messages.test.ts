@@ -86,9 +86,10 @@ test('a call whose end is missing keeps what had come, and errors have their sta
   expect((await read([{ error: { type: 'rate_limit_error' } }])).error).toMatchObject({ status: 429 })
 })
 
-test('an answer that ends without a reason was cut off', async () => {
+test('an answer that ends without a word was cut off', async () => {
   const start = { type: 'content_block_start', content_block: { type: 'text', text: 'Half a' } }
   expect((await read([start])).result.finish).toMatch(/error/)
+  expect((await read([start, { type: 'message_stop' }])).result.finish).toBe('stop')
   expect((await read([{ type: 'message', content: null, stop_reason: 'end_turn' }])).result.finish).toBe('stop')
 })
 
