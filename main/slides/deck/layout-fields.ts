@@ -182,7 +182,8 @@ function entries<Entry extends object>(
 }
 
 function withUnit(value: string, unit: string): string {
-  return value && !value.endsWith(unit) ? value + unit : value
+  const gap = /^[a-z]{3}/i.test(unit) ? ' ' : '' // "5 years", but "8ms"
+  return value && !value.endsWith(unit) ? value + gap + unit : value
 }
 
 function stepsOf(slide: Fields, count: number, read = (step: Fields) => step) {
@@ -190,11 +191,13 @@ function stepsOf(slide: Fields, count: number, read = (step: Fields) => step) {
     const step = read(written)
     return {
       label: textOf(step, 120, 'label', 'title', 'name', 'date', 'time', 'year'),
-      text: linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items'),
+      text: stepText(step),
     }
   })
   return { steps: steps.filter(({ label }) => label), caption: captionWithKicker(slide) }
 }
+
+const stepText = (step: Fields) => linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items')
 
 /** On a line of time the date is the label, and what happened then begins the words under it. */
 function withDateFirst(step: Fields): Fields {
@@ -203,7 +206,7 @@ function withDateFirst(step: Fields): Fields {
   if (!date || !event) return event ? step : { ...step, label: date }
   return {
     label: date,
-    text: [`**${event}**`, linesOfField(step, 300, 'text', ...bodyNames)].filter(Boolean).join('\n'),
+    text: [`**${event}**`, stepText(step)].filter(Boolean).join('\n'),
   }
 }
 

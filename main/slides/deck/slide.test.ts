@@ -35,11 +35,12 @@ test.each<[string, object, object]>([
       layout: 'metrics',
       numbers: [
         { value: 95, unit: '%' },
+        { value: 5, unit: 'years' },
         { value: '8 ms', unit: 'ms' },
       ],
       takeaway: 'Fast',
     },
-    { metrics: [{ value: '95%' }, { value: '8 ms' }], caption: 'Fast' },
+    { metrics: [{ value: '95%' }, { value: '5 years' }, { value: '8 ms' }], caption: 'Fast' },
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
@@ -80,7 +81,7 @@ test.each<[string, object, object]>([
     {
       layout: 'timeline',
       steps: [
-        { date: 2024, title: 'Start', text: 'Data' },
+        { date: 2024, title: 'Start', points: ['Data'] },
         { title: 'End', text: 'x' },
       ],
     },
