@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningProgram, startProgram } from './program/program'
-import { answerEnded, attach, say } from './program/user'
+import { attach, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -93,8 +93,7 @@ test('a page that a model wrote can store what it likes as long as it is shown',
   await page.keyboard.press('Control+n')
   const script = "localStorage.count = 1; document.body.textContent = 'kept ' + localStorage.getItem('count')"
   await say(page, `#say \`\`\`html\n<!doctype html><html><body><script>${script}</script></body></html>\n\`\`\``)
-  await answerEnded(page)
-  const card = page.locator('.artifact-card')
-  if (!(await page.locator('.panel.open').isVisible())) await card.click()
+  const card = page.locator('.artifact-card:not(.generating)')
+  if (!(await card.getAttribute('class'))?.includes('active')) await card.click() // it opens only if it was seen to grow
   await page.frameLocator('.preview-frame').getByText('kept 1').waitFor()
 })
