@@ -264,6 +264,23 @@ test.each<[string, BlobPart, string, object]>([
   expect('text' in attachment).toBe('text' in expected)
 })
 
+test('a picture of a newer format under an old name is written anew', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 40, height: 30, close: () => {} }))
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => ({ drawImage: () => {} })
+      convertToBlob = async ({ type }: { type: string }) => new Blob(['drawn'], { type })
+    },
+  )
+  const main = fakeBridge()
+  for (const start of ['\xff\xd8\xff\xe0', '\0\0\0\x1cftypavif']) {
+    await processFile(new File([Buffer.from(start, 'latin1')], 'a.jpg', { type: 'image/jpeg' }))
+  }
+  const stored = main.callsOf('saveAttachment').map(([, bytes]) => Buffer.from(bytes as Uint8Array).toString('latin1'))
+  expect(stored).toEqual(['\xff\xd8\xff\xe0', 'drawn'])
+})
+
 test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {
   vi.stubGlobal('createImageBitmap', () => Promise.reject(new DOMException('The source image could not be decoded.')))
   const main = fakeBridge()
