@@ -88,12 +88,16 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
   ])
 })
 
-test('a page that a model wrote can store what it likes as long as it is shown', async () => {
+test('a page that a model wrote can store what it likes as long as it is shown, and copy when it is clicked', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
-  const script = "localStorage.count = 1; document.body.textContent = 'kept ' + localStorage.getItem('count')"
+  const script = `localStorage.count = 1
+    document.cookie = 'theme=dark; path=/'
+    document.body.textContent = 'kept ' + localStorage.getItem('count') + ' ' + document.cookie
+    document.body.onclick = () => navigator.clipboard.writeText('copied')`
   await say(page, `#say \`\`\`html\n<!doctype html><html><body><script>${script}</script></body></html>\n\`\`\``)
   const card = page.locator('.artifact-card:not(.generating)')
   if (!(await card.getAttribute('class'))?.includes('active')) await card.click() // it opens only if it was seen to grow
-  await page.frameLocator('.preview-frame').getByText('kept 1').waitFor()
+  await page.frameLocator('.preview-frame').getByText('kept 1 theme=dark').click()
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText().catch(() => ''))).toBe('copied')
 })

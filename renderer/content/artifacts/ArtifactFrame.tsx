@@ -54,6 +54,7 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
           title={title}
           src={ipcClient.loadable(address)}
           sandbox={sandbox}
+          allow="clipboard-write" // its buttons that copy could do so in the old way anyhow
         />
       )}
       {kind === 'mermaid' && (!address || drawn !== address) && waiting}

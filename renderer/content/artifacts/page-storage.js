@@ -23,4 +23,12 @@ try {
     })
     Object.defineProperty(window, name, { value })
   }
+  const cookies = new Map()
+  Object.defineProperty(document, 'cookie', {
+    get: () => [...cookies].map(cookie => cookie.join('=')).join('; '),
+    set(text) {
+      const [, name, value] = /^\s*([^=;]+)=([^;]*)/.exec(text) ?? []
+      if (name) cookies.set(name.trim(), value)
+    },
+  })
 }
