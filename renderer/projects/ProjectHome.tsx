@@ -6,7 +6,7 @@ import { baseName } from '../content/steps/paths'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { DoneIcon, FolderIcon, SettingsIcon } from '../kit/icons'
-import { ipcClient, openProjectEditor, useStore } from '../state'
+import { openProjectEditor, revealFolder, useStore } from '../state'
 import { useInstructionFile } from './instruction-file'
 import { ProjectIcon } from './ProjectIcon'
 import './ProjectHome.css'
@@ -36,7 +36,7 @@ export function ProjectHome({ project }: { project: Project }) {
             key={folder}
             type="button"
             data-tip={translate('{0} · 点击打开', folder)}
-            onClick={() => void ipcClient.reveal(folder)}
+            onClick={() => void revealFolder(folder)}
           >
             <FolderIcon />
             <span className="ell">{baseName(folder)}</span>

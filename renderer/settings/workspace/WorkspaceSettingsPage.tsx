@@ -5,15 +5,7 @@ import { IconButton } from '../../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon, OpenOutsideIcon } from '../../kit/icons'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
-import {
-  allowFolders,
-  ipcClient,
-  isWindows,
-  patchSettings,
-  pickFolders,
-  removeWorkspaceFolder,
-  showToast,
-} from '../../state'
+import { allowFolders, isWindows, patchSettings, pickFolders, removeWorkspaceFolder, revealFolder } from '../../state'
 import { useSettings } from '../use-settings'
 import { ApprovalCards } from './ApprovalCards'
 import { BackupSection } from './BackupSection'
@@ -70,7 +62,7 @@ function FolderSection({ folders }: { folders: string[] }) {
             <span className="s-hint">{folder}</span>
           </div>
           <div className="s-control">
-            <IconButton size="sm" tip={translate('在资源管理器中打开')} onClick={() => openFolder(folder)}>
+            <IconButton size="sm" tip={translate('在资源管理器中打开')} onClick={() => void revealFolder(folder)}>
               <OpenOutsideIcon />
             </IconButton>
             <IconButton size="sm" tip={translate('取消授权')} onClick={() => removeWorkspaceFolder(folder)}>
@@ -88,8 +80,4 @@ function FolderSection({ folders }: { folders: string[] }) {
       </div>
     </SettingsSection>
   )
-}
-
-async function openFolder(folder: string): Promise<void> {
-  if (!(await ipcClient.reveal(folder))) showToast(translate('打不开这个文件夹'), 'error')
 }

@@ -37,6 +37,11 @@ export function pickFolders(): Promise<string[]> {
   })
 }
 
+/** Shows a folder in the desktop's file manager. One that is gone, or not allowed any more, can't be opened. */
+export async function revealFolder(path: string): Promise<void> {
+  if (!(await ipcClient.reveal(path))) showToast(translate('打不开这个文件夹'), 'error')
+}
+
 /** Has the user pick folders, which are allowed and opened. Resolves with those picked. */
 export async function chooseFolders(): Promise<string[]> {
   const picked = await pickFolders()
