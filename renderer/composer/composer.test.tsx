@@ -190,11 +190,14 @@ test('a message taken back into the box keeps its file until its return can no l
   const message = { id: 'm', role: 'user' as const, createdAt: 0, text: 'look', attachments: [att] }
   setStoreState(() => ({ currentId: 'a', cache: { a: { ...conversation('a'), messages: [message] } } }))
   render(<Composer empty={false} />)
+  const unsent: Attachment = { ...att, id: 'g', file: 'bbbb.txt' }
+  act(() => composerAttachBus.emit({ atts: [unsent, att] }))
   await act(async () => void (await rewindTo('a', 'm', 'conversation')))
   expect(box().value).toBe('look')
+  expect(main.callsOf('deleteAttachment')).toEqual([['bbbb.txt']]) // nobody sees it any more
   fireEvent.click(screen.getByLabelText('移除'))
   await vi.waitFor(() => expect(document.querySelector('.chip')).toBeNull())
-  expect(main.callsOf('deleteAttachment')).toEqual([])
+  expect(main.callsOf('deleteAttachment')).toHaveLength(1)
   await act(async () => void (await undoRewind()))
   expect(box().value).toBe('')
 })

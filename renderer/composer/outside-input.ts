@@ -4,10 +4,11 @@ import {
   composerAttachBus,
   composerFilesBus,
   composerTextBus,
+  dropAttachments,
   getStoreState,
   subscribeStore,
 } from '../state'
-import { addFiles, attach, chipFromAttachment, dropDraftFiles, revokePreview } from './attachments'
+import { addFiles, attach, chipFromAttachment, dropDraftFiles, revokePreview, storedIn } from './attachments'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from './drafts'
 import { focusText, writeText } from './write-text'
 
@@ -83,10 +84,14 @@ function followFills(field: Field): () => void {
 function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: Field): void {
   const draft = draftOf(convId)
   if (onlyIf !== undefined && wholeText(draft).trim() !== onlyIf.trim()) return
-  if (replace) draft.chips.forEach(revokePreview)
   changeDraft(convId, () =>
     replace ? { text, folded: undefined, chips: atts.map(chipFromAttachment) } : { text: appended(draft.text, text) },
   )
+  if (replace) {
+    draft.chips.forEach(revokePreview)
+    const gone = storedIn(draft.chips).filter(old => !atts.some(({ file }) => file === old.file))
+    dropAttachments(gone, convId)
+  }
   requestAnimationFrame(() => {
     const { activeElement } = document
     const typesElsewhere = activeElement !== field.current && activeElement?.matches('input, textarea')

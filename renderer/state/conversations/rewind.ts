@@ -59,6 +59,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
   if (marked.size) markFileChangesUndone(convId, marked, true)
   lastRewind = { convId, filesUndo: files?.undoId, marked, cut }
+  if (cut) prefillComposer(convId, message) // now that an undo can't lose what the composer drops for it
   tellRewind(message, mode, files?.skipped ?? [])
   return true
 }
@@ -81,7 +82,6 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
     meta: true,
     save: 'now',
   })
-  prefillComposer(convId, message)
   return { messages: messages.slice(left), summary, folds, left, text: message.text }
 }
 
