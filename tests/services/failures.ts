@@ -11,10 +11,7 @@ export const failures = {
   context: failure(400, "This model's maximum context length is {limit} tokens. Please reduce the length."),
   vision: failure(400, 'Image input is not supported by this model.'),
   tools: failure(400, 'This model does not support tools.'),
-  noTools: failure(
-    400,
-    "litellm.UnsupportedParamsError: Bedrock doesn't support tool calling without `tools=` param specified.",
-  ),
+  noTools: failure(400, 'Tool calls in the messages are not supported without the `tools=` param.'),
   toolset: failure(400, 'tools.0: Input tag computer_toolset_20260801 does not match any of the expected tags'),
   schema: failure(
     400,
