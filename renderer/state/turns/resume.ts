@@ -10,6 +10,7 @@ import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { without } from '../without'
 import { startTurn } from './start-turn'
+import { syncAgentsState } from './sync-agents'
 
 const dayMs = 24 * 60 * 60 * 1000
 
@@ -38,6 +39,7 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   const task = getStoreState().resumable[variantId]
   if (!task || getStoreState().streaming[convId]) return false
   await loadConversation(convId)
+  await syncAgentsState(convId) // while the answer is written, cards of work that ended with the program are left alone
   // Asked again: a second click, or a message sent in the meantime, may have come first.
   if (!variantAt(target) || !getStoreState().resumable[variantId] || getStoreState().streaming[convId]) return false
   if (!chats(convId)) {

@@ -367,7 +367,14 @@ test('each question of a workflow is told on the desktop, once', async () => {
 
 test('an interrupted answer goes on where it stopped, but not again and again', async () => {
   const { request, convId } = await ask(await loadPage(), 'long task')
-  tell(request, text('first half'))
+  const bg = { id: 'server', running: true }
+  const meta = { kind: 'cmd', command: 'serve', cwd: '/', bg }
+  tell(
+    request,
+    text('first half'),
+    { type: 'tool_start', id: 'call', name: 'run_command', args: '{}' },
+    { type: 'tool_end', id: 'call', ok: true, meta },
+  )
   await pass(1500)
   const task = { requestId: request.requestId, target: request.target, step: 3, updatedAt: Date.now(), ask: '' }
   for (const [resumed, caps, expected] of [
@@ -379,12 +386,14 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
     practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
     const page = await loadPage()
     practice.main.answers.tasksResumable = () => [{ ...task, resumed }]
+    if (expected) practice.main.answers.agentsList = () => []
     await (await import('./resume')).resumeInterruptedTasks()
     await pass()
     expect(requests().map(({ resume }) => resume)).toEqual(Array(expected).fill(request.requestId))
     expect(Object.keys(page.getStoreState().resumable)).toHaveLength(1 - expected)
   }
-  expect(stored(convId)).toEqual(['long task', 'streaming: first half|resume'])
+  expect(stored(convId)).toEqual(['long task', 'streaming: first half|tool|resume'])
+  expect(JSON.stringify(practice.disk.get(convId))).toContain('"bg":{"id":"server","running":false,"stopped":true}')
 })
 
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {
