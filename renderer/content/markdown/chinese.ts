@@ -22,7 +22,7 @@ export const chineseExtensions: MarkedExtension = {
   tokenizer: {
     // `[注]: 仅供参考` would be taken for the address of a link, and not show.
     def(src) {
-      const [, label = '', target = ''] = /^ {0,3}\[([^\]]+)\]:\s*(\S+)/.exec(src) ?? []
+      const [, label = '', target = ''] = /^ {0,3}\[([^\]\n]+)\]:\s*(\S+)/.exec(src) ?? []
       const isWord = (label.startsWith('^') || chinese.test(target)) && !/\/|^#|\.[a-z]+$/i.test(target)
       return isWord ? undefined : false // false: as usual
     },

@@ -79,7 +79,7 @@ export const mathExtensions: MarkedExtension = {
   ],
 }
 
-const tableHead = /^[^\n]*\|[^\n]*\n([ \t]*[|:-][-:| \t]*)(?:\n|$)/
+const tableHead = /^(?=[^\n]*\|)[^\n]*\n([ \t]*[|:-][-:| \t]*)(?:\n|$)/
 const bar = /(?<!\\)\|/g
 
 function cellCount(row: string): number {

@@ -14,14 +14,18 @@ export function trimIncompleteMarkdown(text: string): string {
     return text.slice(0, masked.lastIndexOf('\\['))
   }
   const environment = masked.replace(inlineCode, blank).search(openEnvironment)
-  if (environment >= 0 && mayGoOn(masked, '\\begin')) return trimIncompleteMarkdown(text.slice(0, environment))
+  const isOpen = environment >= 0 && mayGoOn(masked, '\\begin')
+  return isOpen ? trimEnd(text.slice(0, environment), masked.slice(0, environment)) : trimEnd(text, masked)
+}
+
+/** `masked` is the text with its code blanked out, character for character. */
+function trimEnd(text: string, masked: string): string {
   const table = masked.search(tableHead)
   if (table >= 0) return text.slice(0, table)
   const start = masked.lastIndexOf('\n') + 1
   return text.slice(0, start) + trimLine(text.slice(start), masked.slice(start).replace(inlineCode, blank))
 }
 
-/** `masked` is the line with its code blanked out, character for character. */
 function trimLine(line: string, masked: string): string {
   if (blockMark.test(line)) return ''
   if (count(masked, /\\\(/g) > count(masked, /\\\)/g)) return line.slice(0, masked.lastIndexOf('\\('))
