@@ -365,6 +365,12 @@ test('each question of a workflow is told on the desktop, once', async () => {
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Write?', convId: 'chat' }, { body: 'Run?' }])
 })
 
+/** Later than whatever else is under way. */
+async function slowly<Answer>(answer: Answer): Promise<Answer> {
+  for (let i = 0; i < 50; i++) await null
+  return answer
+}
+
 test('an interrupted answer goes on where it stopped, but not again and again', async () => {
   const { request, convId } = await ask(await loadPage(), 'long task')
   const bg = { id: 'server', running: true }
@@ -386,7 +392,7 @@ test('an interrupted answer goes on where it stopped, but not again and again', 
     practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
     const page = await loadPage()
     practice.main.answers.tasksResumable = () => [{ ...task, resumed }]
-    if (expected) practice.main.answers.agentsList = () => []
+    if (expected) practice.main.answers.agentsList = () => slowly([])
     await (await import('./resume')).resumeInterruptedTasks()
     await pass()
     expect(requests().map(({ resume }) => resume)).toEqual(Array(expected).fill(request.requestId))
