@@ -6,7 +6,8 @@ import { flattenParts, isUndone, withToolMeta } from '../conversations/message-p
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { mapChanged } from '../map-changed'
-import { setStoreState } from '../renderer-store'
+import { fillComposer } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { without } from '../without'
 import { applyChatEvent } from './apply-chat-event'
 import { isTerminalEvent } from './end-turn'
@@ -94,11 +95,20 @@ function catchUp({ requestId, target, events, seq }: Followed): void {
   const held = reattachBuffers.get(requestId) ?? []
   reattachBuffers.delete(requestId)
   liveRequests.delete(requestId)
-  setStoreState(({ streaming }) => (streaming[convId] === requestId ? { streaming: without(streaming, convId) } : {}))
+  setFree(convId, requestId)
   const end = events.findIndex(isTerminalEvent)
   const late = end < 0 ? [] : events.slice(end + 1)
   if (late.length > 0) rewrite(target, variant => withLateWork(variant, events, late))
   for (const event of held) if (event.seq > seq) handleChatEvent(event)
+}
+
+/** What the user has said since the page came back was taken for words into a running answer. */
+function setFree(convId: string, requestId: string): void {
+  const { streaming, steerQueue } = getStoreState()
+  if (streaming[convId] !== requestId) return
+  const text = (steerQueue[convId] ?? []).map(item => item.text).join('\n\n')
+  setStoreState(() => ({ streaming: without(streaming, convId), steerQueue: without(steerQueue, convId) }))
+  if (text) fillComposer({ convId, text, atts: [], replace: false })
 }
 
 /** A run that was saved as it ended stays, with its times. */

@@ -108,6 +108,20 @@ test('an answer that ended during a reload is followed by what the user had stil
   expect(stored(convId)?.filter(message => message === 'in blue')).toHaveLength(1)
 })
 
+test('what the user says while the page still looks whether an answer has ended comes back to the message box', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  const { requestId, target } = request
+  tell(request, text('Hello.'), done)
+  practice.live = [{ requestId, target, events: [text('Hello.'), done], seq: 2, ended: true }]
+  const page = await loadPage()
+  const { reattachLiveRequests } = await import('./reattach')
+  const looked = reattachLiveRequests()
+  while (!page.getStoreState().streaming[convId]) await null
+  expect(page.steerTask('in blue', convId)).toBe(true)
+  await looked
+  expect(page.getStoreState()).toMatchObject({ streaming: {}, steerQueue: {}, composerFill: { text: 'in blue' } })
+})
+
 test('what agents in the background did during a reload is on their cards, and their news is taken up', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   const { requestId, target } = request
