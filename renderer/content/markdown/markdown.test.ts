@@ -35,6 +35,7 @@ test.each([
     'so [1](https://a.b "a "good" day").',
     'data-quote="a &quot;good&quot; day" target="_blank" rel="noreferrer">1</a>.',
   ],
+  ['[1](https://a.b "a" ) so [2](https://a.b "b")', '1</a> so <a class="cite"'],
   ['[song](https://a.b/c.mp3)', '<audio class="md-audio" src="https://a.b/c.mp3"'],
   ['![cat](zivel-file://att/a.png)', 'data-src="zivel-file://att/a.png"'],
   ['![clip](zivel-file://att/a.avi)', 'data-media-open="" role="button"'],

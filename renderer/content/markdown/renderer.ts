@@ -12,7 +12,7 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
   tokenizer: {
     /** A citation stays one when the words it quotes hold quotation marks themselves. */
     link(src) {
-      const [raw, text, href, title] = /^\[(\[?\d{1,3}\]?)\]\((https?:[^\s)]+)\s+"([^\n]*?)"\)/.exec(src) ?? []
+      const [raw, text, href, title] = quotingCitation.exec(src) ?? []
       if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
       return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
     },
@@ -61,6 +61,9 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
       `<span class="task${checked ? ' done' : ''}" role="img" aria-label="${checked ? '✓' : '○'}"></span>`,
   },
 } satisfies MarkedExtension)
+
+/** Its words go no further than the next link. */
+const quotingCitation = /^\[(\[?\d{1,3}\]?)\]\((https?:[^\s)]+)\s+"((?:(?!\]\()[^\n])*?)"\)/
 
 /** The first word after the fence. */
 export function languageWord(info = ''): string {

@@ -52,7 +52,7 @@ test('slides get what the deck gives them all, except those that draw the whole 
 
 test('the model hears of LaTeX among words, but not of prices and code', () => {
   const table: SlideSpec = { layout: 'table', title: 'Table', rows: [['$x^2$', '$y_1$']] }
-  const fine = ['From $5 to $6', '`echo $A_B$C`']
+  const fine = ['$5 a user_id, or $6', '`echo $A_B$C`']
   const { warnings } = lay([{ ...points, bullets: fine }, { ...points, bullets: ['So \\(a+b\\) grows'] }, table])
   expect(warnings).toEqual([
     expect.stringMatching(/^slide 2 \(bullets\): "\\\(a\+b\\\)" shows just like that/),

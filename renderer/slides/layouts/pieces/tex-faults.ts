@@ -17,8 +17,8 @@ export function texFaults(els: SlideElement[]): string[] {
   ]
 }
 
-/** Not "$5 and $6". */
-const texAmongWords = /\$[^$\n]*[\\^_][^$\n]*\$|\\\([^\n]+?\\\)/
+/** Not "$5 for a user_id and $6". */
+const texAmongWords = /\$[^$\n]*[\\^_][^$\n]*\$(?!\d)|\\\([^\n]+?\\\)/
 
 /** By paragraph or cell, without what is code. */
 function runsIn(element: SlideElement): TextRun[][] {
