@@ -74,7 +74,8 @@ function acceptable({ max_tokens, temperature, thinking, ...others }: RequestBod
   const budget = thinking?.budget_tokens
   return {
     ...others,
-    ...(streamOnlyModels.has(key) && { stream: true }),
+    // Who leaves the field out can read no stream.
+    ...(others.stream === false && streamOnlyModels.has(key) && { stream: true }),
     ...(max_tokens !== undefined && { [limitName]: Math.min(max_tokens, longest) }),
     ...(temperature !== undefined &&
       !noTemperatureModels.has(key) && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
@@ -92,7 +93,7 @@ function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean 
   else if (sent.max_tokens !== undefined && isMaxTokensRefused(refusal)) noMaxTokensModels.add(key)
   else if (sent.temperature !== undefined && isTemperatureRefused(refusal)) noTemperatureModels.add(key)
   else if (Number(sent.temperature) > 1 && isTemperatureFaulted(refusal)) lowTemperatureModels.add(key)
-  else if (!sent.stream && isStreamDemanded(refusal)) streamOnlyModels.add(key)
+  else if (sent.stream === false && isStreamDemanded(refusal)) streamOnlyModels.add(key)
   else return false
   return true
 }
