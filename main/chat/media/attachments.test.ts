@@ -82,12 +82,14 @@ test.each([
   ])
 })
 
-test('among many pictures none is larger than a model looks at', async () => {
+test('among many pictures none is larger than a model looks at, unless it changes them', async () => {
   const large = image(await stored('a.png', 'png 2048x1024'))
   const content = [large, ...Array.from({ length: 10 }, () => image('data:'))]
   const sources = { attachments, platform: { pictures } }
-  const [message] = await expandAttachmentParts([{ role: 'user', content }], sources)
-  expect(message?.content?.[0]).toEqual(image(data('image/png', 'png 1568x784')))
+  const sent = async (isMedia: boolean) =>
+    (await expandAttachmentParts([{ role: 'user', content }], sources, isMedia))[0]?.content?.[0]
+  expect(await sent(false)).toEqual(image(data('image/png', 'png 1568x784')))
+  expect(await sent(true)).toEqual(image(data('image/png', 'png 2048x1024')))
 })
 
 test('other files come as their service wants them, missing ones not at all', async () => {

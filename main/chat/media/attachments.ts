@@ -104,13 +104,17 @@ function isTransparent({ bgra }: Picture): boolean {
   return false
 }
 
-/** All messages with the data of their files. What can't be read is left out: the model then answers without it. */
+/**
+ * All messages with the data of their files. What can't be read is left out: the model then answers without it.
+ * `isMedia`: it makes new pictures from these, and would make them as small.
+ */
 export async function expandAttachmentParts(
   messages: readonly ProviderMessage[],
   sources: Sources,
+  isMedia = false,
 ): Promise<ProviderMessage[]> {
   const pictures = messages.flatMap(({ content }) => (Array.isArray(content) ? content.filter(isPicturePart) : []))
-  const largestSide = pictures.length > fewPictures ? maxPictureSide : Infinity
+  const largestSide = pictures.length > fewPictures && !isMedia ? maxPictureSide : Infinity
   return Promise.all(
     messages.map(async message => {
       if (!Array.isArray(message.content)) return message

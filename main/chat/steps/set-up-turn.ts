@@ -27,7 +27,7 @@ import { providerName } from './step-usage'
 /** Decides all that a turn needs before its first request to the model. */
 export async function setUpTurn(turn: RunningTurn): Promise<void> {
   const { gen, preset } = turn.request
-  turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program)
+  turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program, turn.isMedia)
   if (turn.isMedia) {
     if (gen?.prompt) turn.messages = withGenerationPrompt(turn.messages, gen.prompt, gen.params)
     return
