@@ -5,6 +5,12 @@ import { dirname, join, posix, relative, resolve, sep } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
 
+/** What every area of the main process may use. Code for threads can't take a whole area with it. */
+const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/']
+
+/** From the ground up: each of them sees only those before it. */
+const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].map(name => `main/chat/${name}/`)
+
 /**
  * The rooms, first match wins. `may` lists what a file there imports besides its own room; a plain name means the
  * whole room, `name/door` only its index.ts.
@@ -18,8 +24,8 @@ const rooms = [
   { in: 'main/start.ts', may: ['main/shell/run-program.ts', 'main/areas.ts', 'package.json'] },
   { in: 'main/areas.ts', may: ['main/*/door'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
-  // Code for threads can't take a whole area with it.
-  { in: 'main/*/', may: ['shared/', 'desktop/door', 'main/*/door', 'main/shell/disk/'] },
+  ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
+  { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/state/', may: ['shared/', 'renderer/kit/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },

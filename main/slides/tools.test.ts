@@ -3,7 +3,7 @@ import type { ChatRequest } from '../../shared/chat'
 import type { MediaItem } from '../../shared/generation'
 import type { FunctionTool } from '../../shared/tool'
 import type { ToolRun, Turn } from '../chat'
-import { MediaList } from '../chat/media/media-index'
+import { MediaList } from '../chat/state/media-list'
 import type { Slides } from './setup'
 import { pdfTools, slidesTools } from './tools'
 

@@ -3,12 +3,12 @@ import type { ToolCall, ToolResult } from '../../../shared/tool'
 import { failedCall } from '../../../shared/tool-failure'
 import { parseToolArguments } from '../../models'
 import { log } from '../../shell'
-import { declineMedia } from '../media/media-batch'
 import { toolCard } from '../state/call-cards'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import type { ToolFamily, ToolOffer, ToolRun } from '../tool-family'
 import { isComputerTool } from './computer-tools'
+import { declineMedia } from './media-batch'
 import { bringIn, mayUse } from './tool-offers'
 
 /**

@@ -2,18 +2,16 @@ import type { AssistantMessage, ToolMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
 import { noThought, parseToolArguments } from '../../models'
-import { approveMediaBatch, makesMedia } from '../media/media-batch'
-import { replaceSlidePictures, showPictures } from '../media/shown-pictures'
+import { saveProgress } from '../state/resume'
 import type { RunningTurn } from '../state/running-turn'
-import type { Move } from '../state/turn-course'
-import type { ModelStep } from '../steps/model-step'
-import { saveProgress } from '../steps/resume'
-import { checkBudget } from '../steps/token-budget'
+import type { ModelStep, TurnEnd } from '../state/turn-course'
+import { approveMediaBatch, makesMedia } from './media-batch'
 import { runCall } from './run-call'
+import { replaceSlidePictures, showPictures } from './shown-pictures'
 import { featureOfStep } from './usage-feature'
 
-/** Runs what the model asked for and gives it the results. */
-export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
+/** Runs what the model asked for and gives it the results. Null: the turn goes on. */
+export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<TurnEnd | null> {
   const { toolCalls } = result
   turn.messages = [...turn.messages, callingMessage(turn, result)]
   // After a crash the model must know what it has already paid for.
@@ -37,7 +35,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.sub?.keep(turn.messages)
   if (turn.sub?.end) return { type: 'done' }
   stopRepeating(turn)
-  return checkBudget(turn)
+  return null
 }
 
 function callingMessage({ messages }: RunningTurn, result: StepResult): AssistantMessage {

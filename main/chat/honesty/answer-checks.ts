@@ -6,8 +6,7 @@ import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
-import type { Move } from '../state/turn-course'
-import type { ModelStep } from '../steps/model-step'
+import type { ModelStep, Move } from '../state/turn-course'
 import { checkClaim } from './claim-check'
 
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */

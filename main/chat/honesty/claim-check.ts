@@ -4,8 +4,7 @@ import { log } from '../../shell'
 import { isComputerTool } from '../calls/computer-tools'
 import { offersTool } from '../calls/tool-offers'
 import type { ClaimTexts, RunningTurn } from '../state/running-turn'
-import type { Move } from '../state/turn-course'
-import type { ModelStep } from '../steps/model-step'
+import type { ModelStep, Move } from '../state/turn-course'
 import { detectFalseClaim } from './false-claims'
 
 const mostClaims = 2

@@ -1,6 +1,6 @@
 import type { Page } from '../../../desktop'
-import type { ChatRequest, TurnEvent } from '../../../shared/chat'
-import type { SubRun } from '../../../shared/tool'
+import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { StepResult, SubRun, ToolDeclaration } from '../../../shared/tool'
 
 /** Who starts a turn, and with what. */
 export interface TurnStart {
@@ -17,6 +17,17 @@ export interface TurnStart {
   sub?: SubRun
   /** Tells that other one that a tool has changed something. */
   changed?(): void
+}
+
+/** One request to the model within a turn. */
+export interface ModelStep {
+  /** As they were sent. */
+  messages: readonly ProviderMessage[]
+  tools: ToolDeclaration[]
+  result: StepResult
+  startedAt: number
+  /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */
+  shown: string
 }
 
 /** What comes after a round: the same one again, the next one, or the end. */

@@ -1,21 +1,10 @@
-import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
-import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+import type { TurnEvent } from '../../../shared/chat'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
 import type { RunningTurn } from '../state/running-turn'
+import type { ModelStep } from '../state/turn-course'
 import { startQuietWatchdog } from './quiet-watchdog'
-
-/** One request to the model within a turn. */
-export interface ModelStep {
-  /** As they were sent. */
-  messages: readonly ProviderMessage[]
-  tools: ToolDeclaration[]
-  result: StepResult
-  startedAt: number
-  /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */
-  shown: string
-}
 
 export function openStep(turn: RunningTurn): ModelStep {
   const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps

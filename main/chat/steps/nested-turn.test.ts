@@ -6,7 +6,7 @@ import type { AgentRun } from '../../../shared/agents'
 import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { SubRun } from '../../../shared/tool'
 import { familyOf, startChat, textIn } from '../engine.fixture'
-import { MediaList } from '../media/media-index'
+import { MediaList } from '../state/media-list'
 import type { ToolFamily } from '../tool-family'
 
 /** A family that starts a sub-agent for each call of `agent`. */

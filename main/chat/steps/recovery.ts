@@ -47,8 +47,7 @@ import { hasUnreadableParts, replaceUnreadableParts } from '../media/attachments
 import { generateInsteadOfChat } from '../media/media-roads'
 import { dropEarliestMessages } from '../state/folding'
 import type { RunningTurn } from '../state/running-turn'
-import type { Move } from '../state/turn-course'
-import type { ModelStep } from './model-step'
+import type { ModelStep, Move } from '../state/turn-course'
 import { recordStepUsage } from './step-usage'
 
 /**

@@ -6,7 +6,7 @@ import type { StepResult } from '../../../shared/tool'
 import { hostModelKey, thinkingSilentModels } from '../../models'
 import { log, measureMedia } from '../../shell'
 import type { RunningTurn } from '../state/running-turn'
-import type { ModelStep } from './model-step'
+import type { ModelStep } from '../state/turn-course'
 
 /** Books a successful request, and looks at what it says about the service. */
 export function bookStep(turn: RunningTurn, step: ModelStep): void {

@@ -1,14 +1,15 @@
 import { giveWay } from '../../shell'
 import { runToolCalls } from '../calls/tool-calls'
 import { checkAnswer, explainCutAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
+import { saveProgress } from '../state/resume'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move, TurnEnd } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
 import { hearNews } from './news'
 import { recover } from './recovery'
-import { saveProgress } from './resume'
 import { makeRoom } from './step-room'
 import { bookStep } from './step-usage'
+import { checkBudget } from './token-budget'
 
 const mostPauses = 8
 
@@ -42,7 +43,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
 
   const { toolCalls, finish, content, blocks } = step.result
-  if (toolCalls.length > 0) return runToolCalls(turn, step)
+  if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? checkBudget(turn)
   if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses) {
     turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
     return 'again'

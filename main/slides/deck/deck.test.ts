@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MediaItem } from '../../../shared/generation'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { MediaList } from '../../chat/media/media-index'
+import { MediaList } from '../../chat/state/media-list'
 import { normalizeDeck } from './deck'
 import { mediaCheck, withAddresses } from './deck-media'
 

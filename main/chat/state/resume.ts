@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { withPlainCallIds } from '../../models'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
-import type { RunningTurn } from '../state/running-turn'
+import type { RunningTurn } from './running-turn'
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
 export function saveProgress(turn: RunningTurn, step: number, now = false): void {

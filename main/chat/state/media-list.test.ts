@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MediaItem } from '../../../shared/generation'
-import { MediaList, mediaListText } from './media-index'
+import { MediaList, mediaListText } from './media-list'
 
 const items: MediaItem[] = [
   { id: 'i2', kind: 'image', ref: 'zivel-file://att/a.png', name: 'lake.png', w: 640, h: 480, from: 'user' },

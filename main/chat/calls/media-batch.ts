@@ -1,8 +1,8 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolCall, ToolResult } from '../../../shared/tool'
 import { parseToolArguments } from '../../models'
-import { offersTool } from '../calls/tool-offers'
 import type { RunningTurn } from '../state/running-turn'
+import { offersTool } from './tool-offers'
 
 /** Most that one call makes. */
 export const mostMediaPerCall = { save: { videos: 2, pictures: 4 }, full: { videos: 8, pictures: 16 } }
