@@ -4,8 +4,8 @@ import { bridge } from './bridge'
 import { layOut, showSlide } from './deck/current-deck'
 import { showDrawing } from './drawings/show-drawing'
 import { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf/pdf-jobs'
+import { convertToPng } from './pictures/canvas'
 import { figureSheet, slideSheet } from './pictures/contact-sheets'
-import { convertToPng } from './pictures/convert'
 
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,

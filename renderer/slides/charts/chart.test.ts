@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { deckThemes } from '../../../shared/slides/themes'
 import { chartSvg } from './chart'
-import { niceTicks } from './ticks'
+import { niceTicks } from './plot'
 
 const theme = deckThemes.clarity
 

@@ -5,7 +5,6 @@ import { tag } from '../markup'
 import { labelWords } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
-import { niceTicks, tidy } from './ticks'
 
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
@@ -124,4 +123,25 @@ function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
       anchor: 'middle',
     })
   })
+}
+
+/** About five round values that reach from below `least` to above `most`. Bars stand on zero; lines get some air. */
+export function niceTicks(least: number, most: number, fromZero: boolean): number[] {
+  let low = fromZero ? Math.min(0, least) : least
+  let high = fromZero ? Math.max(0, most) : most
+  if (!(high - low > Math.abs(low) * 1e-9)) high = low + (Math.abs(low) || 1)
+  const air = fromZero ? 0 : (high - low) * 0.04
+  low -= air
+  high += air
+  const rough = (high - low) / 5
+  const power = 10 ** Math.floor(Math.log10(rough))
+  const step = power * ([1, 2, 2.5, 5].find(factor => factor * power >= rough * 0.999) ?? 10)
+  const first = Math.floor(low / step + 1e-9)
+  const count = Math.ceil(high / step - 0.001) - first + 1
+  return Array.from({ length: count || 0 }, (_, i) => tidy((first + i) * step))
+}
+
+/** Without the dust that multiplying fractions leaves. */
+function tidy(value: number): number {
+  return Number(value.toPrecision(12))
 }

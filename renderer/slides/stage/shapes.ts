@@ -1,14 +1,16 @@
+import { channelsOf } from '../../../shared/slides/colors'
 import {
   type EllipseElement,
   fadeUp,
+  type Gradient,
   type LineElement,
   type PathElement,
   type RectElement,
+  type Shadow,
   slideSize,
 } from '../../../shared/slides/elements'
-import { pathData } from '../../../shared/slides/paths'
+import { pathData, twoDecimals } from '../../../shared/slides/paths'
 import { css, placedAt, px, type Settings, tag } from '../markup'
-import { cssGradient, cssShadow, rgbaColor } from './paint'
 
 type Shape = RectElement | EllipseElement
 
@@ -91,4 +93,19 @@ function arrowHead(id: string, fill: string): string {
     orient: 'auto-start-reverse',
   }
   return tag('marker', { id, ...place }, tag('path', { d: 'M 0 0 L 10 5 L 0 10 Z', fill }))
+}
+
+function rgbaColor(color: string, opacity = 1): string {
+  return opacity < 1 && /^#?[\da-f]{6}$/i.test(color) ? `rgba(${channelsOf(color).join(', ')}, ${opacity})` : color
+}
+
+function cssGradient({ angle, stops }: Gradient, opacity: number): string {
+  const written = stops.map(
+    ({ color, alpha = 1, pos }) => `${rgbaColor(color, alpha * opacity)} ${twoDecimals(pos * 100)}%`,
+  )
+  return `linear-gradient(${twoDecimals(angle)}deg, ${written.join(', ')})`
+}
+
+function cssShadow({ x, y, blur, color, alpha }: Shadow): string {
+  return `${px(x)} ${px(y)} ${px(blur)} ${rgbaColor(color, alpha)}`
 }
