@@ -21,4 +21,4 @@ export const programs = [
 export const builtMark = 'built'
 
 /** Packages that stay outside every bundle: each loads a binary that lies beside it. */
-export const external = ['sharp', 'sherpa-onnx-node']
+export const external = ['sharp', 'sherpa-onnx-node', 'koffi']

@@ -1,0 +1,101 @@
+import koffi from 'koffi'
+import type { Point, Rect } from '../../api'
+import { areaOf, type Edges, type Handle, type Out, packed, user, written } from './library'
+
+koffi.proto('bool EachWindow(intptr window, intptr value)')
+const EnumWindows = user<(each: (window: Handle) => boolean, value: number) => boolean>(
+  'bool EnumWindows(EachWindow *each, intptr value)',
+)
+const IsWindow = user<(window: Handle) => boolean>('bool IsWindow(intptr window)')
+const IsWindowVisible = user<(window: Handle) => boolean>('bool IsWindowVisible(intptr window)')
+const IsIconic = user<(window: Handle) => boolean>('bool IsIconic(intptr window)')
+const IsZoomed = user<(window: Handle) => boolean>('bool IsZoomed(intptr window)')
+const GetWindowTextW = user<(window: Handle, text: Buffer, size: number) => number>(
+  'int GetWindowTextW(intptr window, _Out_ uint8 *text, int size)',
+)
+const GetClassNameW = user<(window: Handle, text: Buffer, size: number) => number>(
+  'int GetClassNameW(intptr window, _Out_ uint8 *text, int size)',
+)
+const GetWindowRect = user<(window: Handle, place: Partial<Edges>) => boolean>(
+  'bool GetWindowRect(intptr window, _Out_ RECT *place)',
+)
+const GetWindowThreadProcessId = user<(window: Handle, process: Out<number>) => number>(
+  'uint32 GetWindowThreadProcessId(intptr window, _Out_ uint32 *process)',
+)
+const GetWindowLongPtrW = user<(window: Handle, what: number) => number>(
+  'intptr GetWindowLongPtrW(intptr window, int what)',
+)
+const SetWindowLongPtrW = user<(window: Handle, what: number, value: number) => number>(
+  'intptr SetWindowLongPtrW(intptr window, int what, intptr value)',
+)
+const SetWindowPos = user<
+  (window: Handle, after: Handle, x: number, y: number, width: number, height: number, flags: number) => boolean
+>('bool SetWindowPos(intptr window, intptr after, int x, int y, int width, int height, uint32 flags)')
+const ShowWindowAsync = user<(window: Handle, how: number) => boolean>('bool ShowWindowAsync(intptr window, int how)')
+const SetForegroundWindow = user<(window: Handle) => boolean>('bool SetForegroundWindow(intptr window)')
+const GetForegroundWindow = user<() => Handle>('intptr GetForegroundWindow()')
+const WindowFromPoint = user<(point: bigint) => Handle>('intptr WindowFromPoint(int64 point)')
+const GetAncestor = user<(window: Handle, which: number) => Handle>('intptr GetAncestor(intptr window, uint32 which)')
+
+const outermost = 2
+const placing = { noSize: 1, noMove: 2, noOrder: 4, noActivate: 0x10, newFrame: 0x20 }
+const noActivate = placing.noActivate
+const asItIs = placing.noSize | placing.noMove
+const longs = { style: -16, moreStyle: -20 }
+
+/** What can be added to a window's looks and behaviour, and taken away. */
+export const styles = { titleBar: 0xc00000, resizable: 0x40000, popup: -0x80000000 }
+export const moreStyles = { topmost: 8, clickThrough: 0x20, tool: 0x80, layered: 0x80000, noActivate: 0x8000000 }
+
+/** All top-level windows, top-most first, hidden ones among them. */
+export function allWindows(): Handle[] {
+  const found: Handle[] = []
+  EnumWindows(window => found.push(window) > 0, 0)
+  return found
+}
+
+export const exists = IsWindow
+export const isVisible = IsWindowVisible
+export const isMinimised = IsIconic
+export const isMaximised = IsZoomed
+export const titleOf = (window: Handle): string => written((text, size) => GetWindowTextW(window, text, size))
+export const classOf = (window: Handle): string => written((text, size) => GetClassNameW(window, text, size), 256)
+
+/** In pixels; null when the window has gone. */
+export function placeOf(window: Handle): Rect | null {
+  const edges: Partial<Edges> = {}
+  return GetWindowRect(window, edges) ? areaOf(edges as Edges) : null
+}
+
+export function processOf(window: Handle): number {
+  const id: Out<number> = [0]
+  GetWindowThreadProcessId(window, id)
+  return id[0]
+}
+
+/** The top-level window that a click there would reach. */
+export const windowAt = (point: Point): Handle => GetAncestor(WindowFromPoint(packed(point)), outermost)
+
+export const frontWindow = GetForegroundWindow
+
+/** Windows only lets a program do that which the user has just worked with. Answers whether it did. */
+export const toFront = (window: Handle): boolean => SetForegroundWindow(window)
+
+/** Their own programs may hang, so none of these waits for the window. */
+const ways = { hide: 0, maximise: 3, showQuietly: 8, minimise: 6, restore: 9, show: 5 }
+export const display = (window: Handle, how: keyof typeof ways): boolean => ShowWindowAsync(window, ways[how])
+
+/** In pixels. */
+export const place = (window: Handle, { x, y, width, height }: Rect): boolean =>
+  SetWindowPos(window, 0, x, y, width, height, placing.noOrder | noActivate)
+
+/** Above its neighbours; `always`: above all windows that are not so themselves. The keyboard stays where it is. */
+export const raise = (window: Handle, always = false): boolean =>
+  SetWindowPos(window, always ? -1 : 0, 0, 0, 0, 0, asItIs | noActivate)
+
+/** Changes bits of a window's style. */
+export function restyle(window: Handle, which: keyof typeof longs, add: number, remove = 0): void {
+  const now = GetWindowLongPtrW(window, longs[which])
+  SetWindowLongPtrW(window, longs[which], (now & ~remove) | add)
+  SetWindowPos(window, 0, 0, 0, 0, 0, asItIs | placing.noOrder | noActivate | placing.newFrame)
+}
