@@ -1,8 +1,8 @@
 import { strToU8, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { read, utils } from 'xlsx'
-import { xlsxSheets } from '../renderer/state/documents/sheets'
-import { docxText } from '../renderer/state/documents/word'
+import { xlsxSheets } from '../renderer/documents/sheets'
+import { docxText } from '../renderer/documents/word'
 import { ms, race, row, times } from './measure'
 
 const words = '收入增长 Revenue grew by 12 &amp; 15 % in the quarter. '

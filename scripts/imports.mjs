@@ -27,10 +27,14 @@ const rooms = [
   ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
   { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
-  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/'] },
+  { in: 'renderer/documents/', may: ['shared/'] },
+  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },
   { in: 'renderer/app/', may: ['shared/', 'renderer/'] },
-  { in: 'renderer/*/', may: ['shared/', 'renderer/kit/', 'renderer/state/', 'renderer/content/', 'renderer/*/door'] },
+  {
+    in: 'renderer/*/',
+    may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/state/', 'renderer/content/', 'renderer/*/door'],
+  },
 ]
 
 /** The part of a path that a pattern covers, or null. One star stands for one folder. */

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 
-const folder = join(import.meta.dirname, '../renderer/composer/pet')
+const folder = join(import.meta.dirname, '../renderer/pet')
 const drawing = readFileSync(join(folder, 'duck.svg'), 'utf8')
 const boxes = JSON.parse(readFileSync(join(folder, 'boxes.json'), 'utf8'))
 

@@ -1,8 +1,8 @@
-import { csvRows, decodeText } from '../state/documents/plain-text'
-import { xlsxSheets } from '../state/documents/sheets'
-import { pptxSlides } from '../state/documents/slides'
-import { TextBudget, TooLarge } from '../state/documents/text-budget'
-import { docxToHtml } from '../state/documents/word-html'
+import { csvRows, decodeText } from '../documents/plain-text'
+import { xlsxSheets } from '../documents/sheets'
+import { pptxSlides } from '../documents/slides'
+import { TextBudget, TooLarge } from '../documents/text-budget'
+import { docxToHtml } from '../documents/word-html'
 
 /** The beginning of a sheet. */
 export interface SheetStart {

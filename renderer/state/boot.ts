@@ -120,7 +120,7 @@ function followMainProcess(): void {
 /** Documents are read in the page alone. The readers are loaded with the first one. */
 async function answerExtraction({ id, name, bytes }: ExtractRequest): Promise<void> {
   try {
-    const { extractText } = await import('./documents/extract-text')
+    const { extractText } = await import('../documents/extract-text')
     await ipcClient.extractResult(id, await extractText(name, bytes))
   } catch (error) {
     await ipcClient.extractResult(id, null, cleanIpcError(error)).catch(() => {}) // nobody waits any more

@@ -21,7 +21,6 @@ export {
   patchVideoMeta,
   refreshMemoryView,
 } from './conversations/tool-marks'
-export { attachmentKindOf, processFile } from './documents/process-file'
 export * from './edit-providers'
 export * from './effort'
 export * from './find-models'
@@ -36,6 +35,7 @@ export { type Learned, learnFromRecent, learnNow } from './memory/learn'
 export { tidyMemory } from './memory/tidy-memory'
 export * from './panels'
 export * from './platform'
+export { attachmentKindOf, processFile } from './process-file'
 export type * from './renderer-state'
 export { isNarrowWindow } from './renderer-state'
 export * from './renderer-store'

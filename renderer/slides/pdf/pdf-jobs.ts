@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
-import { loadPdf } from '../../state/documents/pdf'
+import { loadPdf } from '../../documents/pdf'
 import { findFiguresOnPage } from './find-figures'
 import { renderPdfBox, renderPdfPage } from './render'
 import { bodyTextSize, type PageText, pdfPageLines } from './text-lines'

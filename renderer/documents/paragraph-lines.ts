@@ -1,6 +1,6 @@
-import { lookUp } from '../../../shared/look-up'
-import { attributeOf, walkXml } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
+import { lookUp } from '../../shared/look-up'
+import { attributeOf, walkXml } from '../../shared/office/xml'
+import { translate } from '../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
 
 const signs: Record<string, string> = {

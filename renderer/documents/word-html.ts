@@ -1,4 +1,4 @@
-import { lookUp } from '../../../shared/look-up'
+import { lookUp } from '../../shared/look-up'
 import {
   allInside,
   attributeOf,
@@ -7,8 +7,8 @@ import {
   parseXml,
   textInside,
   type XmlElement,
-} from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
+} from '../../shared/office/xml'
+import { translate } from '../../shared/texts/translate'
 import { entryOfKind, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
 import { mainPart } from './word'

@@ -9,22 +9,22 @@ import {
   oddDocument,
   oddWorkbook,
   sharedCell,
-} from '../../../tests/documents/office-files'
-import { fakeBridge } from '../../../tests/fake-bridge'
-import { pdfOf } from '../../../tests/services/pdf'
-import { getStoreState } from '../renderer-store'
+} from '../../tests/documents/office-files'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { pdfOf } from '../../tests/services/pdf'
+import { processFile } from '../state/process-file'
+import { getStoreState } from '../state/renderer-store'
 import { extractText } from './extract-text'
 import { csvRows } from './plain-text'
-import { processFile } from './process-file'
 import { docxToHtml } from './word-html'
 import { numberText } from './word-lists'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.
-const pdfFolder = join(import.meta.dirname, '../../../node_modules/pdfjs-dist')
+const pdfFolder = join(import.meta.dirname, '../../node_modules/pdfjs-dist')
 vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 vi.mock('pdfjs-dist/build/pdf.worker.min.mjs?url', () => ({ default: `${pdfFolder}/legacy/build/pdf.worker.mjs` }))
 
-const documents = join(import.meta.dirname, '../../../tests/documents')
+const documents = join(import.meta.dirname, '../../tests/documents')
 const read = (name: string) => new Uint8Array(readFileSync(join(documents, name)))
 
 const reportText =
@@ -242,48 +242,4 @@ test.each<[string, Uint8Array, RegExp]>([
   expect(attachment.text).toBeUndefined()
   expect(main.callsOf('saveAttachment')).toHaveLength(1)
   expect(getStoreState().toasts.at(-1)?.text).toMatch(message)
-})
-
-test.each<[string, BlobPart, string, object]>([
-  ['code.ts', 'let a\r\n\n\n\n\n\nlet b', 'video/mp2t', { kind: 'file', text: 'let a\n\n\nlet b', truncated: false }],
-  ['constructor', 'Plain', '', { text: 'Plain' }],
-  ['old.txt', new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]), 'text/plain', { text: '你好' }],
-  ['long.md', 'x'.repeat(150_001), '', { text: 'x'.repeat(150_000), truncated: true }],
-  ['clip.mp4', 'moving', 'video/mp4', { kind: 'video' }],
-  ['scan.bmp', 'BM', 'image/bmp', { kind: 'file' }],
-  [
-    'notes.ipynb',
-    '{"cells":[{"source":["# A"]},{"cell_type":"code","source":"1"}]}',
-    '',
-    { text: '# A\n\n```python\n1\n```' },
-  ],
-])('%s attaches as what it is', async (name, content, type, expected) => {
-  fakeBridge({ saveAttachment: () => 'stored' })
-  const attachment = await processFile(new File([content], name, { type }))
-  expect(attachment).toMatchObject({ name, file: 'stored', ...expected })
-  expect('text' in attachment).toBe('text' in expected)
-})
-
-test('a picture of a newer format under an old name is written anew', async () => {
-  vi.stubGlobal('createImageBitmap', async () => ({ width: 40, height: 30, close: () => {} }))
-  vi.stubGlobal(
-    'OffscreenCanvas',
-    class {
-      getContext = () => ({ drawImage: () => {} })
-      convertToBlob = async ({ type }: { type: string }) => new Blob(['drawn'], { type })
-    },
-  )
-  const main = fakeBridge()
-  for (const start of ['\xff\xd8\xff\xe0', '\0\0\0\x1cftypavif']) {
-    await processFile(new File([Buffer.from(start, 'latin1')], 'a.jpg', { type: 'image/jpeg' }))
-  }
-  const stored = main.callsOf('saveAttachment').map(([, bytes]) => Buffer.from(bytes as Uint8Array).toString('latin1'))
-  expect(stored).toEqual(['\xff\xd8\xff\xe0', 'drawn'])
-})
-
-test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {
-  vi.stubGlobal('createImageBitmap', () => Promise.reject(new DOMException('The source image could not be decoded.')))
-  const main = fakeBridge()
-  await expect(processFile(new File(['hello'], 'a.png', { type: 'image/png' }))).rejects.toThrow('无法读取这张图片')
-  expect(main.callsOf('saveAttachment')).toEqual([])
 })

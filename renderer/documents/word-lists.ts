@@ -1,5 +1,5 @@
-import { lookUp } from '../../../shared/look-up'
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
+import { lookUp } from '../../shared/look-up'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../shared/office/xml'
 import { numberOf, valueIn } from './word-styles'
 
 interface ListLevel {

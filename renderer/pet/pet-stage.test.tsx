@@ -1,8 +1,8 @@
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type AnswerMessage, newAnswerMessage } from '../../../shared/conversation'
-import { fakeBridge } from '../../../tests/fake-bridge'
-import { setStoreState } from '../../state'
+import { type AnswerMessage, newAnswerMessage } from '../../shared/conversation'
+import { fakeBridge } from '../../tests/fake-bridge'
+import { setStoreState } from '../state'
 import { PetStage } from './PetStage'
 
 afterEach(cleanup)

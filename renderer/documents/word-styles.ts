@@ -1,4 +1,4 @@
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../shared/office/xml'
 
 /** What a style says of its texts. What it leaves open comes from the style it is based on. */
 export interface WordStyle {

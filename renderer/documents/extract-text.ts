@@ -1,5 +1,5 @@
-import { fileExt } from '../../../shared/file-types'
-import { lookUp } from '../../../shared/look-up'
+import { fileExt } from '../../shared/file-types'
+import { lookUp } from '../../shared/look-up'
 import { pdfText } from './pdf'
 import { decodeText, notebookText } from './plain-text'
 import { xlsxText } from './sheets'

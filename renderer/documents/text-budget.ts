@@ -1,4 +1,4 @@
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 
 /** A page that holds more is in danger. */
 const mostCharacters = 20_000_000

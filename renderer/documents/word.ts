@@ -1,4 +1,4 @@
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 import { paragraphLines } from './paragraph-lines'
 import { mainEntry } from './relationships'
 import { TextBudget } from './text-budget'

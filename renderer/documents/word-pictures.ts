@@ -1,5 +1,5 @@
-import { fileExt } from '../../../shared/file-types'
-import { lookUp } from '../../../shared/look-up'
+import { fileExt } from '../../shared/file-types'
+import { lookUp } from '../../shared/look-up'
 import type { Relationship } from './relationships'
 import type { Zip } from './zip'
 

@@ -1,5 +1,5 @@
 import type { CSSProperties, MouseEvent, ReactNode } from 'react'
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 import type { PetPartName } from './drawing'
 import base from './pictures/base.webp'
 import legL from './pictures/legL.webp'

@@ -1,5 +1,5 @@
 import { type UnzipFileFilter, unzipSync } from 'fflate'
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 import { TooLarge } from './text-budget'
 
 /** No document needs more; an archive that unpacks to more than this is made to fill the memory. */

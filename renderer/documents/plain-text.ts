@@ -1,4 +1,4 @@
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 
 /**
  * Text files of any age: UTF-8, else the older Chinese encoding. Fails for what is no text. With `isCut` the bytes

@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { translate } from '../../../shared/texts/translate'
+import { translate } from '../../shared/texts/translate'
 import type { TextBudget } from './text-budget'
 
 /** Files of the PDF reader that lie beside the page: character maps, fonts and decoders. */

@@ -1,4 +1,4 @@
-import { attributeOf, walkXml } from '../../../shared/office/xml'
+import { attributeOf, walkXml } from '../../shared/office/xml'
 import type { TextBudget } from './text-budget'
 
 export interface SheetRows {

@@ -1,13 +1,12 @@
-import type { Attachment } from '../../../shared/conversation'
-import { fileExt, textExtensions } from '../../../shared/file-types'
-import { mediaKindOf } from '../../../shared/models/model-kinds'
-import { randomId } from '../../../shared/random-id'
-import { translate } from '../../../shared/texts/translate'
-import { firstCharacters } from '../../../shared/values'
-import { cleanIpcError } from '../clean-ipc-error'
-import { ipcClient } from '../ipc'
-import { showToast } from '../toasts'
-import { shrinkPicture } from './shrink-picture'
+import type { Attachment } from '../../shared/conversation'
+import { fileExt, textExtensions } from '../../shared/file-types'
+import { mediaKindOf } from '../../shared/models/model-kinds'
+import { randomId } from '../../shared/random-id'
+import { translate } from '../../shared/texts/translate'
+import { firstCharacters } from '../../shared/values'
+import { cleanIpcError } from './clean-ipc-error'
+import { ipcClient } from './ipc'
+import { showToast } from './toasts'
 
 const mebibyte = 1024 * 1024
 const largestPicture = 25 * mebibyte
@@ -72,7 +71,7 @@ async function storePicture(file: File): Promise<Pick<Attachment, 'file' | 'size
 async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment, 'text' | 'truncated' | 'pages'>> {
   if (/^(doc|ppt|xls)$/.test(fileExt(name))) return {} // the old formats: no text, yet nothing to find that out by
   try {
-    const { readDocument } = await import('./extract-text')
+    const { readDocument } = await import('../documents/extract-text')
     const { text, pages, stopped } = await readDocument(name, bytes, enoughText)
     return { ...clipExtractedText(text), ...(stopped && { truncated: true }), ...(pages !== undefined && { pages }) }
   } catch (error) {
@@ -88,4 +87,38 @@ async function textOf(name: string, bytes: Uint8Array): Promise<Pick<Attachment,
 function clipExtractedText(text: string): { text: string; truncated: boolean } {
   const tidy = text.replace(/\r\n/g, '\n').replace(/\n{4,}/g, '\n\n\n')
   return { text: firstCharacters(tidy, longestText), truncated: tidy.length > longestText }
+}
+
+/** No model looks at more. */
+const longestSide = 2048
+
+/**
+ * A picture at most that large. `extension` tells what it is now, when it had to be written anew. Fails for what is no
+ * picture: a service would refuse it, and with it every later message of the conversation.
+ */
+async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension?: 'png' | 'jpg' }> {
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new Error(translate('无法读取这张图片'))
+  })
+  const isUsual = usualStart.test(String.fromCharCode(...new Uint8Array(await file.slice(0, 12).arrayBuffer())))
+  const mayMove = isUsual && file.type === 'image/gif'
+  const smaller = mayMove ? undefined : await redrawn(picture, file.type, !isUsual).catch(() => undefined)
+  picture.close()
+  if (!smaller) return { bytes: new Uint8Array(await file.arrayBuffer()) } // animated, small enough, or beyond the page
+  const extension = smaller.type === 'image/png' ? 'png' : 'jpg'
+  return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension }
+}
+
+/** Of PNG, JPEG, GIF and WebP. The web is full of newer formats under their names, which services refuse. */
+const usualStart = /^(\x89PNG|\xff\xd8|GIF8|RIFF.{4}WEBP)/s
+
+async function redrawn(picture: ImageBitmap, type: string, always: boolean): Promise<Blob | undefined> {
+  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  if (scale === 1 && !always) return undefined
+  const canvas = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale))
+  const context = canvas.getContext('2d')
+  if (!context) return undefined
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas.convertToBlob({ type: type === 'image/png' ? 'image/png' : 'image/jpeg', quality: 0.9 })
 }

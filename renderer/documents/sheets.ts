@@ -1,5 +1,5 @@
-import { allInside, attributeOf, parseXml, walkXml } from '../../../shared/office/xml'
-import { translate } from '../../../shared/texts/translate'
+import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
+import { translate } from '../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
 import { TextBudget } from './text-budget'

@@ -1,4 +1,4 @@
-import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
+import { allInside, attributeOf, parseXml } from '../../shared/office/xml'
 import { paragraphLines } from './paragraph-lines'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'

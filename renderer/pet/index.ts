@@ -1,0 +1,1 @@
+export { PetStage } from './PetStage'
