@@ -45,16 +45,13 @@ export function pdfTools(slides: Slides): ToolFamily {
       const context = contextOf(slides, turn)
       // Small models that are only asked about a PDF's text get lost among these.
       if (context.pdfs.length === 0 || (turn.isOllama && !offersSlides(turn))) return null
-      const [defs, { runPdfTool }] = await Promise.all([
-        import('./figures/pdf-tool-defs'),
-        import('./figures/run-pdf-tool'),
-      ])
-      const list = defs.pdfListPrompt(context.pdfs)
+      const pdf = await import('./figures/pdf-tools')
+      const list = pdf.pdfListPrompt(context.pdfs)
       return {
-        tools: defs.pdfToolDefs,
+        tools: pdf.pdfToolDefs,
         guidance: { pdfs: list },
         arrival: list,
-        run: call => runPdfTool(call, context),
+        run: call => pdf.runPdfTool(call, context),
       }
     },
   }

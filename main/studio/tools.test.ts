@@ -4,8 +4,8 @@ import type { FunctionTool } from '../../shared/tool'
 import type { Turn } from '../chat'
 import { MediaList } from '../chat/state/media-list'
 import type { Studio } from './setup'
-import { describeStudioError } from './studio-errors'
 import { studioTools } from './tools'
+import { describeStudioError } from './video-tools'
 
 const sent = (kind: MediaItem['kind'], more = {}) => new MediaList([{ id: 'x1', kind, ref: '', from: 'user', ...more }])
 

@@ -6,7 +6,7 @@ import type { DrawToolMeta, PdfFigureCard } from '../../../shared/tool-cards'
 import { documentNamed, lookOf, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
 import { runDrawFigure } from './draw-figure'
-import { runPdfTool } from './run-pdf-tool'
+import { runPdfTool } from './pdf-tools'
 
 let slides: RunningSlidesWindow
 beforeAll(async () => {

@@ -1,9 +1,10 @@
 import { rm, stat } from 'node:fs/promises'
 import { attachmentUrl } from '../../../shared/conversation'
-import type { DeckSpec } from '../../../shared/slides/deck'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
+import type { MediaIndex } from '../../../shared/tool'
 import { Refusal } from '../../../shared/tool-failure'
 import { messageOf } from '../../../shared/values'
 import { storeFile } from '../../shell'
@@ -14,7 +15,6 @@ import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { drawDeck } from '../window/draw-deck'
 import { lightPictures } from '../window/pictures'
 import { embedMedia } from './embedded-media'
-import { checkPdfFigureSizes } from './figure-sizes'
 
 /** A deck that has been drawn, written and stored. */
 export interface MadeDeck extends NormalizedDeck {
@@ -108,6 +108,28 @@ async function templateOf(
 
 async function partsToDraw({ parts, wide }: LoadedTemplate, { window }: SlidesContext): Promise<TemplateParts> {
   return wide ? { ...parts, media: await lightPictures(window, parts.media) } : { ...parts, media: {}, styleOnly: true }
+}
+
+/** The labels of a printed figure have about 8 points. Below this scale nobody in a room reads them. */
+const leastScale = 1.15
+
+/** Warns of figures out of a PDF that are shown too small, once for each on a slide. */
+function checkPdfFigureSizes(laid: readonly LaidSlide[], index: MediaIndex, written: readonly SlideSpec[]): string[] {
+  return laid.flatMap(({ els }, i) => {
+    const warnings = new Map<string, string>()
+    for (const image of els.filter(element => element.t === 'image')) {
+      const { id, pt } = index.items.find(({ ref, from }) => ref === image.src && from === 'pdf') ?? {}
+      if (!id || !pt || warnings.has(id)) continue
+      const [left, , right] = image.crop ?? [0, 0, 0, 0]
+      const scale = image.w / (pt * Math.max(0.05, 1 - left - right))
+      if (scale >= leastScale) continue
+      warnings.set(
+        id,
+        `slide ${i + 1} (${written[i]?.layout}): ${id} (cut out of the PDF) is shown at ${Math.round(scale * 100)} % of its size in print — its labels come out about ${Math.max(3, Math.round(8 * scale))} pt, too small to read; show it bigger, or only the part that matters (cut out with pdf_page box), bigger`,
+      )
+    }
+    return [...warnings.values()]
+  })
 }
 
 /** The first name on the cover. */

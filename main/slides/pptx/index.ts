@@ -1,4 +1,3 @@
-export { describeTemplate } from './template/describe-template'
-export { loadPptxTemplate } from './template/load-template'
+export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
 export { type DeckWriteInput, writeDeck } from './write-deck'

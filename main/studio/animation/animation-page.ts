@@ -3,9 +3,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage } from '../../../desktop'
 import type { StudioFrame } from '../../../shared/studio/jobs'
 import { messageOf } from '../../../shared/values'
+import virtualClockScript from '../page/virtual-clock?bundle'
 import type { Studio } from '../setup'
 import type { Animation } from './animation'
-import { wrapAnimationPage } from './wrap-page'
 
 const loadWithin = 10_000
 /** A script that never returns must not keep the studio from all other work. */
@@ -79,4 +79,21 @@ async function frameAt(page: HiddenPage, ms: number, transparent: boolean): Prom
   const picture = await page.photograph({ jpeg: transparent ? undefined : 98 })
   if (picture.length === 0) throw new Error("the animation's page could not be drawn")
   return picture
+}
+
+/** The model's page with our clock in front of all its scripts. It may be no more than a piece of HTML. */
+export function wrapAnimationPage(html: string, transparent: boolean): string {
+  const style = `html,body{margin:0;overflow:hidden${transparent ? ';background:transparent' : ''}}`
+  const ours = `<script>${virtualClockScript}</script><style>${style}</style>`
+  const given = html.trim()
+  const page = startTag('html|body|head').test(given)
+    ? given
+    : `<!doctype html><html><head><meta charset="utf-8"></head><body>${given}</body></html>`
+  if (startTag('head').test(page)) return page.replace(startTag('head'), tag => tag + ours)
+  if (startTag('html').test(page)) return page.replace(startTag('html'), tag => `${tag}<head>${ours}</head>`)
+  return page.replace(/^(<!doctype[^>]*>)?/i, doctype => doctype + ours) // a doctype counts only at the very start
+}
+
+function startTag(names: string): RegExp {
+  return new RegExp(`<(?:${names})(?:\\s[^>]*)?>`, 'i')
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { animationOf } from './animation'
-import { wrapAnimationPage } from './wrap-page'
+import { wrapAnimationPage } from './animation-page'
 
 test.each([
   [

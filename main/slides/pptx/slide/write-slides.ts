@@ -8,8 +8,7 @@ import type { DeckWriteInput } from '../write-deck'
 import { el, presentationRoot, wrap } from '../xml'
 import type { SlideWriteContext } from './context'
 import { writeShape } from './shapes'
-import { writeTiming } from './timing'
-import { writeTransition } from './transition'
+import { writeTiming, writeTransition } from './timing'
 import type { Scaled } from './units'
 
 export interface SlidesOptions extends Scaled {

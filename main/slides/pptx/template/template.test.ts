@@ -7,8 +7,7 @@ import { picture, prefixes, sheet, themeXml } from '../../../../shared/office/te
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
 import { namespaces } from '../xml'
-import { describeTemplate } from './describe-template'
-import { loadPptxTemplate } from './load-template'
+import { describeTemplate, loadPptxTemplate } from './load-template'
 import { readPptxTemplate } from './read-template'
 
 /** Each link is "id kind target". */
