@@ -1,12 +1,12 @@
 import { agentNews, agentRequests } from '../../shared/channels/agents'
 import type { AgentNotes, RequestWatcher, ToolFamily, Turn } from '../chat'
 import { answerRequests, type Program, tellPages } from '../shell'
+import { type AgentToolName, refusals } from './calls/refusals'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
 import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
-import { agentTools } from './tools'
 import { agentNoteView, formatAgentNotes } from './words/agent-notes'
 
 export interface Agents {
@@ -86,4 +86,16 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
       teamTasks: (_, convId) => store.of(convId).tasks,
     },
   )
+}
+
+/**
+ * The tools that start, message, read and stop agents, and those of their team. They are one family: a turn that starts
+ * its first teammate gets the team's tools on the way.
+ */
+function agentTools(services: AgentServices): ToolFamily {
+  return {
+    owns: name => Object.hasOwn(refusals, name),
+    refuse: name => refusals[name as AgentToolName](),
+    offer: async turn => (await import('./calls/offer')).offerAgentTools(turn, services),
+  }
 }

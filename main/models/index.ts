@@ -13,7 +13,6 @@ export {
   serverErrorText,
   technicalReason,
 } from './errors/provider-errors'
-export { explainRefusedConnection } from './errors/refused-connection'
 export { KilnorLoadError, type KilnorProgress, type LocalModels, type OllamaOptions } from './local-models'
 export {
   appendNoThink,

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { dialogs, facts, type StartOptions, startPlatform } from '../../desktop'
 import type { StartedBrowser } from '../../desktop/early'
 import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
@@ -5,8 +6,8 @@ import { openStores } from './data/stores'
 import { openFrame } from './frame'
 import { log } from './log'
 import { applyLanguage } from './pages/settings-effects'
-import { tellOfSettingsTrouble } from './pages/settings-trouble'
 import { tellUser } from './pages/tell-user'
+import type { Program } from './program'
 import type { ProgramOptions } from './run-program'
 
 interface Opening extends Pick<ProgramOptions, 'appDir' | 'loadAreas'> {
@@ -35,4 +36,23 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
 export async function tellOfFailedStart(reason: string): Promise<void> {
   await setLanguage(resolveLanguage('auto', facts.locale)) // the settings may be what failed
   await tellUser({ platform: { dialogs }, mainWindow: () => null }, translate('Tavrin 没能启动'), reason)
+}
+
+/** The user must not wonder where the settings went, nor enter them again in vain. */
+function tellOfSettingsTrouble(program: Program): void {
+  const file = join(program.dataDir, 'settings.json')
+  if (program.settings.found === 'damaged') {
+    void tellUser(
+      program,
+      translate('设置文件已损坏，Tavrin 改用默认设置启动'),
+      translate('下次保存设置时，原来的文件会留一份副本在旁边：{0}', file),
+    )
+  }
+  if (program.settings.found === 'unreadable') {
+    void tellUser(
+      program,
+      translate('读不了设置文件，Tavrin 改用默认设置启动'),
+      translate('这次改动的设置退出后不会保留。请检查这个文件的权限，然后重新打开 Tavrin：{0}', file),
+    )
+  }
 }

@@ -1,4 +1,4 @@
-import type { AssistantMessage, ToolMessage } from '../../../shared/chat'
+import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
 import { noThought, parseToolArguments } from '../../models'
@@ -7,7 +7,6 @@ import type { RunningTurn } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
 import { approveMediaBatch, makesMedia } from './media-batch'
 import { runCall } from './run-call'
-import { replaceSlidePictures, showPictures } from './shown-pictures'
 import { featureOfStep } from './usage-feature'
 
 /** Runs what the model asked for and gives it the results. Null: the turn goes on. */
@@ -102,4 +101,35 @@ function stopRepeating(turn: RunningTurn): void {
   if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
   turn.answerNow = true
   turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
+}
+
+/** Lets the model see what its tools have made in this round. */
+function showPictures(turn: RunningTurn): void {
+  if (turn.toShow.length === 0) return
+  const text =
+    '[Tavrin: what your tools just made or returned — the user sees it too. This is not a message from the user.]'
+  turn.messages = [...turn.messages, { role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...turn.toShow] }]
+  turn.toShow = []
+}
+
+/** A deck is made over and over until it is right. Only its newest pictures are worth their tokens. */
+function replaceSlidePictures(turn: RunningTurn, next: ContentPart[]): void {
+  const old = new Set(turn.slidePictures)
+  const note: ContentPart = {
+    type: 'text',
+    text: '[Tavrin: the pictures of an earlier version of the slides were here — left out; the newest are further on]',
+  }
+  const replace = (parts: ContentPart[]) =>
+    parts.flatMap((part, i) => {
+      if (!old.has(part)) return [part]
+      const before = parts[i - 1]
+      return before && old.has(before) ? [] : [note]
+    })
+  turn.messages = turn.messages.map(message =>
+    message.role === 'user' && message._tavrin && typeof message.content !== 'string'
+      ? { ...message, content: replace(message.content) }
+      : message,
+  )
+  turn.toShow = replace(turn.toShow)
+  turn.slidePictures = next
 }

@@ -5,12 +5,13 @@ import {
   type TidyRequest,
   type TidyResult,
 } from '../../../shared/memory'
+import { asText, isRecord, jsonIn } from '../../../shared/values'
 import { errorMessage } from '../../models'
 import { log } from '../../shell'
+import { countFactLines } from '../files/fact-lines'
 import type { MemoryText } from '../files/memory-file'
 import type { MemoryStore } from '../files/memory-store'
-import { forLog, type MemoryModels, questionFor } from './memory-models'
-import { isAcceptableTidy, parseTidyAnswer } from './tidy-answer'
+import { forLog, jsonBetween, type MemoryModels, questionFor, withoutFences } from './memory-models'
 import { memoryTidyPrompt, otherFilesExcerpt, splitTidyChunks, tidyQuestion } from './tidy-prompt'
 
 const sizes = {
@@ -86,4 +87,20 @@ function writeRewrite(
     result.error = errorMessage(error)
     log('memory tidy: not written —', result.error)
   }
+}
+
+/** Small models answer with the lines alone. */
+function parseTidyAnswer(answer: string): MemoryText | null {
+  const text = withoutFences(answer)
+  const json = jsonIn(text) ?? jsonBetween(text, '{}')
+  if (isRecord(json) && typeof json.body === 'string') return { body: json.body, description: asText(json.description) }
+  return /^ *[-*] /m.test(text) && !text.includes('{') ? { body: text, description: '' } : null
+}
+
+/** A rewrite that grew has made things up, and one that shrank too much has lost some. */
+function isAcceptableTidy(chunk: string, rewrite: string): boolean {
+  const [before, after] = [countFactLines(chunk), countFactLines(rewrite)]
+  const fewest = before >= 6 ? Math.ceil(before / 4) : 1
+  const echoesQuestion = /<\/?(file|other_memory_files)\b/i.test(rewrite)
+  return after >= fewest && after <= before && rewrite.trim().length <= chunk.length * 1.05 + 80 && !echoesQuestion
 }

@@ -7,7 +7,6 @@ import { AnswerText } from '../stream/answer-text'
 import { AnswerWriter } from '../stream/answer-writer'
 import { collectMediaFromAnswer } from '../stream/media-in-answer'
 import { contentPieces } from './content-pieces'
-import { addReasoningPiece, type ReasoningDetail, reasoningText } from './reasoning-details'
 import { type CallDelta, ToolCallAssembly } from './tool-call-assembly'
 
 /** What a chunk of an answer may hold. Nothing of it is sure: services only resemble each other. */
@@ -191,4 +190,28 @@ const unnamedMedia = (data: unknown) => `data:application/octet-stream;base64,${
 /** Services also send null for a list, or inside it. */
 function listOf<Item>(value: Item[] | null | undefined): NonNullable<Item>[] {
   return Array.isArray(value) ? value.filter(item => item !== null && item !== undefined) : []
+}
+
+/** An entry of `reasoning_details`: thinking as a text, as a summary or sealed, often with a signature. */
+type ReasoningDetail = Record<string, unknown>
+
+const growing = ['text', 'summary']
+
+/** Adds a piece from a stream to the entries so far. A signature only holds for an entry that is put together exactly. */
+function addReasoningPiece(entries: ReasoningDetail[], piece: ReasoningDetail): void {
+  const isSealed = /encrypted/.test(String(piece.type))
+  const entry = isSealed ? undefined : entries.find(({ index, type }) => index === piece.index && type === piece.type)
+  if (!entry) {
+    entries.push({ ...piece })
+    return
+  }
+  for (const [field, value] of Object.entries(piece)) {
+    if (value === null || value === '') continue
+    entry[field] = growing.includes(field) ? `${entry[field] ?? ''}${value}` : value
+  }
+}
+
+/** What of it can be read. */
+function reasoningText({ text, summary }: ReasoningDetail): string {
+  return [text, summary].find((words): words is string => typeof words === 'string' && words !== '') ?? ''
 }

@@ -108,6 +108,15 @@ export class AttachmentStore {
   }
 }
 
+/** Keeps a file that a tool has made. Answers its address. */
+export async function storeFile(
+  { attachments }: { attachments: Pick<AttachmentStore, 'saveAttachment'> },
+  name: string,
+  bytes: Uint8Array | Uint8Array[],
+): Promise<string> {
+  return attachmentUrl(await attachments.saveAttachment(name, bytes))
+}
+
 /** The stored names of all attachments that a text refers to. */
 export function attachmentsIn(text: string): string[] {
   return [...text.matchAll(references)].map(([, name = '']) => name)

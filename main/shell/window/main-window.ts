@@ -10,7 +10,6 @@ import { tellPage } from '../pages/requests'
 import { tellUser } from '../pages/tell-user'
 import { Signal } from '../signal'
 import type { Work } from '../work'
-import { Crashes } from './crashes'
 import type { Notifier } from './notices'
 import { pageMenu } from './page-menu'
 import type { Quitting } from './quitting'
@@ -224,4 +223,17 @@ async function readyToShow({ page }: AppWindow): Promise<string> {
     () => 'page failed',
   )
   return Promise.race([drawn, wait(3000, 'waited long enough')])
+}
+
+const forgiven = 3
+
+/** What goes on crashing is given up: within a minute it is brought back three times. */
+class Crashes {
+  private times: number[] = []
+
+  /** Counts one more. */
+  forgives(now = Date.now()): boolean {
+    this.times = [...this.times.filter(time => time >= now - 60_000), now]
+    return this.times.length <= forgiven
+  }
 }

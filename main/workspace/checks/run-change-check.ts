@@ -2,8 +2,8 @@ import { translate } from '../../../shared/texts/translate'
 import { lastCharacters } from '../../../shared/values'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
-import { runShellCommand } from '../commands/run-shell-command'
 import { isSafeCommand } from '../commands/safe-command'
+import { ShellProcess } from '../commands/shell-process'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 
@@ -133,4 +133,26 @@ function stopped(ran?: Pick<VerifyMeta, 'command' | 'cwd' | 'output'>): ChangeCh
 
 function endOf(text: string, length: number): string {
   return text.length > length ? `…\n${lastCharacters(text, length)}` : text
+}
+
+/** Runs a command line to its end. It is killed when the time is up or the signal comes. */
+async function runShellCommand(
+  command: string,
+  options: { cwd: string; timeoutSec: number; signal: AbortSignal; onText(text: string): void },
+) {
+  const { cwd, timeoutSec, signal, onText } = options
+  signal.throwIfAborted()
+  const shell = new ShellProcess(command, cwd)
+  shell.onText = onText
+  let timedOut = false
+  const timer = setTimeout(() => {
+    timedOut = true
+    shell.kill()
+  }, timeoutSec * 1000)
+  const stop = () => shell.kill()
+  signal.addEventListener('abort', stop)
+  const code = await shell.done
+  clearTimeout(timer)
+  signal.removeEventListener('abort', stop)
+  return { code, output: shell.output.text, timedOut }
 }

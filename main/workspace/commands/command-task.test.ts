@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { endAllSessions } from '../../shell/processes/process-sessions'
 import { CommandTurn, until } from './command.fixture'
-import { readTaskOutput } from './read-task-output'
+import { readTaskOutput } from './shell-task'
 
 const isAlive = (pid: number) => {
   try {

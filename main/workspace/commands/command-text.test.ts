@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { elideOutput } from './command-output'
-import { KeptOutput } from './kept-output'
+import { elideOutput, KeptOutput } from './command-output'
 import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell } from './powershell'
 

@@ -1,8 +1,8 @@
+import { Postponed } from '../../../shared/pacing/postponed'
 import type { ToolResult } from '../../../shared/tool'
 import { firstCharacters, lastCharacters } from '../../../shared/values'
 import type { CommandMeta, ShellContext, ShellTask } from '../../../shared/workspace'
 import { log } from '../../shell'
-import { LineBatches } from './line-batches'
 import { newShellTask, type TaskRegistry } from './shell-task'
 import { throttle } from './throttle'
 import type { WatchedSource } from './watched-source'
@@ -176,4 +176,28 @@ class Monitor {
 
 function wholeMinutes(ms: number): number {
   return Math.max(1, Math.round(ms / 60_000))
+}
+
+const batchMs = 200
+/** A batch is read as a short text: what comes after these lines would be cut off anyway. */
+const mostLines = 1000
+
+/** Gathers lines that come close together. */
+class LineBatches {
+  onBatch: (lines: string[]) => void = () => {}
+  private lines: string[] = []
+  private readonly batchEnd = new Postponed(() => this.flush(), batchMs)
+
+  take(line: string): void {
+    if (this.lines.length < mostLines) this.lines.push(line)
+    this.batchEnd.soon()
+  }
+
+  /** Hands on what there is without waiting. */
+  flush(): void {
+    this.batchEnd.cancel()
+    const { lines } = this
+    this.lines = []
+    if (lines.length > 0) this.onBatch(lines)
+  }
 }

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { lastCharacters } from '../../../shared/values'
 import { killProcessTree, spawnGuarded } from '../../shell'
-import { KeptOutput } from './kept-output'
+import { KeptOutput } from './command-output'
 import { OutputDecoder } from './output-decoder'
 import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
 

@@ -3,7 +3,6 @@ import { extname, join, sep } from 'node:path'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { isOpen } from '../disk/is-open'
-import { fitsPattern } from './name-pattern'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
 
@@ -130,3 +129,25 @@ const textFileExtensions = new Set(
     '.properties .v .sv .vhd .vhdl .proto .graphql .srt .vtt .env .gitignore .editorconfig .lock',
   ].flatMap(line => line.split(' ')),
 )
+
+/** Whether a whole name fits a pattern in which `*` stands for anything and `?` for one character. */
+function fitsPattern(name: string, pattern: string): boolean {
+  const [letters, signs] = [[...name], [...pattern]]
+  let [i, j] = [0, 0]
+  /** Where to go on when it does not fit: the last `*` then takes one letter more. */
+  let star = { i: 0, j: -1 }
+  while (i < letters.length) {
+    if (signs[j] === '*') {
+      star = { i, j }
+      j++
+    } else if (signs[j] === '?' || signs[j] === letters[i]) {
+      i++
+      j++
+    } else if (star.j < 0) return false
+    else {
+      i = ++star.i
+      j = star.j + 1
+    }
+  }
+  return signs.slice(j).every(sign => sign === '*')
+}

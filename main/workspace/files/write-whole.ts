@@ -2,12 +2,13 @@
  * Writes a user's file so that it holds its old content or the new one, whenever the program is ended and however full
  * the disk is: the content goes into a copy beside it, which takes its place when it is finished.
  */
+import { execFile } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { constants, createReadStream, type Stats } from 'node:fs'
 import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
 import { realPathOf } from '../../shell'
-import { hasAccessList } from './access-list'
 import { checkedPlace, withGuarded } from './guarded-file'
 
 /** Bytes, or the file that holds them. */
@@ -123,4 +124,20 @@ function succeeds(step: Promise<unknown>): Promise<boolean> {
     () => true,
     () => false,
   )
+}
+
+const run = promisify(execFile)
+
+/**
+ * Whether any of the files has rights beyond its mode, which a copy would not get. Node can't read them, so the system's
+ * own program is asked. In doubt they have.
+ */
+async function hasAccessList(...paths: string[]): Promise<boolean> {
+  try {
+    if (process.platform !== 'win32') return /^\S{10}[+@]/m.test((await run('ls', ['-ld', ...paths])).stdout)
+    const lists = await Promise.all(paths.map(path => run('icacls', [path], { windowsHide: true })))
+    return lists.some(({ stdout }) => /:\((?!I\))/.test(stdout)) // what is inherited, a copy inherits too
+  } catch {
+    return true
+  }
 }

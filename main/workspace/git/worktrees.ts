@@ -1,3 +1,5 @@
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
 import type { Worktree } from '../../../shared/workspace'
@@ -5,7 +7,6 @@ import { log, namesIn } from '../../shell'
 import { lastOutputLine } from '../commands/command-output'
 import { isThere } from '../disk/is-there'
 import { failureText } from '../tool-failure'
-import { runGit } from './run-git'
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
@@ -98,4 +99,27 @@ async function freeName(top: string, parent: string, name: string): Promise<stri
   let free = name
   for (let n = 2; await isTaken(free); n++) free = `${name}-${n}`
   return free
+}
+
+interface GitResult {
+  /** It ended without a failure, in time and without too much output. */
+  ok: boolean
+  out: string
+  /** What went wrong, in git's words where it has any. */
+  err: string
+  /** There is no git on this computer. */
+  missing: boolean
+}
+
+const mostOutput = 8 * 1024 * 1024
+
+/** Runs git in a folder. Never throws. */
+function runGit(args: string[], cwd: string, timeoutMs = 30_000): Promise<GitResult> {
+  return new Promise(resolve => {
+    const options = { cwd, timeout: timeoutMs, maxBuffer: mostOutput, windowsHide: true }
+    execFile('git', args, options, (error, out, errors) => {
+      const missing = error?.code === 'ENOENT' && existsSync(cwd) // a folder that is gone fails in the same way
+      resolve({ ok: !error, out, err: errors || error?.message || '', missing })
+    })
+  })
 }

@@ -1,8 +1,9 @@
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, opendir, stat } from 'node:fs/promises'
+import { copyFile, cp, mkdir, opendir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { fileDate } from '../../../shared/format'
 import { lowerCaseId } from '../../../shared/random-id'
+import { log } from '../../shell'
 
 /**
  * Copies a file or folder into the backups folder before it is changed, and answers where the copy is. Copies lie in one
@@ -44,4 +45,15 @@ export async function folderSizeUpTo(folder: string, limit: number): Promise<num
     else if (entry.isFile()) size += (await stat(path)).size
   }
   return size
+}
+
+const dayMs = 86_400_000
+
+/** Removes the copies of days that have long passed. Folders with other names are not ours to remove. */
+export async function pruneBackups(backupDir: string, days = 30): Promise<void> {
+  for (const name of await readdir(backupDir).catch(() => [])) {
+    const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)$/.exec(name) ?? []
+    if (!year || Date.now() - new Date(Number(year), Number(month) - 1, Number(day)).getTime() <= days * dayMs) continue
+    await rm(join(backupDir, name), { recursive: true, force: true }).catch(error => log('backups not removed:', error))
+  }
 }

@@ -4,8 +4,7 @@ import { expect, test } from 'vitest'
 import { fileDate } from '../../../shared/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { Workspace } from '../workspace.fixture'
-import { fittingName } from './backups'
-import { pruneBackups } from './prune-backups'
+import { fittingName, pruneBackups } from './backups'
 import { undoFileChange } from './undo-change'
 
 function undoIn(space: Workspace, folders = [space.root]) {

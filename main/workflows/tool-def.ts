@@ -1,9 +1,9 @@
-import type { SavedWorkflow } from '../../../shared/agents'
-import type { AgentSettings } from '../../../shared/settings'
-import type { FunctionTool } from '../../../shared/tool'
-import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { ellipsize, oneLine } from '../../../shared/values'
-import { workflowConcurrency, workflowSizeAgents } from '../limits'
+import type { SavedWorkflow } from '../../shared/agents'
+import type { AgentSettings } from '../../shared/settings'
+import type { FunctionTool } from '../../shared/tool'
+import { functionTool, toolArgument } from '../../shared/tool-declaration'
+import { ellipsize, oneLine } from '../../shared/values'
+import { workflowConcurrency, workflowSizeAgents } from './limits'
 
 const { text, integer } = toolArgument
 
