@@ -23,7 +23,7 @@ import { ServedSchemes } from './wire/schemes'
 import { LocalServer } from './wire/server'
 
 export * from './api'
-export type * from './hands'
+export type * from './hands/protocol'
 export { facts } from './system/facts'
 export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'

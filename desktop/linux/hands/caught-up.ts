@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Event } from 'x11'
-import type { HelperWindow } from '../../hands'
+import type { HelperWindow } from '../../hands/protocol'
 import { call, numbersOf, type X11 } from '../x11'
 
 const patienceMs = 1500

@@ -105,6 +105,11 @@ export class Input {
     await Promise.race([through, wait(clickPatienceMs)])
   }
 
+  async pressFor(meant: number): Promise<number> {
+    const mapping = await call<number[]>(done => this.x11.client.GetPointerMapping(done))
+    return mapping.indexOf(meant) + 1 || meant
+  }
+
   letGo(): void {
     for (const kind of ['button', 'key'] as const) for (const code of this.held[kind]) this.up(kind, code)
   }

@@ -1,4 +1,4 @@
-import type { HelperWindow } from '../../hands'
+import type { HelperWindow } from '../../hands/protocol'
 import { call, numbersOf, type X11 } from '../x11'
 
 type Outline = Pick<HelperWindow, 'x' | 'y' | 'w' | 'h' | 'shape'>

@@ -1,7 +1,7 @@
 import { readlink } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Point } from '../../api'
-import type { HelperWindow } from '../../hands'
+import type { HelperWindow } from '../../hands/protocol'
 import { call, type Done, numbersOf, type X11 } from '../x11'
 import { outlineOf } from './outline'
 

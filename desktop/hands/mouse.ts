@@ -1,8 +1,17 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Point } from '../../api'
-import { call, type X11 } from '../x11'
-import type { Input } from './input'
-import type { Keyboard } from './keyboard'
+import type { Point } from '../api'
+import type { Hands } from './serve'
+
+/** Buttons by number, the wheel's turns among them, as `buttons` has them from 1 on. */
+export interface Buttons {
+  moveTo(point: Point): Promise<void>
+  down(kind: 'button', number: number): void
+  up(kind: 'button', number: number): void
+  /** Answers when the click has gone through. */
+  click(number: number): Promise<void>
+  /** Left-handed people have their buttons the other way round. */
+  pressFor(meant: number): Promise<number>
+}
 
 const buttons = ['left', 'middle', 'right', 'wheel up', 'wheel down', 'wheel left', 'wheel right']
 const frameMs = 12
@@ -14,9 +23,8 @@ export class Mouse {
   private aim: Point | null = null
 
   constructor(
-    private readonly x11: X11,
-    private readonly input: Input,
-    private readonly keyboard: Keyboard,
+    private readonly input: Buttons & Pick<Hands['input'], 'pointer'>,
+    private readonly keyboard: Pick<Hands['keyboard'], 'down' | 'up'>,
   ) {}
 
   /** Slow at both ends, so that the eye can follow. */
@@ -67,11 +75,8 @@ export class Mouse {
     if (this.aim && (x !== this.aim.x || y !== this.aim.y)) await this.input.moveTo(this.aim)
   }
 
-  /** Left-handed people have their buttons the other way round. */
   private async codeOf(name: string): Promise<number> {
     if (!buttons.includes(name)) throw new Error(`unknown button ${name}`)
-    const meant = buttons.indexOf(name) + 1
-    const mapping = await call<number[]>(done => this.x11.client.GetPointerMapping(done))
-    return mapping.indexOf(meant) + 1 || meant
+    return this.input.pressFor(buttons.indexOf(name) + 1)
   }
 }
