@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useJustChanged } from '../kit/use-just-changed'
-import { freezeThreadColumn, isNarrowWindow, setNarrowPanel, useStore } from '../state'
+import { isNarrowWindow, setNarrowPanel, useStore } from '../state'
 
 export const leastPanel = 320
 const leastThread = 480
@@ -56,4 +56,22 @@ function onResize(listener: () => void): () => void {
 
 function sidebarWidth(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--sidebar-w')) || 268
+}
+
+let freezeTimer: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * Gives the thread's column its coming width while the layout around it moves, so that its text does not wrap anew on
+ * every frame. `width`: what the thread will have afterwards.
+ */
+function freezeThreadColumn(width: number): void {
+  const app = document.querySelector<HTMLElement>('.app')
+  const column = document.querySelector('.thread-inner')
+  if (!app || !column) return
+  const widest = Number.parseFloat(getComputedStyle(column).maxWidth) || 808
+  const frozen = Math.max(300, Math.min(widest, width))
+  app.style.setProperty('--freeze-col', `${Math.round(frozen)}px`)
+  app.classList.add('col-frozen')
+  clearTimeout(freezeTimer)
+  freezeTimer = setTimeout(() => app.classList.remove('col-frozen'), 640)
 }

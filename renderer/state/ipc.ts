@@ -56,3 +56,15 @@ export const ipcClient = {
   /** Shows a hidden page in the box and lets the user work in it. */
   live: (box: HTMLElement, pageId: string) => window.zivel.live(box, pageId),
 }
+
+/** What to show of a failed call, without what a channel may have put in front of the message. */
+export function cleanIpcError(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^Error: /, '')
+}
+
+export const isMac = () => ipcClient.platform === 'darwin'
+export const isWindows = () => ipcClient.platform === 'win32'
+
+/** The key that shortcuts are held with, as it is written on the keyboard. */
+export const modKeyLabel = () => (isMac() ? '⌘' : 'Ctrl')

@@ -63,7 +63,7 @@ export async function loadPage(): Promise<Page> {
     chatLive: () => practice.live,
   })
   const page = await import('.')
-  await (await import('./boot')).bootRenderer()
+  await (await import('./window/boot')).bootRenderer()
   return page
 }
 

@@ -4,8 +4,7 @@ import { mediaKindOf } from '../../shared/models/model-kinds'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import { firstCharacters } from '../../shared/values'
-import { cleanIpcError } from './clean-ipc-error'
-import { ipcClient } from './ipc'
+import { cleanIpcError, ipcClient } from './ipc'
 import { showToast } from './toasts'
 
 const mebibyte = 1024 * 1024

@@ -1,5 +1,5 @@
 import { randomId } from '../../shared/random-id'
-import { cleanIpcError } from './clean-ipc-error'
+import { cleanIpcError } from './ipc'
 import { getStoreState, setStoreState } from './renderer-store'
 
 /** A short message over the window that goes away by itself. */

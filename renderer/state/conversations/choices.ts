@@ -9,10 +9,10 @@ import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
 import { jsonIn, listOf } from '../../../shared/values'
 import { dropLearning } from '../memory/learn-timers'
+import { without } from '../records'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { updateSettings } from '../settings'
-import { without } from '../without'
 import { updateConversation } from './conversation-cache'
 
 export function currentConversation(state: RendererState): Conversation | undefined {

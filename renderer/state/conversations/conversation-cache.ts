@@ -6,9 +6,9 @@ import {
   type MessageVariant,
 } from '../../../shared/conversation'
 import { retryFailedSaves, saveOrKeep } from '../failed-saves'
+import { ipcClient } from '../ipc'
+import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { without } from '../without'
-import { writeConversation } from './write-conversation'
 
 /** Written at once, or soon: with whatever else changes until then. */
 export type SaveMode = 'now' | 'later'
@@ -131,4 +131,21 @@ function replaceById<Item extends { id: string }>(list: Item[], id: string, chan
   const place = list.findLastIndex(item => item.id === id) // mostly the last one: it is being written
   const item = list[place]
   return item ? list.with(place, change(item)) : list
+}
+
+/** Receiving and writing much more in one go would hold up the main process, and every window with it. */
+const pieceSize = 512 * 1024
+
+/** Hands a conversation to the main process. All is sent before this returns, so saves keep their order. */
+async function writeConversation(conversation: Conversation): Promise<void> {
+  const json = JSON.stringify(conversation)
+  await (json.length <= pieceSize ? ipcClient.saveConv(conversation) : writeInPieces(conversation, json))
+}
+
+function writeInPieces(conversation: Conversation, json: string): Promise<unknown> {
+  const bytes = new TextEncoder().encode(json)
+  const sent = Array.from({ length: Math.ceil(bytes.length / pieceSize) }, (_, index) =>
+    ipcClient.sendConvPiece(index, bytes.subarray(index * pieceSize, (index + 1) * pieceSize)),
+  )
+  return Promise.all([...sent, ipcClient.saveConvPieces(conversationSummaryOf(conversation), sent.length)])
 }

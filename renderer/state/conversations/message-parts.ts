@@ -1,6 +1,6 @@
 import type { Message, MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { ToolMeta } from '../../../shared/tool'
-import { mapChanged } from '../map-changed'
+import { mapChanged } from '../records'
 
 /** All parts, those of sub-agents after the call that started them. */
 export function flattenParts(parts: MessagePart[]): MessagePart[] {

@@ -1,8 +1,10 @@
 import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { composerTextBus } from '../buses'
 import { ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { rearmLearning } from '../memory/learn-timers'
+import { toggleSidebar } from '../panels'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
@@ -105,4 +107,12 @@ export function freshDraft(state: RendererState, projectId?: string | null): Par
 function leaveCurrentFor(next: string | null): void {
   const { currentId } = getStoreState()
   if (currentId !== null && currentId !== next) rearmLearning(currentId)
+}
+
+/** A new chat, in a project or outside, with the message box ready. A sidebar that floats over it goes away. */
+export function startChat(projectId?: string): void {
+  newChat(projectId)
+  setStoreState(() => closedOverChats)
+  if (getStoreState().narrowPanel) toggleSidebar(false)
+  composerTextBus.emit()
 }

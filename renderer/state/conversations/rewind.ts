@@ -2,8 +2,7 @@ import type { Attachment, Conversation, Message, SentMessage } from '../../../sh
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters, oneLine } from '../../../shared/values'
 import type { RewindResult } from '../../../shared/workspace'
-import { cleanIpcError } from '../clean-ipc-error'
-import { ipcClient } from '../ipc'
+import { cleanIpcError, ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
 import { getStoreState } from '../renderer-store'
@@ -11,7 +10,6 @@ import { showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { forgetResumableOf } from '../turns/resume'
 import { syncAgentsState } from '../turns/sync-agents'
-import { attachmentFilesOf } from './attachment-files'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
 import { markFileChangesUndone } from './tool-marks'
@@ -184,4 +182,14 @@ function deleteUnless(kept: Set<string>, files: Iterable<string | undefined>): v
     if (!file || kept.has(file)) continue
     ipcClient.deleteAttachment(file).catch(error => console.error('deleting a file failed', error))
   }
+}
+
+/** Stored names of every file that messages refer to, wherever in them. */
+function attachmentFilesOf(messages: Message[]): Set<string> {
+  const named = messages.flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
+  const linked = JSON.stringify(messages).matchAll(/zivel-file:\/\/att\/([\w.-]+)/g)
+  return new Set([
+    ...named.flatMap(({ file, mask }) => [file, mask]).filter(name => name !== undefined),
+    ...[...linked].map(([, name = '']) => name),
+  ])
 }

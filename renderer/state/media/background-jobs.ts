@@ -1,7 +1,7 @@
 import type { Conversation } from '../../../shared/conversation'
 import { type BackgroundGenEvent, genJobKey, stoppedGenJob } from '../../../shared/generation'
 import { withParts } from '../conversations/message-parts'
-import { mapChanged } from '../map-changed'
+import { mapChanged } from '../records'
 
 /** The last news of every generation that the main process goes on with by itself, by its key. Ended ones are gone. */
 export const backgroundJobs = new Map<string, BackgroundGenEvent>()

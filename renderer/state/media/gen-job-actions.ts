@@ -8,10 +8,9 @@ import {
   queuedGenJob,
   stoppedGenJob,
 } from '../../../shared/generation'
-import { cleanIpcError } from '../clean-ipc-error'
 import { updateVariant } from '../conversations/conversation-cache'
-import { ipcClient } from '../ipc'
-import { mapChanged } from '../map-changed'
+import { cleanIpcError, ipcClient } from '../ipc'
+import { mapChanged } from '../records'
 import { getStoreState } from '../renderer-store'
 import { backgroundJobs } from './background-jobs'
 

@@ -4,7 +4,7 @@ import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
-import { pickLightModel } from '../light-model'
+import { pickLightModel } from '../models/light-model'
 
 const mostFallbacks = 3
 const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|asr/i

@@ -1,5 +1,12 @@
 import type { ChatRequest, DirectGeneration, PictureEdit, ReplyTarget } from '../../../shared/chat'
-import { attachmentUrl, type Conversation, type Message, type SentMessage } from '../../../shared/conversation'
+import {
+  activeVariant,
+  attachmentUrl,
+  type Conversation,
+  type Message,
+  type SentMessage,
+  type ToolPart,
+} from '../../../shared/conversation'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { isMediaModel, readsVideoNatively } from '../../../shared/models/model-kinds'
@@ -9,12 +16,11 @@ import type { ApprovalMode, Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
-import { thinkFields } from '../effort'
+import { thinkFields } from '../models/effort'
 import { buildChatMessages } from './chat-messages'
 import { collectMediaCatalogue, collectSlideDecks, pdfAttachments, slideTemplates } from './media-catalogue'
-import { recentMcpTools, usedComputerRecently } from './recent-tools'
-import { stripImages } from './strip-images'
 import type { TurnFlags } from './turn-flags'
+import { stripImages } from './user-content'
 
 export interface Turn {
   requestId: string
@@ -153,4 +159,23 @@ function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | und
 
 function attachmentNames({ attachments = [] }: SentMessage): string {
   return attachments.map(({ name }) => name).join(translate('、'))
+}
+
+/** Tools of the last answers, newest first. */
+function recentTools(messages: Message[]): ToolPart[] {
+  return messages
+    .slice(-12)
+    .reverse()
+    .flatMap(message => (message.role === 'assistant' ? (activeVariant(message)?.parts ?? []).toReversed() : []))
+    .filter(part => part.type === 'tool')
+}
+
+/** Tools of the user's own servers that the model has used lately: they are offered at once, not only on demand. */
+function recentMcpTools(messages: Message[]): string[] {
+  const used = recentTools(messages).filter(({ name, status }) => status === 'done' && name.startsWith('mcp__'))
+  return [...new Set(used.map(({ name }) => name))].slice(0, 12)
+}
+
+function usedComputerRecently(messages: Message[]): boolean {
+  return recentTools(messages).some(({ meta }) => meta?.kind === 'computer')
 }

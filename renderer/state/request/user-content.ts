@@ -1,4 +1,4 @@
-import type { ContentPart } from '../../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { TurnFlags } from './turn-flags'
@@ -67,4 +67,16 @@ function audioPart({ file, name }: StoredFile): ContentPart {
 
 function filePart({ file, name }: StoredFile): ContentPart {
   return { type: 'file', file: { filename: name, file_data: attachmentUrl(file) }, _name: name }
+}
+
+/** The messages for a model that can't see: it is told how many pictures there were. */
+export function stripImages(messages: ProviderMessage[]): ProviderMessage[] {
+  return messages.map(message => {
+    if (message.role !== 'user' || typeof message.content === 'string') return message
+    const others = message.content.filter(({ type }) => type !== 'image_url')
+    const left = message.content.length - others.length
+    if (left === 0) return message
+    const note: ContentPart = { type: 'text', text: translate('[用户附了 {0} 张图片，但当前模型无法查看图片]', left) }
+    return { ...message, content: [...others, note] }
+  })
 }

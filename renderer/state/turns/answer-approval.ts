@@ -4,8 +4,8 @@ import type { ApprovalDecision, ApprovalExtra } from '../../../shared/tool'
 import { currentConversation } from '../conversations/choices'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { ipcClient } from '../ipc'
+import { without } from '../records'
 import { getStoreState } from '../renderer-store'
-import { without } from '../without'
 import { liveRequests } from './live-requests'
 
 /** Services number the calls of each request anew, so an id alone may fit the calls of several agents. */

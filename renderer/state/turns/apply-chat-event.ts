@@ -10,7 +10,7 @@ import {
 } from '../../../shared/conversation'
 import type { GenJobEvent, GenPart, GenStartEvent } from '../../../shared/generation'
 import { randomId } from '../../../shared/random-id'
-import { without } from '../without'
+import { without } from '../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 
 type Change = (variant: MessageVariant, event: never, now: number) => MessageVariant

@@ -1,7 +1,7 @@
 import type { ChatEvent, ReplyTarget } from '../../../shared/chat'
 import { createEmitter } from '../buses'
+import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { without } from '../without'
 import { effortRequests, liveRequests, requestModels } from './live-requests'
 import { notifyTurnEnd } from './notify-turn'
 

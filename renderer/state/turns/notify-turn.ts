@@ -1,9 +1,10 @@
+import type { DesktopNote } from '../../../shared/channels/application'
 import type { ChatEvent, ReplyTarget, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import { firstCharacters } from '../../../shared/values'
 import { variantAt } from '../conversations/conversation-cache'
-import { notifyUser } from '../notify'
+import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
 
@@ -48,4 +49,10 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
     convId,
     hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs,
   })
+}
+
+/** A notice on the desktop, where the user wants them. */
+export function notifyUser(note: DesktopNote): void {
+  if (getStoreState().settings?.background?.notify === false) return
+  ipcClient.notify(note).catch(() => {}) // the window shows the same
 }

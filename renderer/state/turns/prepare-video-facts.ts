@@ -12,12 +12,11 @@ import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation, updateVariant } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'
-import { mapChanged } from '../map-changed'
 import { probeVideoFacts } from '../media/probe-video-facts'
+import { mapChanged, without } from '../records'
 import { getStoreState } from '../renderer-store'
 import { historyBefore } from '../request/chat-request'
 import type { TurnFlags } from '../request/turn-flags'
-import { without } from '../without'
 
 /** A model waits no longer for what its videos hold. What comes later serves the next turn. */
 const patienceMs = 90_000

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { settingsDefaults } from '../../../shared/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, sendMessage } from '..'
-import { bootRenderer } from '../boot'
 import { provider } from '../page.fixture'
+import { bootRenderer } from '../window/boot'
 
 const main = fakeBridge({
   getSettings: () => ({ ...settingsDefaults, autoTitle: false, providers: [provider] }),

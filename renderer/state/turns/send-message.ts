@@ -1,15 +1,15 @@
 import { type Attachment, type Conversation, firstTitle, type MessageTimer } from '../../../shared/conversation'
+import type { GenParams } from '../../../shared/generation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import type { LoopStart } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import { cleanIpcError } from '../clean-ipc-error'
 import { appendExchange } from '../conversations/append-exchange'
 import { allowedOf, currentFolders, currentModelRef } from '../conversations/choices'
 import { forgetConversations, putConversation } from '../conversations/conversation-cache'
 import { deleteUnusedAttachments } from '../conversations/rewind'
-import { ipcClient } from '../ipc'
+import { cleanIpcError, ipcClient } from '../ipc'
 import { cancelLearning } from '../memory/learn-timers'
 import { openSettings, openWorkflows } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -106,4 +106,16 @@ function loopStarted(loop: Exclude<LoopStart, { error: string }>): string {
   }
   if (loop.rounded) return translate('已设定{0}（取了最接近的间隔），先做第一轮', loop.label)
   return translate('已设定{0}，先做第一轮', loop.label)
+}
+
+/** Sends the settings that the user picked on a question's card, as a message in words. */
+export async function sendGenChoices(values: GenParams, convId = getStoreState().currentId): Promise<boolean> {
+  const { resolution, ratio, duration } = values
+  if (convId === null || getStoreState().streaming[convId]) return false
+  const words = [
+    resolution,
+    ratio === 'adaptive' ? translate('跟随图片比例') : ratio,
+    duration && translate('{0} 秒', duration),
+  ]
+  return sendMessage(words.filter(Boolean).join(' · '), [], convId, { genValues: values })
 }

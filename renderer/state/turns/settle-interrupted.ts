@@ -1,6 +1,5 @@
 import type { Conversation, MessagePart, MessageVariant } from '../../../shared/conversation'
-import { mapChanged } from '../map-changed'
-import { without } from '../without'
+import { mapChanged, without } from '../records'
 import { stopRunningGenJobs, stopStreamingVariant } from './settle-parts'
 
 /** Ends every answer that was still being written when the program stopped. What its cards showed by then stays. */

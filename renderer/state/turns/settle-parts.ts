@@ -4,9 +4,8 @@ import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generati
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import { fieldsOf, jsonIn } from '../../../shared/values'
-import { mapChanged } from '../map-changed'
 import { backgroundJobs } from '../media/background-jobs'
-import { without } from '../without'
+import { mapChanged, without } from '../records'
 
 /** Thinking ends where something else begins. */
 export function closeReasoning(parts: MessagePart[], now: number): MessagePart[] {

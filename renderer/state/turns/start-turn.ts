@@ -6,9 +6,8 @@ import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
-import { cleanIpcError } from '../clean-ipc-error'
-import { updateVariant } from '../conversations/conversation-cache'
-import { ipcClient } from '../ipc'
+import { updateMessage, updateVariant } from '../conversations/conversation-cache'
+import { cleanIpcError, ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { buildChatRequest, historyBefore, type RequestOptions, turnFlagsOf } from '../request/chat-request'
 import { handleChatEvent } from './handle-chat-event'
@@ -16,7 +15,6 @@ import { effortRequests, liveRequests, preparing, requestModels } from './live-r
 import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
 import { goOnWithRun } from './scheduled-runs'
-import { answerAsk } from './video-questions'
 
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
@@ -91,5 +89,26 @@ function noteOnAnswer({ requestId, think, research }: ChatRequest, target: Reply
     target,
     variant => ({ ...variant, ...(think && { effort: think.effort }), ...(research && { research: true }) }),
     'later',
+  )
+}
+
+/** Closes the question of an answer, with the settings that were chosen. */
+function answerAsk(convId: string, msgId: string, values: GenParams): void {
+  updateMessage(
+    convId,
+    msgId,
+    message =>
+      message.role === 'user'
+        ? message
+        : {
+            ...message,
+            variants: message.variants.map(variant => ({
+              ...variant,
+              parts: variant.parts.map(part =>
+                part.type === 'ask' ? { ...part, state: 'answered', values: { ...part.values, ...values } } : part,
+              ),
+            })),
+          },
+    { save: 'later' },
   )
 }

@@ -4,7 +4,7 @@ import type { CommandMeta } from '../../../shared/workspace'
 import { updateConversation } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
-import { mapChanged } from '../map-changed'
+import { mapChanged } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { stopStreamingVariant } from './settle-parts'
 

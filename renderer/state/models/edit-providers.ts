@@ -1,5 +1,5 @@
-import type { ModelEntry, ProviderEntry } from '../../shared/providers'
-import { updateSettings } from './settings'
+import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import { updateSettings } from '../settings'
 
 /**
  * What is undefined in the patch is taken out of the entry.

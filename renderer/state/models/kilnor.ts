@@ -1,9 +1,9 @@
-import { type KilnorState, kilnorPresetId } from '../../shared/kilnor'
-import type { ModelEntry, ProviderEntry } from '../../shared/providers'
-import type { Settings } from '../../shared/settings'
-import { ipcClient } from './ipc'
-import { getStoreState, setStoreState } from './renderer-store'
-import { updateSettings } from './settings'
+import { type KilnorState, kilnorPresetId } from '../../../shared/kilnor'
+import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { updateSettings } from '../settings'
 
 export function followKilnor(): void {
   ipcClient.onKilnorChanged(setKilnorState)

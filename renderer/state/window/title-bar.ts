@@ -1,6 +1,6 @@
-import { backgroundUnderPoint, hexColor, parseCssColor } from '../kit/color-under-point'
-import { relativeLuminance } from '../kit/colors'
-import { ipcClient } from './ipc'
+import { backgroundUnderPoint, hexColor, parseCssColor } from '../../kit/color-under-point'
+import { relativeLuminance } from '../../kit/colors'
+import { ipcClient } from '../ipc'
 
 const symbolsOnDark = '#d9d6cd'
 const symbolsOnLight = '#3d3b36'

@@ -1,6 +1,6 @@
-import type { Settings } from '../../shared/settings'
-import { accentColors, bubbleColorPair } from '../kit/colors'
-import { getStoreState, setStoreState, subscribeStore } from './renderer-store'
+import type { Settings } from '../../../shared/settings'
+import { accentColors, bubbleColorPair } from '../../kit/colors'
+import { getStoreState, setStoreState, subscribeStore } from '../renderer-store'
 
 type Appearance = Pick<Settings, 'theme' | 'fontSize' | 'replyFont' | 'motion' | 'accent' | 'bubbleColor'>
 

@@ -1,8 +1,8 @@
-import { type AccountView, accountPresetId } from '../../shared/account'
+import { type AccountView, accountPresetId } from '../../../shared/account'
+import { ipcClient } from '../ipc'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { updateSettings } from '../settings'
 import { withAccountProvider, withoutAccountProvider } from './account-provider'
-import { ipcClient } from './ipc'
-import { getStoreState, setStoreState } from './renderer-store'
-import { updateSettings } from './settings'
 
 /** The models that an account brings are asked for again after this time. */
 const modelsHoldMs = 600_000

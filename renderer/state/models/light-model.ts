@@ -1,5 +1,5 @@
-import { isChatModel } from '../../shared/models/model-kinds'
-import type { ModelChoice } from '../../shared/providers'
+import { isChatModel } from '../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../shared/providers'
 
 /** Think long, which small jobs aren't worth. */
 const reasoningNames = /reason|think|qwq|r1\b|\bo[134]\b|o[134]-/i

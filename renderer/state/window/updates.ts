@@ -1,10 +1,9 @@
-import { translate } from '../../shared/texts/translate'
-import type { UpdateState } from '../../shared/updates'
-import { cleanIpcError } from './clean-ipc-error'
-import { ipcClient } from './ipc'
-import { askConfirm } from './panels'
-import { getStoreState, setStoreState } from './renderer-store'
-import { showToast } from './toasts'
+import { translate } from '../../../shared/texts/translate'
+import type { UpdateState } from '../../../shared/updates'
+import { cleanIpcError, ipcClient } from '../ipc'
+import { askConfirm } from '../panels'
+import { getStoreState, setStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 
 export function followUpdates(): void {
   ipcClient.onUpdateChanged(take)

@@ -1,8 +1,8 @@
-import type { ListedModel } from '../../shared/channels/chat'
-import { apiFormatOf } from '../../shared/models/api-format'
-import type { ProviderEntry } from '../../shared/providers'
-import { translate } from '../../shared/texts/translate'
-import { ipcClient } from './ipc'
+import type { ListedModel } from '../../../shared/channels/chat'
+import { apiFormatOf } from '../../../shared/models/api-format'
+import type { ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
 
 export async function listModels(provider: ProviderEntry): Promise<ListedModel[]> {
   if (!/^\s*https?:\/\//i.test(provider.baseURL)) throw new Error(translate('地址要以 http:// 或 https:// 开头'))

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../shared/settings'
-import { getStoreState, setStoreState } from './renderer-store'
+import { settingsDefaults } from '../../../shared/settings'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { followTheme } from './theme'
 
 test('the page follows the settings and, where they say so, the system', () => {

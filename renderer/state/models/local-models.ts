@@ -1,11 +1,11 @@
-import { isOllamaEndpoint } from '../../shared/models/endpoints'
-import type { LocalModelStatus } from '../../shared/models/local-models'
-import { enabledModels } from '../../shared/models/model-choice'
-import type { ModelChoice, ProviderEntry } from '../../shared/providers'
+import { isOllamaEndpoint } from '../../../shared/models/endpoints'
+import type { LocalModelStatus } from '../../../shared/models/local-models'
+import { enabledModels } from '../../../shared/models/model-choice'
+import type { ModelChoice, ProviderEntry } from '../../../shared/providers'
+import { ipcClient } from '../ipc'
+import type { RendererState } from '../renderer-state'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { patchModel } from './edit-providers'
-import { ipcClient } from './ipc'
-import type { RendererState } from './renderer-state'
-import { getStoreState, setStoreState } from './renderer-store'
 
 /** Models that run in Ollama: what is known of them, and loading them before they are asked. */
 

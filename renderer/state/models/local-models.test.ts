@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import type { LocalModelStatus } from '../../shared/models/local-models'
-import { settingsDefaults } from '../../shared/settings'
-import { fakeBridge } from '../../tests/fake-bridge'
+import type { LocalModelStatus } from '../../../shared/models/local-models'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { effortProfileOfChoice } from './effort'
 import { cachedLocalStatus, warmLocalModel } from './local-models'
-import { getStoreState, setStoreState } from './renderer-store'
 
 test('a local model is loaded ahead once, and tells what it can do', async () => {
   const status: LocalModelStatus = {

@@ -1,11 +1,11 @@
-import { settingsDefaults, type VoiceSettings } from '../../shared/settings'
-import type { SttState } from '../../shared/speech/offline-models'
-import { defaultOfflineModel, offlineProviderId } from '../../shared/speech/speech-service'
-import { translate } from '../../shared/texts/translate'
-import { ipcClient } from './ipc'
-import { getStoreState } from './renderer-store'
-import { updateSettings } from './settings'
-import { showToast } from './toasts'
+import { settingsDefaults, type VoiceSettings } from '../../../shared/settings'
+import type { SttState } from '../../../shared/speech/offline-models'
+import { defaultOfflineModel, offlineProviderId } from '../../../shared/speech/speech-service'
+import { translate } from '../../../shared/texts/translate'
+import { ipcClient } from '../ipc'
+import { getStoreState } from '../renderer-store'
+import { updateSettings } from '../settings'
+import { showToast } from '../toasts'
 
 /** Once in the program's life, as soon as a speech model is installed, spoken words are understood on this computer. */
 export async function offerLocalSpeech(): Promise<void> {

@@ -1,11 +1,11 @@
 /** The page keeps one language from its start on. Another one means loading the page again. */
-import type { LanguageSetting } from '../../shared/settings'
-import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../shared/texts/translate'
-import { fieldsOf, jsonIn } from '../../shared/values'
-import { flushConversationSaves } from './conversations/conversation-cache'
-import { ipcClient } from './ipc'
-import { getStoreState } from './renderer-store'
-import { flushSettings, updateSettings } from './settings'
+import type { LanguageSetting } from '../../../shared/settings'
+import { getLanguage, localeTag, resolveLanguage, setLanguage } from '../../../shared/texts/translate'
+import { fieldsOf, jsonIn } from '../../../shared/values'
+import { flushConversationSaves } from '../conversations/conversation-cache'
+import { ipcClient } from '../ipc'
+import { getStoreState } from '../renderer-store'
+import { flushSettings, updateSettings } from '../settings'
 
 /** Holds what was open while the page loads again in another language. */
 const resumeStorageKey = 'tavrin.resume'

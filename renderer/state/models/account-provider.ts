@@ -1,7 +1,7 @@
-import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../shared/account'
-import type { ModelEntry, ProviderEntry } from '../../shared/providers'
-import type { Settings } from '../../shared/settings'
-import { without } from './without'
+import { accountPresetId, type RelayModelInfo, type RelayModels } from '../../../shared/account'
+import type { ModelEntry, ProviderEntry } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+import { without } from '../records'
 
 /** The settings with the account's own service as the relay describes it now. Without a default model it brings one. */
 export function withAccountProvider(settings: Settings, { baseURL, models }: RelayModels): Settings {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { RelayModelInfo } from '../../shared/account'
-import { settingsDefaults } from '../../shared/settings'
-import { fakeBridge } from '../../tests/fake-bridge'
+import type { RelayModelInfo } from '../../../shared/account'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { followAccount, resyncAccountProvider } from './account'
-import { getStoreState, setStoreState } from './renderer-store'
 
 test('the account’s service follows the relay, also when that changes during a fetch, and goes when it closes', async () => {
   const fetches: ((models: RelayModelInfo[]) => void)[] = []

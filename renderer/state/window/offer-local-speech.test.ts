@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { settingsDefaults } from '../../shared/settings'
-import type { SttState } from '../../shared/speech/offline-models'
-import { fakeBridge } from '../../tests/fake-bridge'
+import { settingsDefaults } from '../../../shared/settings'
+import type { SttState } from '../../../shared/speech/offline-models'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { offerLocalSpeech } from './offer-local-speech'
-import { getStoreState, setStoreState } from './renderer-store'
 
 const small = { id: 'small', name: 'Small' }
 const best = { id: 'sense-voice', name: 'SenseVoice Small' }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { newModelEntry, newProviderFromPreset, providerPresets } from '../../shared/models/provider-presets'
-import type { ProviderEntry } from '../../shared/providers'
-import { fakeBridge } from '../../tests/fake-bridge'
+import { newModelEntry, newProviderFromPreset, providerPresets } from '../../../shared/models/provider-presets'
+import type { ProviderEntry } from '../../../shared/providers'
+import { fakeBridge } from '../../../tests/fake-bridge'
 import { findModels } from './find-models'
 
 const listed = [{ id: 'chat' }]

@@ -5,10 +5,10 @@ import {
   effortRequestFields,
   pickEffort,
   type ThinkingFields,
-} from '../../shared/models/effort'
-import { effortProfileFor } from '../../shared/models/effort-profiles'
-import type { ModelChoice } from '../../shared/providers'
-import type { ModelKey, Settings, ThinkingSettings } from '../../shared/settings'
+} from '../../../shared/models/effort'
+import { effortProfileFor } from '../../../shared/models/effort-profiles'
+import type { ModelChoice } from '../../../shared/providers'
+import type { ModelKey, Settings, ThinkingSettings } from '../../../shared/settings'
 import { cachedLocalStatus } from './local-models'
 
 type WithThinking = Pick<Settings, 'thinking'>
