@@ -28,7 +28,7 @@ const kinds = {
   '?thread': entry => oneScript({ target: 'node20', ssr: entry }, 'cjs'),
 }
 
-/** `import text from './page/port?bundle'` gives a module with all that it imports, as one script text. */
+/** `import text from './in-page/port?bundle'` gives a module with all that it imports, as one script text. */
 export const bundled = () => ({
   name: 'bundled',
   enforce: 'pre',

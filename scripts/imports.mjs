@@ -18,9 +18,9 @@ const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].ma
 const rooms = [
   { in: 'shared/page-port.ts', may: [] },
   { in: 'shared/', may: [] },
-  { in: 'desktop/page/', may: ['shared/page-port.ts', 'desktop/'] },
+  { in: 'desktop/in-page/', may: ['shared/page-port.ts', 'desktop/'] },
   { in: 'desktop/', may: [] },
-  { in: 'bridges/', may: ['shared/', 'desktop/page/'] },
+  { in: 'bridges/', may: ['shared/', 'desktop/in-page/'] },
   { in: 'main/start.ts', may: ['main/shell/run-program.ts', 'main/areas.ts', 'package.json'] },
   { in: 'main/areas.ts', may: ['main/*/door'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },

@@ -1,4 +1,4 @@
-import guard from '../page/frame?bundle'
+import guard from '../in-page/frame?bundle'
 import type { FrameReport } from '../windows/frame-report'
 import type { Session } from './devtools'
 import { answerFileFields, type ChooseFiles } from './file-chooser'

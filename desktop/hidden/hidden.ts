@@ -2,8 +2,8 @@ import type { HiddenOptions, HiddenPages, Profile, ProfileOptions } from '../api
 import { closeBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
 import { turnAwayPopup } from '../browser/popups'
 import { holdTargets, type Target } from '../browser/targets'
+import type { PageServices } from '../browser-page'
 import type { Relay } from '../net/relay'
-import type { PageServices } from '../page'
 import { BrowserHiddenPage } from './hidden-page'
 import { Profiles } from './profiles'
 

@@ -1,7 +1,7 @@
 import type { AppWindow, Off, Size } from '../api'
 import type { Session } from '../browser/devtools'
 import { sendKey, sendMouse } from '../browser/input'
-import type { BrowserPage } from '../page'
+import type { BrowserPage } from '../browser-page'
 import type { BrowserHiddenPage } from './hidden-page'
 import type { LiveInput } from './live-input'
 

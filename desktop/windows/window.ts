@@ -1,6 +1,6 @@
 import type { AppWindow, Point, Rect, Size, WindowEvents, WindowOptions } from '../api'
+import type { BrowserPage } from '../browser-page'
 import { Emitter, heldEvent } from '../emitter'
-import type { BrowserPage } from '../page'
 import { DrawnFrame } from './drawn-frame'
 import type { Frame } from './frame'
 import type { WindowServices } from './windows'

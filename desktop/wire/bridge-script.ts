@@ -1,4 +1,4 @@
-import layer from '../page/port?bundle'
+import layer from '../in-page/port?bundle'
 import { appOrigin } from './addresses'
 import type { PortSettings } from './port-settings'
 

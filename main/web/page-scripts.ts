@@ -1,4 +1,4 @@
-import layer from './page/index?bundle'
+import layer from './in-page/index?bundle'
 
 const scriptOf = (call: string) => `(() => { ${layer}\nreturn layer.${call} })()`
 

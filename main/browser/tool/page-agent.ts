@@ -1,5 +1,5 @@
-import layer from '../page/index?bundle'
-import type { PageAgent } from '../page/records'
+import layer from '../in-page/index?bundle'
+import type { PageAgent } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 
 // Every call brings the agent along, as the page may be a new one. Asked by `hasOwn`, because an element with that id

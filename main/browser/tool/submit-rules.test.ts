@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ElementLocation } from '../page/records'
+import type { ElementLocation } from '../in-page/records'
 import { needsSubmitConfirmation } from './submit-rules'
 
 const form = { search: false, password: false, fields: 2, button: 'Next' }

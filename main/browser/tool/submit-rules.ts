@@ -1,6 +1,6 @@
 import { anyOf } from '../../../shared/any-of'
 import { translate } from '../../../shared/texts/translate'
-import type { ElementLocation } from '../page/records'
+import type { ElementLocation } from '../in-page/records'
 
 const payWords = anyOf(
   /支付|付款|付钱|购买|下单|结算|提交订单|确认订单|充值|转账|汇款|打赏|捐赠/,

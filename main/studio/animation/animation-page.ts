@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage } from '../../../desktop'
 import type { StudioFrame } from '../../../shared/studio/jobs'
 import { messageOf } from '../../../shared/values'
-import virtualClockScript from '../page/virtual-clock?bundle'
+import virtualClockScript from '../in-page/virtual-clock?bundle'
 import type { Studio } from '../setup'
 import type { Animation } from './animation'
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../desktop/headless.fixture'
 import { type PracticeWeb, startWeb } from '../../../tests/services/web'
-import type { PageText } from '../page/page-text'
+import type { PageText } from '../in-page/page-text'
 import { baiduResultScript, bingResultScript, ddgResultScript, pageTextScript } from '../page-scripts'
 import { HiddenReader, type LoadOptions } from './hidden-reader'
 
