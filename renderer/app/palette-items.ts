@@ -10,6 +10,7 @@ import {
   openSettings,
   openWorkflows,
   type RendererState,
+  type SlashCommand,
   startChat,
   updateSettings,
 } from '../state'
@@ -72,7 +73,7 @@ function actionItems({ hasMessages, settings, dark }: Known): PaletteItem[] {
       id: 'workflows',
       icon: PlanIcon,
       label: translate('工作流的进度'),
-      hint: () => '/workflows',
+      hint: () => '/workflows' satisfies `/${SlashCommand['name']}`,
       run: () => openWorkflows(),
     },
     { id: 'settings', icon: SettingsIcon, label: translate('打开设置'), run: () => openSettings() },

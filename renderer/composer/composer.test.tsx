@@ -4,6 +4,7 @@ import type { Attachment, Conversation } from '../../shared/conversation'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 import {
+  closeWorkflows,
   composerAttachBus,
   composerFilesBus,
   composerTextBus,
@@ -219,6 +220,14 @@ test('the list of commands fills in what is typed, and lets a whole command go',
   fireEvent.select(box())
   fireEvent.click(screen.getByText('/loop'))
   expect(box().value).toBe('/loop watch the build')
+
+  for (const typed of ['/work', '/Workflows ']) {
+    type(typed)
+    await press('Enter')
+    expect(getStoreState().workflowsOpen).toEqual({ runId: null })
+    expect(box().value).toBe('')
+    act(closeWorkflows)
+  }
 
   type('/loop')
   await press('Enter')

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { SavedWorkflow } from '../../shared/agents'
 import { translate } from '../../shared/texts/translate'
-import { currentFolders, getStoreState, hasWorkflows, ipcClient, openWorkflows, useStore } from '../state'
+import { currentFolders, getStoreState, hasWorkflows, ipcClient, slashCommands, useStore } from '../state'
 import { TypedMenu } from './TypedMenu'
 import { useTypedList } from './typed-list'
 import { focusText, writeText } from './write-text'
@@ -13,6 +13,8 @@ export interface SlashItem {
   desc: string
   /** Where a workflow comes from; commands have none. */
   source?: SavedWorkflow['source']
+  /** For a command that needs no more words. */
+  open?(): void
 }
 
 interface SlashMenuOptions {
@@ -33,14 +35,13 @@ export function useSlashMenu({ field, text, caret }: SlashMenuOptions) {
   const workflows = useSavedWorkflows(workflowsOn, open)
   const rows = open ? slashItems(typed, workflowsOn, workflows) : []
 
-  const pick = ({ name, source }: SlashItem) => {
+  const pick = (item: SlashItem) => {
     if (!field.current) return
     const rest = text.slice(caret ?? 0).trimStart() // the slash may have been put before a finished text
-    const opensPanel = name === 'workflows' && !source
     focusText(field.current)
-    writeText(field.current, opensPanel ? rest : `/${name} ${rest}`)
+    writeText(field.current, item.open ? rest : `/${item.name} ${rest}`)
     focusText(field.current)
-    if (opensPanel) openWorkflows()
+    item.open?.()
   }
   const list = useTypedList({
     place: open ? 0 : null,
@@ -88,8 +89,9 @@ const sourceNames: Record<SavedWorkflow['source'], string> = {
 /** Those whose name begins with what is typed come before those that only hold it. */
 function slashItems(typed: string, workflowsOn: boolean, workflows: SavedWorkflow[]): SlashItem[] {
   const all: SlashItem[] = [
-    ...(workflowsOn ? [{ name: 'workflows', desc: translate('工作流的运行和进度') }] : []),
-    { name: 'loop', desc: translate('按间隔重复一个提示，比如 /loop 5m 看看构建') },
+    ...slashCommands
+      .filter(({ forWorkflows }) => workflowsOn || !forWorkflows)
+      .map(({ about, ...command }) => ({ ...command, desc: about() })),
     ...(workflowsOn ? workflows : []).map(({ name, shown, description, source }) => ({
       name,
       desc: shown || description,

@@ -53,8 +53,8 @@ export class JobSlots {
     }
   }
 
-  /** The service has turned away a job that holds a place. Answers how many it seems to take. */
-  refused(id: string): number {
+  /** For a service that has turned away a job that holds a place. Answers how many it seems to take. */
+  lowerLimit(id: string): number {
     const places = this.placesOf(id)
     const limit = Math.max(1, places.running - 1)
     if (limit < places.learned) {

@@ -21,7 +21,8 @@ export async function runWithProviderSlot<Result>(
     } catch (error) {
       // What the service has taken is paid for: it is never submitted twice.
       if (signal.aborted || taskIdOf(error) || !isBusyRefusal(error) || tries === mostTries) throw error
-      const [name, limit] = [provider.name || provider.baseURL, slots.refused(provider.id)]
+      const limit = slots.lowerLimit(provider.id)
+      const name = provider.name || provider.baseURL
       log(
         `job turned away as busy by ${name} (${technicalReason(error)}) — it takes ${limit} at once; waiting for a place`,
       )

@@ -32,9 +32,9 @@ test('a limit that was learned never rises, and yields to the user’s', async (
   const slots = new JobSlots()
   const waits = vi.fn()
   const held = [slots.claim('p'), slots.claim('p'), slots.claim('p')]
-  expect(slots.refused('p')).toBe(2)
+  expect(slots.lowerLimit('p')).toBe(2)
   held.push(slots.claim('p'), slots.claim('p'))
-  slots.refused('p')
+  slots.lowerLimit('p')
   for (const release of held.slice(2)) release()
   void slots.take({ id: 'p' }, signal, waits)
   await slots.take({ id: 'p', maxJobs: 3 }, signal, waits)

@@ -1,21 +1,19 @@
-import { type Attachment, type Conversation, firstTitle, type MessageTimer } from '../../../shared/conversation'
+import { type Attachment, type Conversation, firstTitle } from '../../../shared/conversation'
 import type { GenParams } from '../../../shared/generation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelRef } from '../../../shared/providers'
 import { randomId } from '../../../shared/random-id'
-import type { LoopStart } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { appendExchange } from '../conversations/append-exchange'
-import { allowedOf, currentFolders, currentModelRef } from '../conversations/choices'
+import { currentFolders, currentModelRef } from '../conversations/choices'
 import { forgetConversations, putConversation } from '../conversations/conversation-cache'
 import { deleteUnusedAttachments } from '../conversations/rewind'
-import { cleanIpcError, ipcClient } from '../ipc'
 import { cancelLearning } from '../memory/learn-timers'
-import { openSettings, openWorkflows } from '../panels'
+import { openSettings } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { forgetResumableOf } from './resume'
-import { loadCrons } from './schedules'
+import { slashCommandIn } from './slash-commands'
 import { startTurn, type TurnOptions } from './start-turn'
 
 /** Sends what the user wrote, in a new conversation when none is open. False when nothing went out. */
@@ -25,9 +23,9 @@ export async function sendMessage(
   convId: string | null = getStoreState().currentId,
   { ultracode, ...options }: TurnOptions & { ultracode?: boolean } = {},
 ): Promise<boolean> {
-  const command = attachments.length === 0 ? text : ''
-  if (/^\/workflows\s*$/i.test(command)) {
-    openWorkflows()
+  const { command, words } = slashCommandIn(attachments.length === 0 ? text : '')
+  if (command && 'open' in command) {
+    command.open()
     return true
   }
   const state = getStoreState()
@@ -45,13 +43,12 @@ export async function sendMessage(
   forgetResumableOf(id)
   deleteUnusedAttachments(id)
 
-  const loop = /^\/loop(?:\s+([\s\S]*))?$/i.exec(command)
-  const round = loop && (await startLoop(conversation, loop[1] ?? ''))
-  if (loop && !round) {
+  const begun = command && (await command.begin(conversation, words))
+  if (command && !begun) {
     if (!known) forgetConversations([id]) // it was only made for this, and never written
     return false
   }
-  const content = round ?? { text, ...(ultracode && { ultracode }) }
+  const content = begun ?? { text, ...(ultracode && { ultracode }) }
   void startTurn(appendExchange(id, { ...content, attachments }, choice, { modelRef }), options)
   return true
 }
@@ -78,34 +75,6 @@ function startConversation(text: string, attachments: Attachment[], modelRef: Mo
   putConversation(conversation, { meta: true })
   setStoreState(() => ({ currentId: conversation.id }))
   return conversation
-}
-
-/** Sets up what the user asked to be repeated. Its first round is sent at once, as the message that this gives. */
-async function startLoop(
-  conversation: Conversation,
-  text: string,
-): Promise<{ text: string; scheduled: MessageTimer } | undefined> {
-  const { id, folders } = conversation
-  const loop = await ipcClient
-    .cronLoop(id, text, allowedOf(folders, getStoreState()))
-    .catch((error): LoopStart => ({ error: cleanIpcError(error) }))
-  if ('error' in loop || !loop.prompt) {
-    const reason = 'error' in loop ? loop.error.replace(/^Error: /, '') : ''
-    showToast(reason || translate('没能开始循环'), 'error')
-    return undefined
-  }
-  void loadCrons(id)
-  showToast(loopStarted(loop), 'success', { life: 4200 })
-  const label = 'dynamic' in loop ? translate('自己定间隔') : loop.label
-  return { text: loop.prompt, scheduled: { kind: 'loop', id: 'id' in loop ? loop.id : 'loop', label } }
-}
-
-function loopStarted(loop: Exclude<LoopStart, { error: string }>): string {
-  if ('dynamic' in loop) {
-    return translate('开始循环：每一轮做完，模型自己决定隔多久再来（输入框里按 Esc 停止）')
-  }
-  if (loop.rounded) return translate('已设定{0}（取了最接近的间隔），先做第一轮', loop.label)
-  return translate('已设定{0}，先做第一轮', loop.label)
 }
 
 /** Sends the settings that the user picked on a question's card, as a message in words. */
