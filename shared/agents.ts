@@ -1,7 +1,6 @@
-import type { ProviderMessage, ReplyTarget } from './chat'
+import type { ReplyTarget } from './chat'
 import type { EffortLevel } from './models/effort'
-import type { ApprovalRequest, PlanStep, TokenLedger } from './tool'
-import type { Worktree } from './workspace'
+import type { ApprovalRequest, PlanStep } from './tool'
 
 /** Where a sub-agent stands. Teammates are idle between rounds; a waiting one has handed work to agents of its own. */
 export type AgentStatus = 'queued' | 'running' | 'waiting' | 'idle' | 'done' | 'failed' | 'stopped'
@@ -180,114 +179,6 @@ export type AgentKindEntry = Pick<AgentKind, 'name' | 'source'> &
 
 /** What the editor sends of a kind. Without a file, it is a new one. */
 export type AgentKindDraft = Omit<AgentKindEntry, 'source' | 'readOnly' | 'error'>
-
-/** A sub-agent, fork or teammate at work, held by its conversation's registry. Main process only. */
-export interface AgentRun {
-  id: string
-  /** The request's id when there is no conversation. */
-  convId: string
-  name?: string
-  label: string
-  /** Name of its kind, or "fork". */
-  type: string
-  /** The main assistant has 0. */
-  depth: number
-  /** The agent that started it. */
-  parent: string | null
-  model: string
-  /** Its caller does not wait. */
-  background: boolean
-  status: AgentStatus
-  startedAt: number
-  /** Of the last round. */
-  endedAt?: number
-  /** Of the current round. */
-  ac: AbortController
-  /** To go on from in a further round. */
-  history: ProviderMessage[] | null
-  /** Its last answer. */
-  report: string
-  /** Read before its next step. */
-  inbox: AgentMail[]
-  tokens: number
-  steps: number
-  now: AgentCall | null
-  /** One of its calls waits for the user's approval. */
-  wait: boolean
-  /** Sub-agents of its own that it waits for. */
-  waits: number
-  at?: ReplyTarget
-  /** Tool calls from the main assistant's down to the one that started it. */
-  path: string[]
-  /** It answers once and cannot go on. */
-  oneShot: boolean
-  /** Who is told of its end: an agent's id, or "main". */
-  replyTo: string
-  teammate?: true
-  planning?: true
-  /** A plan handed in, until the lead is told. */
-  planned?: string
-  /** The last round stopped at its step limit. */
-  capped?: boolean
-  /** It has left the team. */
-  gone?: boolean
-  /** It leaves when this round ends. */
-  shuttingDown?: boolean
-  /** The lead has asked it to leave, and it has not answered yet. */
-  shutdownAsked?: true
-  /** The user ended a teammate's round, not the teammate. */
-  interrupted?: boolean
-  stoppedByUser?: boolean
-  /** Then its end is no news to the model. */
-  stoppedByModel?: boolean
-  /** Sends it to the background; present only while its caller waits. */
-  detach?(): void
-  /** Starts a further round with a message. It spends from the ledger of the task that sends it, or has one of its own. */
-  resume?(mail: AgentMail, replyTo: string, ledger?: TokenLedger): boolean
-  /** Writes it to disk as it is now. */
-  save?(): void
-}
-
-/** A message or notification waiting for an agent. */
-export interface AgentMail {
-  from: string
-  text: string
-  /** Notifications only. */
-  note?: AgentNoteView
-  /** Hands a notification on to the main assistant, when the agent has ended without reading it. */
-  passOn?(): void
-}
-
-/** What is kept of a run, so that a message can wake it after a restart. */
-export interface SavedAgentRun
-  extends Pick<
-    AgentRun,
-    | 'id'
-    | 'convId'
-    | 'name'
-    | 'label'
-    | 'type'
-    | 'depth'
-    | 'parent'
-    | 'model'
-    | 'status'
-    | 'startedAt'
-    | 'endedAt'
-    | 'report'
-    | 'path'
-    | 'at'
-    | 'oneShot'
-    | 'stoppedByUser'
-    | 'teammate'
-    | 'planning'
-  > {
-  /** The tool call that started it. */
-  call: string
-  /** Where it worked, when not in the user's own files. */
-  worktree?: Worktree
-  /** Left out of the short file that lists are made from. */
-  history?: ProviderMessage[] | null
-}
 
 /** One item of the task list that a team shares. */
 export interface TeamTask {

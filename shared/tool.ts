@@ -1,5 +1,4 @@
-import type { AgentKind, AgentRun } from './agents'
-import type { ContentPart, ProviderMessage, RequestUsage, SignedThinking } from './chat'
+import type { ContentPart, RequestUsage, SignedThinking } from './chat'
 import type { MediaItem } from './generation'
 import type { AppTier } from './settings'
 import type { DiffRow } from './workspace'
@@ -228,53 +227,4 @@ export interface MediaIndex {
   usable(): MediaItem[]
   /** Gives the item the next free id; the caller may go on changing what it gets back. */
   add(item: Omit<MediaItem, 'id'>): MediaItem
-}
-
-/** Tokens spent by a task. A sub-agent writes into its caller's. */
-export interface TokenLedger {
-  spent: number
-  /** 0: none. */
-  limit: number
-}
-
-/** What a turn inside another turn carries besides its request. Main process only. */
-export interface SubRun {
-  /** The task in the usage book that its requests count towards. */
-  taskId: string
-  ledger: TokenLedger
-  index: MediaIndex
-  agent: AgentRun
-  /** The kind of agent. */
-  def: AgentKind
-  /** Which tools it sees and may call. `server`: the tool server that the tool comes from. */
-  allows(tool: string, server?: string): boolean
-  /** It may only look and has to hand in a plan. */
-  planning?: boolean
-  /** Takes the messages before and after every step, and at the end with the answer. */
-  keep(messages: ProviderMessage[]): void
-  /** Takes them where a main turn would save its progress. */
-  save?(messages: ProviderMessage[]): void
-  /** In place of the request's folders. */
-  roots?: string[]
-  /** Folders where its file tools never ask. */
-  free?: string[]
-  /** Only for agents of a workflow. */
-  workflow?: WorkflowAnswer
-  /** Set by a tool: the turn ends after the current step. */
-  end?: boolean
-  /** Set by the turn: the step limit took its tools away. */
-  capped?: boolean
-}
-
-/** How an agent of a workflow hands back its result. */
-export interface WorkflowAnswer {
-  /** JSON Schema of the result; without one its last text counts. */
-  schema?: Record<string, unknown>
-  /** Results that did not match. */
-  tries: number
-  /** Reminders to hand one back. */
-  nudges: number
-  value?: unknown
-  /** Why there is no value. */
-  error?: string
 }

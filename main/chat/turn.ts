@@ -1,9 +1,11 @@
+import type { AgentKind } from '../../shared/agents'
 import type { ChatRequest, ProviderMessage, TurnEvent } from '../../shared/chat'
 import type { VideoFacts } from '../../shared/conversation'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
-import type { MediaIndex, PlanStep, SubRun, TokenLedger, ToolDeclaration, ToolMeta } from '../../shared/tool'
+import type { MediaIndex, PlanStep, ToolDeclaration, ToolMeta } from '../../shared/tool'
 import type { UsageFeature } from '../../shared/usage'
+import type { AgentRun } from '../agents'
 import type { ToolCard } from './tool-family'
 
 /** A turn as the tools see it: what they decide by, and what it does for them. */
@@ -93,4 +95,53 @@ export interface NestedTurn {
   /** Aborts the signal, on the user's behalf. */
   stop(): void
   sub: SubRun
+}
+
+/** What a turn inside another turn carries besides its request. */
+export interface SubRun {
+  /** The task in the usage book that its requests count towards. */
+  taskId: string
+  ledger: TokenLedger
+  index: MediaIndex
+  agent: AgentRun
+  /** The kind of agent. */
+  def: AgentKind
+  /** Which tools it sees and may call. `server`: the tool server that the tool comes from. */
+  allows(tool: string, server?: string): boolean
+  /** It may only look and has to hand in a plan. */
+  planning?: boolean
+  /** Takes the messages before and after every step, and at the end with the answer. */
+  keep(messages: ProviderMessage[]): void
+  /** Takes them where a main turn would save its progress. */
+  save?(messages: ProviderMessage[]): void
+  /** In place of the request's folders. */
+  roots?: string[]
+  /** Folders where its file tools never ask. */
+  free?: string[]
+  /** Only for agents of a workflow. */
+  workflow?: WorkflowAnswer
+  /** Set by a tool: the turn ends after the current step. */
+  end?: boolean
+  /** Set by the turn: the step limit took its tools away. */
+  capped?: boolean
+}
+
+/** How an agent of a workflow hands back its result. */
+export interface WorkflowAnswer {
+  /** JSON Schema of the result; without one its last text counts. */
+  schema?: Record<string, unknown>
+  /** Results that did not match. */
+  tries: number
+  /** Reminders to hand one back. */
+  nudges: number
+  value?: unknown
+  /** Why there is no value. */
+  error?: string
+}
+
+/** Tokens spent by a task. A sub-agent writes into its caller's. */
+export interface TokenLedger {
+  spent: number
+  /** 0: none. */
+  limit: number
 }

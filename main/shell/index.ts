@@ -1,4 +1,4 @@
-export { AgentRunStore } from './data/agent-run-store'
+export { AgentRunStore, type SavedAgentRun } from './data/agent-run-store'
 export { AttachmentStore, attachmentsIn, attachmentsOnCard, storeFile } from './data/attachment-store'
 export { fillMissingToolResults } from './data/checkpoint-messages'
 export type { TurnCheckpoint } from './data/checkpoint-store'

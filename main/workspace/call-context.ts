@@ -1,8 +1,8 @@
 import { join } from 'node:path'
-import type { ShellContext } from '../../shared/workspace'
 import type { ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
+import type { ShellContext } from './commands/shell-task'
 import type { FileToolContext } from './files/file-tool'
 
 /** Folder of the copies that are taken before changes. */

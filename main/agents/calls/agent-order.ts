@@ -1,5 +1,6 @@
-import type { AgentKind, SavedAgentRun } from '../../../shared/agents'
+import type { AgentKind } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
+import type { SavedAgentRun } from '../../shell'
 import { forkKindName, forkOf, generalKind } from '../kinds/builtin-kinds'
 import { resolveAgentKind } from '../kinds/find-kinds'
 import { isSameName, teamLeadName } from '../team/task-list'

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { AgentRun } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { clamp } from '../../../shared/values'
 import { readTaskOutput } from '../../workspace'
 import { isLive } from '../registry/agent-registry'
+import type { AgentRun } from '../registry/agent-run'
 import { type Args, answered, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
 

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentNote, AgentRun, AgentsState } from '../../../shared/agents'
-import type { ShellTask } from '../../../shared/workspace'
+import type { AgentNote, AgentsState } from '../../../shared/agents'
+import type { ShellTask } from '../../workspace'
 import { formatAgentNotes } from '../words/agent-notes'
 import { AgentRegistry } from './agent-registry'
+import type { AgentRun } from './agent-run'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

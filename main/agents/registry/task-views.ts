@@ -1,5 +1,6 @@
-import type { AgentRun, AgentView, ShellTaskView } from '../../../shared/agents'
-import type { ShellTask } from '../../../shared/workspace'
+import type { AgentView, ShellTaskView } from '../../../shared/agents'
+import type { ShellTask } from '../../workspace'
+import type { AgentRun } from './agent-run'
 
 export function toAgentView(run: AgentRun): AgentView {
   const { id, label, type, depth, parent, model, background, status, startedAt, tokens, steps, path } = run

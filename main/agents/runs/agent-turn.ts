@@ -1,11 +1,11 @@
-import type { AgentKind, AgentRun } from '../../../shared/agents'
+import type { AgentKind } from '../../../shared/agents'
 import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
-import type { SubRun } from '../../../shared/tool'
-import type { Turn } from '../../chat'
+import type { SubRun, Turn } from '../../chat'
 import { classifyChatError, modelLabelOf } from '../../models'
 import { log } from '../../shell'
 import type { ModelOverrides } from '../kinds/sub-agent-model'
 import { isToolAllowedForKind } from '../kinds/tool-filter'
+import type { AgentRun } from '../registry/agent-run'
 import type { Workplace } from './workplace'
 
 /** What an agent is made of, for all its rounds. */

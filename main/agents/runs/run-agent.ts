@@ -1,7 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
-import type { WorkflowAnswer } from '../../../shared/tool'
-import type { Turn } from '../../chat'
+import type { Turn, WorkflowAnswer } from '../../chat'
 import { agentEffortNames } from '../kinds/definition-file'
 import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
 import { chooseSubAgentModel } from '../kinds/sub-agent-model'

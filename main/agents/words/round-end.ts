@@ -1,6 +1,7 @@
-import type { AgentNote, AgentRun } from '../../../shared/agents'
+import type { AgentNote } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
+import type { AgentRun } from '../registry/agent-run'
 
 /** How the end of an agent's round is told to whoever started it. */
 

@@ -1,6 +1,7 @@
 import type { Page } from '../../../desktop'
 import type { ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
-import type { StepResult, SubRun, ToolDeclaration } from '../../../shared/tool'
+import type { StepResult, ToolDeclaration } from '../../../shared/tool'
+import type { SubRun } from '../turn'
 
 /** Who starts a turn, and with what. */
 export interface TurnStart {

@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import type { AgentRun } from '../../../shared/agents'
 import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
-import type { SubRun } from '../../../shared/tool'
+import type { AgentRun } from '../../agents'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 import { MediaList } from '../state/media-list'
 import type { ToolFamily } from '../tool-family'
+import type { SubRun } from '../turn'
 
 /** A family that starts a sub-agent for each call of `agent`. */
 function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {

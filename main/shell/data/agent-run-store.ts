@@ -1,7 +1,9 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SavedAgentRun } from '../../../shared/agents'
+import type { AgentStatus } from '../../../shared/agents'
+import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
+import type { Worktree } from '../../../shared/workspace'
 import { namesIn } from '../disk/look'
 import { log } from '../log'
 import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
@@ -10,6 +12,42 @@ import { conversationIdPattern } from './conversation-store'
 import { putInPlace, readJsonFile, writeFileAtomic } from './files'
 import { jsonPieces } from './json-pieces'
 import { LatestWriter } from './latest-writer'
+
+/** What is kept of a run, so that a message can wake it after a restart. */
+export interface SavedAgentRun {
+  id: string
+  /** The request's id when there is no conversation. */
+  convId: string
+  name?: string
+  label: string
+  /** Name of its kind, or "fork". */
+  type: string
+  /** The main assistant has 0. */
+  depth: number
+  /** The agent that started it. */
+  parent: string | null
+  model: string
+  status: AgentStatus
+  startedAt: number
+  /** Of the last round. */
+  endedAt?: number
+  /** Its last answer. */
+  report: string
+  at?: ReplyTarget
+  /** Tool calls from the main assistant's down to the one that started it. */
+  path: string[]
+  /** It answers once and cannot go on. */
+  oneShot: boolean
+  teammate?: true
+  planning?: true
+  stoppedByUser?: boolean
+  /** The tool call that started it. */
+  call: string
+  /** Where it worked, when not in the user's own files. */
+  worktree?: Worktree
+  /** Left out of the short file that lists are made from. */
+  history?: ProviderMessage[] | null
+}
 
 const runShape = shape.record<SavedAgentRun>(
   { id: shape.text, convId: shape.text, startedAt: shape.number },

@@ -1,7 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
-import type { WorkflowAnswer } from '../../../shared/tool'
 import { type AgentJob, type AgentJobEnd, dateLine } from '../../agents'
-import type { Turn } from '../../chat'
+import type { Turn, WorkflowAnswer } from '../../chat'
 import type { AgentOutcome, WorkflowAgent } from '../runs/workflow-agent'
 import type { WorkflowServices } from '../services'
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SubRun } from '../../../shared/tool'
-import type { ToolRun } from '../../chat'
+import type { SubRun, ToolRun } from '../../chat'
 import { offerStructuredOutput } from './structured-output'
 
 const fields = { properties: { a: { type: 'string' } } }

@@ -1,8 +1,8 @@
 import { createContext, runInContext } from 'node:vm'
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, SubRun, ToolResult, WorkflowAnswer } from '../../../shared/tool'
+import type { FunctionTool, ToolResult } from '../../../shared/tool'
 import { failedCall } from '../../../shared/tool-failure'
-import type { ToolOffer } from '../../chat'
+import type { SubRun, ToolOffer, WorkflowAnswer } from '../../chat'
 import { type Schema, validateJsonSchema } from './json-schema'
 
 /** The tool with which an agent hands back a result of the form that its script asked for. */

@@ -1,10 +1,11 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { lastCharacters } from '../../../shared/values'
-import type { BackgroundReason, CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../../shared/workspace'
+import type { BackgroundReason, CommandMeta } from '../../../shared/workspace'
 import { log } from '../../shell'
 import { elideOutput, lastOutputLine, roundSeconds } from './command-output'
 import { ShellProcess } from './shell-process'
+import type { ShellContext, ShellRequest, ShellTask } from './shell-task'
 import { newShellTask, type TaskRegistry } from './shell-task'
 import { throttle } from './throttle'
 

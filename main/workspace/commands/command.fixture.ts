@@ -1,8 +1,8 @@
 import type { AgentNote } from '../../../shared/agents'
 import type { ToolResult } from '../../../shared/tool'
-import type { CommandMeta, ShellContext, ShellRequest, ShellTask } from '../../../shared/workspace'
+import type { CommandMeta } from '../../../shared/workspace'
 import { runCommandTask } from './command-task'
-import type { TaskRegistry } from './shell-task'
+import type { ShellContext, ShellRequest, ShellTask, TaskRegistry } from './shell-task'
 
 /** A turn that runs commands, and all that is heard of them. */
 export class CommandTurn {

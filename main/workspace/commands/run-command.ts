@@ -2,12 +2,13 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { numberBetween, valueText } from '../../../shared/values'
-import type { CommandMeta, ShellRequest } from '../../../shared/workspace'
+import type { CommandMeta } from '../../../shared/workspace'
 import { type Approver, approveAction, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText, ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { isSafeCommand } from './safe-command'
+import type { ShellRequest } from './shell-task'
 
 const { text, integer, flag } = toolArgument
 

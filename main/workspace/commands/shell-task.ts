@@ -1,9 +1,87 @@
 import type { AgentNote } from '../../../shared/agents'
+import type { ReplyTarget } from '../../../shared/chat'
 import { within } from '../../../shared/pacing/within'
 import { lastCharacters, oneLine } from '../../../shared/values'
-import type { ShellContext, ShellTask } from '../../../shared/workspace'
+import type { CommandMeta } from '../../../shared/workspace'
 import { elideOutput, roundSeconds } from './command-output'
 import { newTaskId } from './task-id'
+
+/** A command line to run, after its checks and the user's approval. */
+export interface ShellRequest {
+  command: string
+  cwd: string
+  /** After this the command goes on in the background. */
+  timeoutSec: number
+  /** Do not wait at all. */
+  background: boolean
+  description?: string
+}
+
+/** What a command or monitor needs to know of the tool call that starts it. */
+export interface ShellContext {
+  /** The request's id when there is no conversation. */
+  convId: string
+  /** The running sub-agent; null for the main assistant. */
+  parent: string | null
+  /** Nesting depth of the caller. */
+  depth: number
+  /** Who is told of its end: a sub-agent's id, or "main". */
+  replyTo: string
+  /** The message that shows the call. */
+  at?: ReplyTarget
+  /** Tool calls from the main turn down to this one. */
+  path: string[]
+  /** New card data, also after the call has ended. */
+  update(meta: CommandMeta): void
+  /** Live output for the card. */
+  progress(text: string): void
+  /** Aborted with the turn. */
+  signal: AbortSignal
+}
+
+/** A command or monitor of one conversation, in the foreground or the background. */
+export interface ShellTask {
+  id: string
+  convId: string
+  kind: 'command' | 'monitor'
+  label: string
+  /** Of a monitor on a socket, its address. */
+  command: string
+  /** The sub-agent that started it; null for the main assistant. */
+  parent: string | null
+  /** One more than its starter's. */
+  depth: number
+  /** Who is told of its end: a sub-agent's id, or "main". */
+  replyTo: string
+  background: boolean
+  /** A foreground command in its first seconds, not listed yet. */
+  quiet: boolean
+  status: 'running' | 'done' | 'failed' | 'stopped'
+  startedAt: number
+  endedAt?: number
+  /** Exit code, or a socket's close code; null when killed. */
+  code?: number | null
+  /** Notifications a monitor has sent. */
+  events: number
+  /** How many of the characters ever written the model has read. */
+  read: number
+  /** Last line of output or of the latest event. */
+  last: string
+  at?: ReplyTarget
+  /** Tool calls from the main turn down to the one that started it. */
+  path: string[]
+  /** All it has written, without terminal escapes. Of very much the middle is missing. */
+  output(): string
+  /** How many characters that were, with those that are missing. */
+  written(): number
+  stop(): void
+  ended: Promise<void>
+  /** Sends it to the background; present only while a foreground command is waited for. */
+  detach?(): void
+  stoppedByUser?: boolean
+  /** Then its end is no news to the model. */
+  stoppedByModel?: boolean
+}
 
 /** Keeps the commands and monitors of all conversations, and shows them to the user. */
 export interface TaskRegistry {
