@@ -24,7 +24,7 @@ export interface Chat {
   send(message: string, request?: Partial<ChatRequest>): Promise<string>
   /** All events up to the end of the request, or to the first that fits. */
   until(requestId: string, fits?: (event: ChatEvent) => boolean): Promise<ChatEvent[]>
-  /** Both. */
+  /** Sends a message and waits for all events of its request. */
   ask(message: string, request?: Partial<ChatRequest>): Promise<ChatEvent[]>
 }
 

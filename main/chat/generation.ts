@@ -55,6 +55,6 @@ export interface MediaFile {
   mime: string
   /** Without a dot. */
   ext: string
-  /** Of a stored one. */
+  /** Where a stored file lies. */
   path?: string
 }

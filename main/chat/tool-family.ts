@@ -68,9 +68,9 @@ export type GuidanceTopic = (typeof guidanceTopics)[number]
 /** A call at work, with all that its tool may tell and ask the user meanwhile. */
 export interface ToolRun extends ToolCard {
   name: string
-  /** Null when the model's text was no JSON. */
+  /** The arguments of the call. Null when the model's text was no JSON. */
   args: Record<string, unknown> | null
-  /** The text itself. */
+  /** The arguments as the model wrote them. */
   text: string
   /** The service's own tool set that the call belongs to. */
   toolset?: string

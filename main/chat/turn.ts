@@ -19,13 +19,13 @@ export interface Turn {
   readonly settings: Settings
   /** The user's last message. It begins with what the last answer did: they may well speak of that. */
   readonly question: string
-  /** Only what they wrote in it. */
+  /** Only what the user wrote in their last message. */
   readonly words: string
   /** The open folders that may be used; the first is every tool's default. */
   readonly roots: readonly string[]
   /** The model runs on this computer. Our own engine doesn't count. */
   readonly isLocal: boolean
-  /** It runs in Ollama. */
+  /** The model runs in Ollama. */
   readonly isOllama: boolean
   /** The language that the service speaks. */
   readonly style: ApiFormat

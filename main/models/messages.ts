@@ -30,7 +30,7 @@ export function lastUserText(messages: readonly ProviderMessage[]): string {
   return textOf(own).replace(notesBefore, '')
 }
 
-/** The same with all that stands before them. */
+/** The user's last words with all that the program has put before them. */
 export function lastUserTextWithNotes(messages: readonly ProviderMessage[]): string {
   return textOf(lastUserMessage(messages)?.content ?? '')
 }

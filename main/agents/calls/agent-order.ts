@@ -11,9 +11,9 @@ import { agentsUnavailable } from './refusals'
 /** An agent as somebody asks for it. */
 export interface AgentOrder {
   label: string
-  /** For one from before a restart: the message to go on with. */
+  /** What it has to do. An agent from before a restart: the message to go on with. */
   task: string
-  /** Of its kind, as written. */
+  /** The name of its kind, as written. */
   type: string
   name: string
   model: string

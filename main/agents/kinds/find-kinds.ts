@@ -12,7 +12,7 @@ export interface AgentKindSources {
   roots: readonly string[]
   /** The folder of the user's own definitions. */
   own: string
-  /** Also those in the home folder. */
+  /** Definition files in the home folder count too. */
   claude: boolean
 }
 

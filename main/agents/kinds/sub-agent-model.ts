@@ -18,11 +18,11 @@ export type ModelOverrides = Partial<
 
 /** What was asked for. A name that is missing, blank or "inherit" asks for nothing. */
 export interface ModelWish {
-  /** By the model that starts the agent. */
+  /** What the model that starts the agent asks for. */
   called?: string
-  /** By the agent's kind. */
+  /** What the agent's kind asks for. */
   kind?: string
-  /** The kind does as well with another. */
+  /** The agent's kind does as well with another model. */
   soft?: boolean
   effort?: EffortLevel
 }

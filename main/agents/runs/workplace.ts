@@ -15,11 +15,11 @@ export class Workplace {
 
   constructor(
     private readonly caller: Turn,
-    /** Of its worktree. */
+    /** The name that its worktree gets. */
     private readonly name: string,
   ) {}
 
-  /** Those in the worktree come first, since the first folder is every tool's default. */
+  /** Folders in the worktree come first, since the first folder is every tool's default. */
   get folders(): string[] {
     const { worktree } = this
     const open = this.callersFolders

@@ -26,7 +26,7 @@ export interface TaskUpdate {
 /** A rule of the list that a change would break, in words for the model. The list is then as it was. */
 export class BrokenRule extends Error {}
 
-/** As a model wrote them. */
+/** A task's fields as a model wrote them. */
 type Fields = Record<string, unknown>
 
 /** The tasks that a team shares, and the rules for changing them. */

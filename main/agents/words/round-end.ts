@@ -16,7 +16,7 @@ export interface RoundEnd {
 
 export type News = Pick<AgentNote, 'kind' | 'text'>
 
-/** For a caller that has waited. `about`: its kind, and what there is to say of its model. */
+/** The result for a caller that has waited. `about`: its kind, and what there is to say of its model. */
 export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok' | 'text'> & { error?: string } {
   const { run, failure, worktreeNote } = end
   const { id, label, report, status } = run
@@ -36,7 +36,7 @@ export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok
   return { ok: false, text: paragraphs(`The sub-agent "${label}" (${id}) ${what}`, worktreeNote), error }
 }
 
-/** Of a sub-agent in the background. */
+/** What a sub-agent in the background has to tell. */
 export function resultNews(end: RoundEnd): News {
   const { run, failure, worktreeNote } = end
   const news = (kind: News['kind'], text: string) => ({ kind, text: paragraphs(text, worktreeNote) })
@@ -44,7 +44,7 @@ export function resultNews(end: RoundEnd): News {
   return run.report ? news('done', reportWithReservations(end)) : news('failed', `It ${endedEmpty(failure)}`)
 }
 
-/** Of a teammate, for the lead. */
+/** What a teammate has to tell the lead. */
 export function teammateNews({ run, failure, worktreeNote }: RoundEnd): News {
   const { name, report } = run
   const news = (kind: News['kind'], ...texts: Paragraph[]) => ({ kind, text: paragraphs(...texts, worktreeNote) })

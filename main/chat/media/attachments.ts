@@ -29,7 +29,7 @@ const maxPictureSide = 1568
 const pictureReencodeBytes = 400 * 1024
 /** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
 const largestPictureBytes = 3.75 * 1024 * 1024
-/** Among more pictures, those of a video included, strict services refuse a large one. The turn may add some. */
+/** Among more pictures than these, also of a video, strict services refuse a large one. The turn may add some. */
 const fewPictures = 10
 /** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
 export const largestHeld = 4 * 1024 * 1024

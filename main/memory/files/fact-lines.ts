@@ -12,7 +12,7 @@ export function countFactLines(body: string): number {
   return body.split('\n').filter(line => /^\s*[^\s#]/.test(line)).length
 }
 
-/** The same for lines that say the same, give or take capitals, blanks and punctuation. Empty for what is no fact. */
+/** Lines that say the same, give or take capitals, blanks and punctuation, have one key. Empty for what is no fact. */
 export function factKey(line: string): string {
   return line
     .trim()

@@ -25,7 +25,7 @@ export class MemoryFolder {
     return [...read(corePaths), ...others.sort((a, b) => b.updatedAt - a.updatedAt)]
   }
 
-  /** Null also for one that can't be read. */
+  /** Null for a file that is missing or can't be read. */
   get(path: string): MemoryFile | null {
     try {
       const file = this.fileOf(path)
@@ -44,7 +44,7 @@ export class MemoryFolder {
     return existsSync(file) ? readFileSync(file, 'utf8') : null
   }
 
-  /** Null deletes it. */
+  /** A text of null deletes the file. */
   write(path: string, text: string | null): void {
     const file = this.fileOf(path)
     try {

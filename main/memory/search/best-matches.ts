@@ -8,7 +8,7 @@ const goodScore = 3
 const saturation = 1.2
 /** How far a long chat, in which anything may come up, counts less. */
 const lengthShare = 0.75
-/** For having the word at all. */
+/** What a chat gets for having the word at all. */
 const floor = 1
 /** A new chat goes before an old one that fits about as well. */
 const bonusForNewness = 0.02

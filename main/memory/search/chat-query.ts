@@ -4,13 +4,13 @@ import type { ChatSearchDoc } from './search-doc'
 
 export interface Match {
   doc: ChatSearchDoc
-  /** Decides whether it is worth showing. */
+  /** Decides whether the chat is worth showing. */
   score: number
   /** For each keyword, how often it is said. One in the title counts as said `mostRepeats` times. */
   counts: number[]
   /** From 1 for now to 0 for two months ago. */
   newness: number
-  /** Of the first keyword found in the text. */
+  /** Where the first keyword found stands in the text. */
   place: number
 }
 

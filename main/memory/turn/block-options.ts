@@ -5,9 +5,9 @@ export interface MemoryBlockOptions {
   budget: number
   /** The model can view and edit memory itself. */
   tools: boolean
-  /** It can search earlier chats. */
+  /** The model can search earlier chats. */
   search: boolean
-  /** It may note health, faith and the like unasked. */
+  /** The model may note health, faith and the like unasked. */
   sensitive: boolean
   /** What the user asks. */
   query: string

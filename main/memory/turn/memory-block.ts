@@ -39,7 +39,7 @@ class ShownFiles {
 
   constructor(private room: number) {}
 
-  /** Each has its share, and what the other leaves of its own. */
+  /** Each core file has its share, and what the other leaves of its own. */
   addCore(files: MemoryFile[]): void {
     const share = Math.floor(this.room / files.length)
     const spare = files.reduce((sum, { body }) => sum + Math.max(0, share - body.length), 0)

@@ -9,7 +9,7 @@ import { looksSecret } from '../files/looks-secret'
 export interface MemoryModels {
   /** Fails with a text for the user. */
   ask(request: OneShotRequest): Promise<string>
-  /** It runs on this computer: it has little room and needs more time. */
+  /** The model runs on this computer: it has little room and needs more time. */
   isLocal(model: ModelCallFields): boolean
 }
 

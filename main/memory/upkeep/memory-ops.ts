@@ -10,7 +10,7 @@ import { forLog, jsonBetween, withoutFences } from './memory-models'
 
 export const mostOps = 10
 
-/** Null when the answer holds no list of them. */
+/** Null when the answer holds no list of changes. */
 export function parseMemoryOps(answer: string): unknown[] | null {
   const text = withoutFences(answer)
   const whole = jsonIn(text)

@@ -211,7 +211,7 @@ function addReasoningPiece(entries: ReasoningDetail[], piece: ReasoningDetail): 
   }
 }
 
-/** What of it can be read. */
+/** The words of an entry, empty when it is sealed. */
 function reasoningText({ text, summary }: ReasoningDetail): string {
   return [text, summary].find((words): words is string => typeof words === 'string' && words !== '') ?? ''
 }

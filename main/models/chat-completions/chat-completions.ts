@@ -36,7 +36,7 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
 }
 
 const largestStray = 60 * 1024 * 1024
-/** Those that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */
+/** Models that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */
 const modelsWithLastWord = new Set<string>()
 
 async function readEvents(

@@ -19,7 +19,7 @@ export function contentPieces(content: unknown): SortedPiece[] {
   })
 }
 
-/** The same without the thinking. */
+/** The text of a message's `content`, without the thinking. */
 export function contentText(content: unknown): string {
   return contentPieces(content)
     .map(({ think, text }) => (think ? '' : text))

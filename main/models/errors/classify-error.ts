@@ -18,7 +18,7 @@ import {
 interface FailedRequest {
   /** The model's display name. */
   model?: string
-  /** Its thinking fields asked for a longer answer. */
+  /** The thinking fields of the request asked for a longer answer. */
   thinking?: boolean
 }
 
@@ -191,7 +191,7 @@ const relayErrors: Record<string, [ChatErrorKind, (name: string) => string]> = {
   too_many_requests: ['quota', () => translate('请求太频繁了，稍等几秒再试。')],
   rate_limited: ['quota', () => translate('请求太频繁了，稍等几秒再试。')],
 }
-/** It explains these itself, in the words of its message. */
+/** Errors that the account's relay explains itself, in the words of its message. */
 const explained = ['invalid_request', 'wrong_kind', 'expired', 'not_found', 'not_ready']
 
 function relayError({ body, serverText, name }: Failure): Sorted | null {

@@ -21,7 +21,7 @@ export function messagesUrl(base: string): string {
   return trimmed.endsWith('/v1/messages') ? trimmed : `${versioned(trimmed)}/messages`
 }
 
-/** Where it lists its models. */
+/** Where a service in the Messages format lists its models. */
 export function messagesModelsUrl(base: string): string {
   return `${versioned(trimAddress(base).replace(/\/messages$/, ''))}/models`
 }

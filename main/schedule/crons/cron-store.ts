@@ -7,7 +7,7 @@ import { log } from '../../shell'
 import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
 
-/** In one conversation, of all kinds. */
+/** Most that one conversation has, of all kinds. */
 export const cronLimit = 50
 const recurringCronLifetime = 7 * 86_400_000
 const fallbackDelayMs = 20 * 60_000
@@ -210,7 +210,7 @@ function nextRound({ id, cron, recurring, expiresAt = Number.POSITIVE_INFINITY }
   return typeof next === 'number' ? next : null
 }
 
-/** It may have been planned while the clock was ahead. Null when it does not come again. */
+/** The next round, which may have been planned while the clock was ahead. Null when it does not come again. */
 function nextTime(cron: ConversationCron, now: number): number | null {
   const next = nextRound(cron, now)
   return cron.nextAt > now ? Math.min(cron.nextAt, next ?? cron.nextAt) : next

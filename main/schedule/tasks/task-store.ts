@@ -46,7 +46,7 @@ export class ScheduledTaskStore implements TaskConsents {
     return this.tasks.map(task => ({ ...task, running: this.isRunning(task) }))
   }
 
-  /** Those that will start by themselves. */
+  /** How many tasks will start by themselves. */
   get waiting(): number {
     return this.tasks.filter(({ nextAt }) => nextAt !== null).length
   }
@@ -72,7 +72,7 @@ export class ScheduledTaskStore implements TaskConsents {
     return true
   }
 
-  /** By hand, also when paused. The next time stays. */
+  /** Starts a task by hand, also a paused one. Its next time stays. */
   runNow(id: string): true | string {
     const task = this.get(id)
     if (!task) return noSuchTask

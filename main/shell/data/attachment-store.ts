@@ -77,7 +77,7 @@ export class AttachmentStore {
     return attachmentNamePattern.test(storedName) ? join(this.dir, storedName) : null
   }
 
-  /** The same for an address, by which messages and tools name a file. */
+  /** The path behind an address, by which messages and tools name a file. Null for any other text. */
   attachmentPathOfRef(ref: string): string | null {
     const start = attachmentUrl('')
     if (!ref.startsWith(start)) return null

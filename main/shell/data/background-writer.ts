@@ -36,7 +36,7 @@ export class BackgroundWriter<Summary> {
     return write && Buffer.concat(write.content)
   }
 
-  /** Of all that is not on the disk yet. */
+  /** Summaries of all that is not on the disk yet. */
   summaries(): Summary[] {
     return [...this.unwritten.values()].map(({ summary }) => summary)
   }

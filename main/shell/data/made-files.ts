@@ -30,7 +30,7 @@ export class MadeFiles {
     }
   }
 
-  /** With the attachments. */
+  /** Deletes a conversation's list, with the attachments on it. */
   drop(convId: string): void {
     const file = this.fileOf(convId)
     if (!existsSync(file)) return

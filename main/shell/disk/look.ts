@@ -2,7 +2,7 @@
 import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 
-/** Of what a link leads to. */
+/** For a link, of what it leads to. */
 export function statsOf(path: string): Stats | undefined {
   return ifThere(() => statSync(path, { throwIfNoEntry: false })) // most misses then cost no exception
 }

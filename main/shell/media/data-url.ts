@@ -10,7 +10,7 @@ export function decodeDataUrl(address: string): { type: string; bytes: Uint8Arra
   return data && { type: data.type, bytes: Buffer.concat([...data.pieces]) }
 }
 
-/** The same in pieces that are decoded as they are asked for: a whole video at once would hold up the program. */
+/** Decodes a data URL piece by piece, as it is asked for: a whole video at once would hold up the program. */
 export function openDataUrl(address: string): { type: string; pieces: Iterable<Uint8Array> } | null {
   const comma = address.indexOf(',')
   const [, type = '', parameters = ''] =

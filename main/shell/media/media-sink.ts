@@ -45,18 +45,18 @@ export class MediaSink {
     return made
   }
 
-  /** Of the medium saved last. */
+  /** The facts of the medium saved last. */
   get last(): MediaFacts | undefined {
     return this.made.at(-1)
   }
 
-  /** `extension` is for bytes that don't tell what they are. */
+  /** Saves a medium and answers how the text refers to it. `extension` is for bytes that don't tell what they are. */
   async keep(content: Content, alt: string, extension = 'mp4'): Promise<string> {
     const stored = await this.save(content, extension)
     return stored ? this.ref(stored, alt) : ''
   }
 
-  /** The same for what was written to `attachments.draftPath()`, such as a download. The draft is gone afterwards. */
+  /** Keeps what was written to `attachments.draftPath()`, such as a download. The draft is gone afterwards. */
   async keepDraft(draft: string, alt: string, extension = 'mp4'): Promise<string> {
     const stored = await this.adopt(draft, extension)
     return stored ? this.ref(stored, alt) : ''

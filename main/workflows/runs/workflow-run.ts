@@ -31,7 +31,7 @@ export interface RunOrder {
   /** With more agents the user is warned. Null: never. */
   largeAt: number | null
   relaunchOf?: string
-  /** Of the run that it relaunches. */
+  /** Results of the run that it relaunches. */
   journal: JournalEntry[]
 }
 

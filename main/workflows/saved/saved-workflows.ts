@@ -17,7 +17,7 @@ interface WorkflowFolders {
 export interface WorkflowSources {
   /** The open folders. */
   roots: readonly string[]
-  /** Also the home folder. */
+  /** Scripts in the home folder count too. */
   claude: boolean
 }
 

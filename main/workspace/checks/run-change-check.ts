@@ -33,7 +33,7 @@ export async function runChangeCheck(plan: ChangeCheckPlan, context: ChangeCheck
   return typeof tests === 'string' ? checkSyntax(plan, tests, context) : tests
 }
 
-/** Or why the tests did not run, for the user. */
+/** How the tests went, or why they did not run, for the user. */
 async function runTests(
   { command, cwd }: { command: string; cwd: string },
   context: ChangeCheckContext,

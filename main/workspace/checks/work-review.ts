@@ -60,7 +60,7 @@ export class WorkReview {
     }
   }
 
-  /** One that still runs in the background has told nothing yet. */
+  /** A command that still runs in the background has told nothing yet. */
   private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode }: CommandMeta): void {
     if (denied || exitCode === undefined || !isProjectCheckCommand(command)) return
     this.modelTest = { command, ok }

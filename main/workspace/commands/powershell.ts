@@ -9,7 +9,7 @@ export function findPowerShell(): string {
   return found
 }
 
-/** It is the older one, which does not know "&&". */
+/** The PowerShell of every Windows. It is older, and does not know "&&". */
 export const windowsPowerShell = 'powershell.exe'
 
 function powerShellPlaces(): string[] {

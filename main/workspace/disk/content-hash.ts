@@ -5,7 +5,7 @@ export function contentHashOf(bytes: Uint8Array): string {
   return shortDigest(bytes, 16)
 }
 
-/** The same of a file on disk; null when it can't be read. */
+/** The hash of a file on disk, as `contentHashOf` has it of its bytes. Null when it can't be read. */
 export async function contentHash(path: string): Promise<string | null> {
   return (await digestOfFile(path, 'sha1'))?.slice(0, 16) ?? null
 }

@@ -16,16 +16,16 @@ export function editMissHint(text: string, wanted: string): string {
 }
 
 interface Line {
-  /** In the file. */
+  /** Its place in the file. */
   index: number
-  /** With every run of white space as one space. */
+  /** Its text, with every run of white space as one space. */
   text: string
 }
 
 interface Passage {
-  /** Of the file, as they are. */
+  /** The file's lines as they are. */
   lines: string[]
-  /** Lines that say something. */
+  /** The file's lines that say something. */
   file: Line[]
   wanted: Line[]
 }

@@ -45,7 +45,7 @@ export async function rewindRefusal(path: string, folders: readonly string[]): P
 
 type Refusals = (path: string) => Promise<string | null>
 
-/** The same for paths that were changed again and again: each is looked at once. Holds until files are put back. */
+/** `rewindRefusal`, which looks only once at a path that was changed often. Holds until files are put back. */
 export function refusalsIn(folders: readonly string[]): Refusals {
   const known = new Map<string, Promise<string | null>>()
   return path => {
