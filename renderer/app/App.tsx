@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Thread } from '../conversation'
 import { classNames } from '../kit/class-names'
 import { Guard } from '../kit/Guard'
@@ -11,7 +11,6 @@ import { ConfirmDialog } from './ConfirmDialog'
 import { CommandPalette, Dialogs } from './Dialogs'
 import { DropZone } from './DropZone'
 import { Intro } from './Intro'
-import { useQuietSidebar } from './quiet-sidebar'
 import { Stage } from './Stage'
 import { useShortcuts } from './shortcuts'
 import { ToastList } from './ToastList'
@@ -94,4 +93,15 @@ function useEntrance(wanted: boolean): boolean {
     return () => clearTimeout(timer)
   }, [])
   return entering
+}
+
+/** A sidebar that floats over the chat goes away once a chat was chosen in it. */
+function useQuietSidebar(): void {
+  const currentId = useStore(state => state.currentId)
+  const shownId = useRef(currentId)
+  useEffect(() => {
+    if (shownId.current === currentId) return
+    shownId.current = currentId
+    if (getStoreState().narrowPanel) toggleSidebar(false, false)
+  }, [currentId])
 }

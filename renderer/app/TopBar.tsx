@@ -1,10 +1,18 @@
 import { translate } from '../../shared/texts/translate'
+import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { NewChatIcon, RightIcon, SidebarIcon } from '../kit/icons'
+import { IncognitoIcon, MemoryIcon, NewChatIcon, RightIcon, SidebarIcon } from '../kit/icons'
 import { ProjectIcon } from '../projects'
-import { currentConversation, modKeyLabel, startChat, toggleSidebar, useStore } from '../state'
+import {
+  currentConversation,
+  isIncognito,
+  modKeyLabel,
+  setNoMemory,
+  startChat,
+  toggleSidebar,
+  useStore,
+} from '../state'
 import { ConversationTitle } from './ConversationTitle'
-import { IncognitoToggle } from './IncognitoToggle'
 import './TopBar.css'
 
 /** The head of the sheet: where the chat belongs and what it is called. The window moves with it. */
@@ -49,5 +57,28 @@ function ProjectCrumb() {
       </button>
       {inChat && <RightIcon className="crumb-end" weight="bold" />}
     </>
+  )
+}
+
+/** Keeps memory out of the chat. */
+function IncognitoToggle() {
+  const withMemory = useStore(({ settings }) => settings?.memory.enabled !== false)
+  const on = useStore(isIncognito)
+  const learning = useStore(({ currentId, learning }) => currentId !== null && currentId in learning)
+  if (!withMemory) return null
+  return (
+    <span className="incognito">
+      {learning && !on && <MemoryIcon className="learning" data-tip={translate('正在根据这段对话整理记忆')} />}
+      <button
+        type="button"
+        className={classNames('incognito-btn', on && 'on')}
+        aria-pressed={on}
+        data-tip={translate(on ? '无痕对话：不读取、也不更新记忆。点击恢复' : '无痕对话：这个对话不读取、也不更新记忆')}
+        onClick={() => setNoMemory(!on)}
+      >
+        <IncognitoIcon />
+        {translate('无痕')}
+      </button>
+    </span>
   )
 }

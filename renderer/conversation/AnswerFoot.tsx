@@ -1,4 +1,5 @@
-import type { MessageVariant } from '../../shared/conversation'
+import type { MessageVariant, VariantUsage } from '../../shared/conversation'
+import { formatCompact } from '../../shared/format'
 import { isPictureModel, isVideoModel } from '../../shared/models/model-kinds'
 import { modelLabel } from '../../shared/models/model-labels'
 import { translate } from '../../shared/texts/translate'
@@ -7,14 +8,14 @@ import { useClock } from '../content/clock'
 import { EffortTag } from '../content/EffortTag'
 import type { AnswerView } from '../content/steps/tool-card'
 import { formatDuration } from '../content/time-labels'
+import { mediaUsageText, usageTooltip } from '../content/usage-texts'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
-import { LeftIcon, ResearchIcon, RetryIcon, RightIcon } from '../kit/icons'
+import { LeftIcon, ResearchIcon, RetryIcon, RightIcon, TokensIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/SparkLogo'
 import { answerText, regenerateReply, switchVariant } from '../state'
 import { loadProgressOf } from './load-progress'
 import { completedSteps, latestPlan } from './plan'
-import { TokenTag } from './TokenTag'
 
 /** Under an answer: what happens while it is written, afterwards what can be done with it and how it was made. */
 export function AnswerFoot({ answer, justDone }: { answer: AnswerView; justDone: boolean }) {
@@ -122,5 +123,20 @@ function AnswerTags({ variant }: { variant: MessageVariant }) {
         <span className="ell">{label}</span>
       </span>
     </div>
+  )
+}
+
+/** What an answer cost; the tooltip has the details. */
+function TokenTag({ usage }: { usage?: VariantUsage }) {
+  const media = usage && mediaUsageText(usage)
+  const total = usage ? usage.input + usage.output : 0
+  if (!usage || (total === 0 && !media)) return null
+  return (
+    <span className={classNames('tok-tag num', usage.estimated && 'est')} data-tip={usageTooltip(usage)}>
+      <TokensIcon />
+      {total > 0 && (usage.estimated ? '≈' : '') + formatCompact(total)}
+      {total > 0 && media && <span className="tok-sep">·</span>}
+      {media && <span className="tok-media">{media}</span>}
+    </span>
   )
 }

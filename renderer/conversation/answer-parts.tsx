@@ -1,14 +1,13 @@
-import type { ReactNode } from 'react'
-import type { MessagePart, MessageVariant } from '../../shared/conversation'
+import { memo, type ReactNode } from 'react'
+import type { MessagePart, MessageVariant, SteerPart } from '../../shared/conversation'
 import type { GenPart } from '../../shared/generation'
 import { translate } from '../../shared/texts/translate'
 import { AgentNotes } from '../agents'
 import { Markdown } from '../content/markdown/Markdown'
 import type { AnswerView } from '../content/steps/tool-card'
 import { MediaGenCard, VideoAskCard } from '../generation'
-import { RetryIcon } from '../kit/icons'
+import { ChatIcon, RetryIcon } from '../kit/icons'
 import { retryGenJob } from '../state'
-import { SteerNote } from './SteerNote'
 import { ThinkingBlock } from './ThinkingBlock'
 import { drawTool } from './tool-cards'
 
@@ -56,3 +55,16 @@ function isGrowing(i: number, { streaming, variant }: AnswerView): boolean {
 function isToldByError({ callId, jobs }: GenPart, { status }: MessageVariant): boolean {
   return !callId && status === 'error' && jobs.every(job => job.status === 'error' && !job.stopped)
 }
+
+/** Words that reached the model while it worked. */
+const SteerNote = memo(function SteerNote({ part }: { part: SteerPart }) {
+  return (
+    <div className="steer-note">
+      <small>
+        <ChatIcon />
+        {part.from ? translate('来自 {0} 的消息', part.from) : translate('任务进行中你补充了')}
+      </small>
+      <p>{part.text}</p>
+    </div>
+  )
+})

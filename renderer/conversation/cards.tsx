@@ -1,15 +1,18 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, memo } from 'react'
 import type { ToolPart } from '../../shared/conversation'
+import { translate } from '../../shared/texts/translate'
+import { stepFailure } from '../content/steps/step-failure'
+import { ToolStep } from '../content/steps/ToolStep'
 import { plainCard, type ToolCard } from '../content/steps/tool-card'
 import { WebReadStep } from '../content/web/WebReadStep'
 import { WebSearchStep } from '../content/web/WebSearchStep'
+import { ToolIcon } from '../kit/icons'
 import { onFirstUse } from '../kit/on-first-use'
 import { MediaBudgetNote, TokenBudgetNote } from './BudgetNotes'
 import { CommandStep } from './commands/CommandStep'
 import { FileChangeStep } from './files/FileChangeStep'
 import { FileToolStep } from './files/FileToolStep'
 import { fileTools } from './files/file-tools'
-import { GenericToolCard } from './GenericToolCard'
 import { PlanCard } from './PlanCard'
 import { planHistory } from './plan'
 import { computerTools } from './screen/computer-action'
@@ -70,6 +73,14 @@ function queuedCard(tools: string[], Card: ComponentType<{ part: ToolPart }>): T
     },
   }
 }
+
+const GenericToolCard = memo(function GenericToolCard({ part }: { part: ToolPart }) {
+  return (
+    <ToolStep part={part} icon={<ToolIcon />} verb={translate('调用 {0}', part.name)}>
+      {stepFailure(part)}
+    </ToolStep>
+  )
+})
 
 /** For every tool without a card of its own. */
 export const genericCard: ToolCard = plainCard([], GenericToolCard)

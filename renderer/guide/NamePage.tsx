@@ -1,11 +1,10 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { greeting } from '../content/time-labels'
 import { Letters } from '../kit/Letters'
 import { SparkLogo } from '../kit/SparkLogo'
 import { TextInput } from '../kit/TextInput'
-import { updateSettings, useStore } from '../state'
-import { useFirstFocus } from './first-focus'
+import { introDoneEvent, updateSettings, useStore } from '../state'
 
 export function NamePage() {
   const [hello] = useState(greeting)
@@ -37,4 +36,19 @@ export function NamePage() {
       </div>
     </>
   )
+}
+
+/** Gives a field the focus once the window has come to rest, without moving anything. */
+function useFirstFocus() {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const focus = () => field.current?.focus({ preventScroll: true })
+    if (document.querySelector('.app-intro')) {
+      window.addEventListener(introDoneEvent, focus, { once: true })
+      return () => window.removeEventListener(introDoneEvent, focus)
+    }
+    const timer = setTimeout(focus, 420)
+    return () => clearTimeout(timer)
+  }, [])
+  return field
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { ArtifactFrame } from '../content/artifacts/ArtifactFrame'
 import { type Artifact, type ArtifactKind, artifactFileExtensions } from '../content/artifacts/artifact'
+import { artifactPageHtml } from '../content/artifacts/artifact-page'
 import { useArtifact } from '../content/artifacts/registry'
 import { CopyButton } from '../content/CopyButton'
 import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
@@ -12,7 +13,6 @@ import { DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { LogoIcon } from '../kit/SparkLogo'
 import { ipcClient, showFailure, useStore } from '../state'
-import { standalonePage } from './standalone-page'
 import './ArtifactPanel.css'
 
 type View = 'preview' | 'code'
@@ -106,4 +106,13 @@ function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean
 export function downloadName({ title, kind }: Pick<Artifact, 'title' | 'kind'>): string {
   const name = title.replace(/[\\/:*?"<>|\s]+/g, '_').slice(0, 50) || 'artifact'
   return `${name}.${artifactFileExtensions[kind]}`
+}
+
+/** The artifact as a page for any browser. Others don't reach the scripts that we lend to previews, so it carries them. */
+async function standalonePage(artifact: Artifact, dark: boolean): Promise<string> {
+  const html = artifactPageHtml(artifact, dark)
+  const [tag, address] = (artifact.kind === 'mermaid' && /<script src="([^"]+)">/.exec(html)) || []
+  if (!tag || !address) return html
+  const script = await (await fetch(address)).text()
+  return html.replace(tag, () => `<script>${script.replaceAll('</script', '<\\/script')}`)
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { useArtifact } from '../content/artifacts/registry'
 import { classNames } from '../kit/class-names'
@@ -7,7 +7,6 @@ import { useLingerValue } from '../kit/use-linger'
 import { FilePreviewPanel } from '../preview'
 import { closePanel, type PreviewTarget, useStore } from '../state'
 import { useCardMorph } from './card-morph'
-import { useFocusTravel } from './focus-travel'
 import { ResizeHandle, rememberedWidth } from './ResizeHandle'
 import { slideMs, useWindowLayout } from './window-layout'
 import './SidePanel.css'
@@ -83,4 +82,21 @@ function useEscape(open: boolean): void {
     window.addEventListener('keydown', onKeyDown)
     return () => window.removeEventListener('keydown', onKeyDown)
   }, [open])
+}
+
+/**
+ * Who opens the panel by key goes on inside it. When it closes, the focus goes back to where it was. A panel that opens
+ * by itself takes nothing.
+ */
+function useFocusTravel(panel: RefObject<HTMLElement | null>, open: boolean, byUser: boolean): void {
+  const takes = useEffectEvent((opener: Element | null) => byUser && opener?.matches('button:focus-visible') === true)
+  useEffect(() => {
+    const box = panel.current
+    const opener = document.activeElement
+    if (!open || !box) return
+    if (takes(opener)) box.focus({ preventScroll: true })
+    return () => {
+      if (box.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+    }
+  }, [open, panel])
 }

@@ -6,9 +6,10 @@ import { translate } from '../../shared/texts/translate'
 import { isPlayableInPage } from '../content/media/addresses'
 import { openFile } from '../content/media/open-file'
 import { PanelNote } from '../content/PanelNote'
+import { useLoaded } from '../content/use-loaded'
 import { Button } from '../kit/Button'
 import { FileIcon, OpenOutsideIcon } from '../kit/icons'
-import type { PreviewTarget } from '../state'
+import { cleanIpcError, ipcClient, type PreviewTarget } from '../state'
 import { CodeView } from './CodeView'
 import { DocxPreview } from './DocxPreview'
 import { MediaPreview } from './MediaPreview'
@@ -18,7 +19,6 @@ import { SheetPreview } from './SheetPreview'
 import { SlidesPreview } from './SlidesPreview'
 import { TextPreview } from './TextPreview'
 import { previewFileUrl } from './target'
-import { useFileBytes } from './use-file-bytes'
 import './FilePreview.css'
 
 /** What a view gets of a file. */
@@ -86,4 +86,21 @@ const smallEnoughToTry = 2_000_000
 export function isText(name: string, bytes: Uint8Array): boolean {
   const likely = textExtensions.has(fileExt(name)) || !name.includes('.') || bytes.length < smallEnoughToTry
   return likely && !bytes.subarray(0, 8000).includes(0)
+}
+
+/** Null while the file is read. */
+type ReadResult = { bytes: Uint8Array } | { error: string } | null
+
+/** Reads a file, and again whenever it is another one. Without an address nothing is read. */
+function useFileBytes(address: string): ReadResult {
+  const load = async () => ({ address, result: address ? await readBytes(address) : null })
+  const read = useLoaded(load, address).value
+  return read?.address === address ? read.result : null
+}
+
+function readBytes(address: string): Promise<ReadResult> {
+  return ipcClient.readFile(address).then(
+    bytes => (bytes ? { bytes } : { error: translate('文件不存在或已被移动') }),
+    error => ({ error: cleanIpcError(error) }),
+  )
 }

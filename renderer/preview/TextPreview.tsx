@@ -1,12 +1,13 @@
 import { useMemo, useState } from 'react'
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
+import { codeLanguage } from '../content/code/languages'
 import { Markdown } from '../content/markdown/Markdown'
 import { decodeText, notebookText } from '../documents/plain-text'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { CodeView, longestText } from './CodeView'
 import type { FileViewProps } from './FilePreview'
 import { PreviewTools } from './PreviewTools'
-import { previewLanguage } from './preview-languages'
 
 /** As much as can be shown: a letter takes up to four. */
 const mostBytes = longestText * 4
@@ -47,4 +48,19 @@ function MarkdownPage({ text }: { text: string }) {
       </article>
     </div>
   )
+}
+
+/** Endings of file names that nobody writes after a code fence, by the highlighter's name for what is in them. */
+const onlyInFileNames: Record<string, string> = {
+  jsonl: 'json',
+  cfg: 'ini',
+  conf: 'ini',
+  bib: 'latex',
+  jl: 'julia',
+  proto: 'protobuf',
+}
+
+/** How the code in a file is coloured. */
+function previewLanguage(extension: string): string {
+  return lookUp(onlyInFileNames, extension) ?? codeLanguage(extension)
 }

@@ -1,9 +1,10 @@
+import { dayKey, formatCompact } from '../../shared/format'
 import { translate } from '../../shared/texts/translate'
 import { Avatar } from '../content/Avatar'
+import { useClock } from '../content/clock'
 import { IconButton } from '../kit/IconButton'
 import { SettingsIcon } from '../kit/icons'
-import { modKeyLabel, openSettings, setProfileOpen, useStore } from '../state'
-import { TodayTokens } from './TodayTokens'
+import { modKeyLabel, openSettings, setProfileOpen, sumUsage, totalTokens, useStore, useUsageStats } from '../state'
 import { UpdateNote } from './UpdateNote'
 import './SidebarFoot.css'
 
@@ -31,5 +32,18 @@ export function SidebarFoot() {
         </IconButton>
       </div>
     </>
+  )
+}
+
+/** What was used today; it moves with every answer. */
+function TodayTokens() {
+  const book = useUsageStats()
+  const today = dayKey(useClock(true, 60_000)) // a window that stays open sees many mornings
+  if (!book) return null
+  const tokens = totalTokens(sumUsage(book, [today]).all)
+  return (
+    <small className="num ell">
+      {tokens > 0 ? translate('今日 {0} tokens', formatCompact(tokens)) : translate('今天还没用过')}
+    </small>
   )
 }

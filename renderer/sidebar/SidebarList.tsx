@@ -1,13 +1,13 @@
-import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
+import { jsonIn, listOf } from '../../shared/values'
 import { createFlipAnimator } from '../kit/flip'
 import { GlideHighlight } from '../kit/GlideHighlight'
 import { IconButton } from '../kit/IconButton'
 import { AddIcon, NewProjectIcon } from '../kit/icons'
-import { openProjectEditor, useStore } from '../state'
+import { currentConversation, openProjectEditor, useStore } from '../state'
 import { ConversationList } from './ConversationList'
 import { groupConversations, type ListRow } from './group-conversations'
-import { useOpenProjects } from './open-projects'
 import { ProjectGroup } from './ProjectGroup'
 import { useRowKeys } from './row-keys'
 import './SidebarList.css'
@@ -70,4 +70,28 @@ function useMovingRows(list: RefObject<HTMLElement | null>, rows: readonly ListR
     clearTimeout(timer.current)
     timer.current = setTimeout(() => animate(list.current, 'still'), 200) // measuring costs too much while it scrolls
   }, [list, animate])
+}
+
+const storageKey = 'zivel.projects.open'
+
+/** Ids of the projects whose conversations are shown. Remembered; the project of the open conversation joins them. */
+function useOpenProjects() {
+  const [open, setOpen] = useState(readOpenProjects)
+  const current = useStore(state => currentConversation(state)?.projectId)
+
+  const toggle = (id: string, shown: boolean) => {
+    if (open.includes(id) === shown) return
+    const next = shown ? [...open, id] : open.filter(other => other !== id)
+    setOpen(next)
+    localStorage.setItem(storageKey, JSON.stringify(next))
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival: the user may close it again
+  useEffect(() => {
+    if (current) toggle(current, true)
+  }, [current])
+  return { open, toggle }
+}
+
+function readOpenProjects(): string[] {
+  return listOf(jsonIn(localStorage.getItem(storageKey) ?? '')).filter(id => typeof id === 'string')
 }

@@ -5,7 +5,6 @@ import { escapeHtml } from '../escape-html'
 import { mediaHtml } from '../media/media-html'
 import { chineseExtensions } from './chinese'
 import { hiddenBar, mathExtensions } from './math'
-import { areNumbers } from './numbers'
 
 /** Turns Markdown into HTML. What comes out still has to be cleaned; see `markdownNodes`. */
 export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExtensions, chineseExtensions, {
@@ -114,3 +113,15 @@ function withNumbersRight(table: Tokens.Table): Tokens.Table {
   const aligned = (cell: Tokens.TableCell, column: number) => ({ ...cell, align: align[column] ?? null })
   return { ...table, align, header: table.header.map(aligned), rows: table.rows.map(row => row.map(aligned)) }
 }
+
+/**
+ * Whether the cells of a table column are figures, with their signs, units or per cents. A dash stands for a missing
+ * one; an empty cell may be one that is still being written.
+ */
+function areNumbers(cells: string[]): boolean {
+  const texts = cells.map(cell => cell.replace(/\*\*|[$`]/g, '').trim())
+  return texts.some(text => figure.test(text)) && texts.every(text => figure.test(text) || /^[-–—]?$/.test(text))
+}
+
+const figure =
+  /^[≈~<>≤≥±+−-]?\s?[¥€£]?\d[\d,. ]*(?:(?:\\times|×)\s?10\^?\{?[−-]?\d+\}?)?\s?(?:[a-z%‰°/·²³µμ]{0,5}|\p{Script=Han}{1,2})$/iu

@@ -7,10 +7,11 @@ import { effectivePowerMode, type PowerMode, type ResolvedPower, resolvePowerPro
 import type { Settings } from '../../../shared/settings'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { Collapse } from '../../kit/Collapse'
-import { HelpIcon } from '../../kit/icons'
+import { HelpIcon, LocalModelIcon } from '../../kit/icons'
 import { RollingText } from '../../kit/RollingText'
 import { Switch } from '../../kit/Switch'
 import { SettingLabel } from '../../kit/setting-label'
+import { useLingerValue } from '../../kit/use-linger'
 import {
   currentFolders,
   currentModelRef,
@@ -23,7 +24,6 @@ import {
   useStore,
 } from '../../state'
 import { contextSourceLabels, powerModeLabels } from './labels'
-import { MixedModeChip } from './MixedModeChip'
 import { PowerModeSwitch } from './PowerModeSwitch'
 import './PowerPanel.css'
 
@@ -142,5 +142,19 @@ function Reach({ own, fallback, local }: { own: boolean; fallback: PowerMode; lo
         {translate('修改默认')}
       </button>
     </footer>
+  )
+}
+
+/** Names the local model that reads for this conversation, if one does. */
+function MixedModeChip({ model }: { model?: string }) {
+  const shown = useLingerValue(model)
+  return (
+    <Collapse open={model !== undefined}>
+      <p className="mixed-chip" data-tip={translate('本机模型读网页、写摘要，只把要点交给对话的模型')}>
+        <LocalModelIcon />
+        {translate('混合模式')}
+        <code className="ell">{shown}</code>
+      </p>
+    </Collapse>
   )
 }

@@ -6,8 +6,8 @@ import { stepFailure } from '../../content/steps/step-failure'
 import type { StepWords } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { Collapse } from '../../kit/Collapse'
+import { ProgressBar } from '../../kit/ProgressBar'
 import { useLingerValue } from '../../kit/use-linger'
-import { progressPercent, ToolProgress } from './ToolProgress'
 import './results.css'
 
 interface ResultStepProps {
@@ -51,4 +51,25 @@ export function ResultStep({ part, id, detail, words, progress, status, children
       {stepFailure(part)}
     </ToolStep>
   )
+}
+
+/** How far a long piece of work is: a bar that fills where its steps are counted, and glides where they are not. */
+function ToolProgress({ stage, done, total }: StudioProgress) {
+  const counted = total > 1
+  return (
+    <div className="tool-progress">
+      <span className="ell">{stage}</span>
+      <ProgressBar done={counted ? Math.max(0, Math.min(1, done / total)) : undefined} />
+      {counted && (
+        <small className="num">
+          {Math.min(done, total)}/{total}
+        </small>
+      )}
+    </div>
+  )
+}
+
+/** "43%"; nothing where the steps are not counted. */
+function progressPercent({ done, total }: Pick<StudioProgress, 'done' | 'total'>): string {
+  return total > 1 ? `${Math.round((Math.min(done, total) / total) * 100)}%` : ''
 }

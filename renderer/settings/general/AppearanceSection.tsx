@@ -1,11 +1,13 @@
 import { translate } from '../../../shared/texts/translate'
+import { accentColors } from '../../kit/colors'
 import { DarkIcon, LightIcon, SystemIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
+import { useStore } from '../../state'
 import { setSetting, setSettingWithTransition } from '../set-setting'
 import { useSettings } from '../use-settings'
-import { AccentPicker } from './AccentPicker'
 import { BubbleColorPicker } from './BubbleColorPicker'
+import { Swatch } from './Swatch'
 import './AppearanceSection.css'
 
 export function AppearanceSection() {
@@ -65,4 +67,18 @@ export function AppearanceSection() {
       </SettingRow>
     </SettingsSection>
   )
+}
+
+function AccentPicker() {
+  const accent = useSettings(settings => settings.accent)
+  const dark = useStore(state => state.dark)
+  return accentColors.map(color => (
+    <Swatch
+      key={color.id}
+      name={translate(color.name)}
+      color={dark ? color.dark : color.light}
+      on={color.id === accent}
+      onClick={() => setSettingWithTransition('accent', color.id, 'reveal')}
+    />
+  ))
 }

@@ -1,15 +1,18 @@
 import { memo } from 'react'
+import { formatInteger } from '../../../shared/format'
+import { formatTokenCount, resolveContextWindow } from '../../../shared/models/context-window'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { contextSourceLabels } from '../../content/power/labels'
 import { Collapse } from '../../kit/Collapse'
+import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { ApiIcon, CloseIcon, ImageIcon } from '../../kit/icons'
 import { Switch } from '../../kit/Switch'
 import { useLingerValue } from '../../kit/use-linger'
 import { patchModel, patchProvider } from '../../state'
 import { ModelApiEditor } from './api/ModelApiEditor'
-import { ContextWindowChip } from './ContextWindowChip'
 import { ContextWindowEditor } from './ContextWindowEditor'
 
 /** What is known of a model can be changed below its row, one thing at a time. */
@@ -77,3 +80,26 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
     </div>
   )
 })
+
+interface ContextWindowChipProps {
+  model: ModelEntry
+  local: boolean
+  open: boolean
+  onClick(): void
+}
+
+/** How much a model reads at once. A guess looks like one. */
+function ContextWindowChip({ model, local, open, onClick }: ContextWindowChipProps) {
+  const { tokens, from } = resolveContextWindow(model, local)
+  return (
+    <button
+      type="button"
+      aria-expanded={open}
+      className={classNames('context-chip', from, open && 'open')}
+      data-tip={translate('上下文窗口：{0} tokens（{1}）', formatInteger(tokens), translate(contextSourceLabels[from]))}
+      onClick={onClick}
+    >
+      {formatTokenCount(tokens)}
+    </button>
+  )
+}

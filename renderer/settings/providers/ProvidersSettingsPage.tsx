@@ -4,13 +4,15 @@ import { kilnorPresetId } from '../../../shared/kilnor'
 import { lookUp } from '../../../shared/look-up'
 import type { ProviderPreset } from '../../../shared/models/provider-presets'
 import type { ProviderEntry } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
 import { onFirstUse } from '../../kit/on-first-use'
+import { SparkLogo } from '../../kit/SparkLogo'
 import { useSettings } from '../use-settings'
 import { AccountProviderEditor } from './AccountProviderEditor'
 import { addProvider } from './edit-providers'
-import { NoProviders } from './NoProviders'
+import { ProviderAvatar } from './ProviderAvatar'
 import { ProviderEditor } from './ProviderEditor'
-import { ProviderList } from './ProviderList'
+import { offeredPresets, ProviderList } from './ProviderList'
 import './ProvidersSettingsPage.css'
 
 /** The services that have no address and key to fill in, by preset. */
@@ -36,6 +38,28 @@ export function ProvidersSettingsPage({ detail }: { detail?: string }) {
       {selected && <ProviderList providers={providers} selectedId={selected.id} onSelect={select} onAdd={add} />}
       <div className="provider-main">
         {selected ? <Editor key={selected.id} provider={selected} /> : <NoProviders onAdd={add} />}
+      </div>
+    </div>
+  )
+}
+
+/** Where a new user begins. */
+function NoProviders({ onAdd }: { onAdd(preset: ProviderPreset): void }) {
+  return (
+    <div className="no-providers">
+      <SparkLogo size={34} hover />
+      <h4>{translate('添加你的第一个模型服务')}</h4>
+      <p>{translate('选择一个服务商，填入 API Key 即可使用。也可以接入本地的 Ollama、vLLM 等服务。')}</p>
+      <div>
+        {offeredPresets.map(preset => {
+          const name = translate(preset.name)
+          return (
+            <button key={preset.preset} type="button" className="preset-card" onClick={() => onAdd(preset)}>
+              <ProviderAvatar provider={{ ...preset, name }} />
+              {name}
+            </button>
+          )
+        })}
       </div>
     </div>
   )

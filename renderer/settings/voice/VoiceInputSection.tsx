@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import type { ProviderEntry } from '../../../shared/providers'
 import type { SttState } from '../../../shared/speech/offline-models'
 import {
@@ -15,10 +15,9 @@ import { SegmentedControl } from '../../kit/SegmentedControl'
 import { Select } from '../../kit/Select'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'
 import { TextInput } from '../../kit/TextInput'
-import { patchSettings } from '../../state'
+import { ipcClient, patchSettings, showFailure } from '../../state'
 import { useSettings } from '../use-settings'
 import { SpeechModelList } from './SpeechModelList'
-import { useSpeechState } from './speech-state'
 import { VoiceTest } from './VoiceTest'
 import './voice-settings.css'
 
@@ -145,4 +144,14 @@ function ServiceModelRow({ provider, model }: { provider: ProviderEntry; model: 
       </datalist>
     </SettingRow>
   )
+}
+
+/** The offline recogniser and its models. Null until the main process has answered. */
+function useSpeechState(): SttState | null {
+  const [state, setState] = useState<SttState | null>(null)
+  useEffect(() => {
+    ipcClient.sttState().then(first => setState(newer => newer ?? first), showFailure)
+    return ipcClient.onSttChanged(setState)
+  }, [])
+  return state
 }

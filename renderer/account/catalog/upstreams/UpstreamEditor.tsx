@@ -1,17 +1,16 @@
 import { useState } from 'react'
-import type { RelayCatalog, RelayUpstream } from '../../../../shared/relay-catalog'
+import type { RelayCatalog, RelayUpstream, UpstreamTarget } from '../../../../shared/relay-catalog'
 import { translate } from '../../../../shared/texts/translate'
 import { useTrial } from '../../../content/use-action'
 import { Button } from '../../../kit/Button'
 import { Modal } from '../../../kit/Modal'
 import { ModalHead } from '../../../kit/ModalHead'
 import { useLingerValue } from '../../../kit/use-linger'
-import { askConfirm, showToast } from '../../../state'
+import { askConfirm, ipcClient, showToast } from '../../../state'
 import { EditorFoot } from '../EditorFoot'
-import { newUpstreamId } from '../names'
+import { isClaudeFamilyName, newUpstreamId } from '../names'
 import type { Commit } from '../use-catalog'
-import { VerdictLine } from '../Verdict'
-import { checkConnection } from './check-connection'
+import { failureText, type Verdict, VerdictLine } from '../Verdict'
 import { UpstreamFields } from './UpstreamFields'
 import { canSave, targetOf, upstreamFormOf, withUpstream } from './upstream-form'
 
@@ -91,4 +90,22 @@ function Editor({ saved, catalog, commit, onClose, onAdded }: EditorProps & { sa
       />
     </>
   )
+}
+
+const good = (text: string): Verdict => ({ tone: 'good', text })
+const bad = (text: string): Verdict => ({ tone: 'bad', text })
+
+/** Whether an upstream lists its models and, where it is to take the Messages format, answers in that too. */
+async function checkConnection(target: UpstreamTarget, anthropic: boolean): Promise<Verdict> {
+  const listing = await ipcClient.upstreamModels(target)
+  if (!listing.ok) return bad(translate('连不上：{0}', failureText(listing, translate('等了 15 秒没有回应'))))
+  const found = translate('能连上，它有 {0} 个模型', listing.models.length)
+  if (!anthropic) return good(found)
+
+  const model = listing.models.find(isClaudeFamilyName)
+  if (!model) return bad(translate('{0}，但列表里没有 Claude 模型，Anthropic 原生接口用不上', found))
+  const test = await ipcClient.upstreamTest(target, model, 'anthropic')
+  if (test.ok) return good(translate('{0}；Anthropic 原生接口也能用（试的是 {1}）', found, model))
+  const why = failureText(test, translate('等了 45 秒没有回应'))
+  return bad(translate('{0}，但 Anthropic 原生接口不通（试的是 {1}）：{2}', found, model, why))
 }
