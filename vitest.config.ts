@@ -6,6 +6,11 @@ const expect = { poll: { timeout: 30_000 } }
 const limits = (testTimeout: number) => ({ testTimeout, hookTimeout: testTimeout })
 const setupFiles = ['tests/set-up.ts']
 
+/** Folders of code that only runs on another system than this. */
+const otherSystems = ['linux', 'darwin', 'win32']
+  .filter(name => name !== process.platform)
+  .map(name => `desktop/${name}/**`)
+
 /** Three kinds of test: plain ones in Node, pages in a made-up DOM, and what needs a real browser. */
 export default defineConfig({
   test: {
@@ -17,7 +22,7 @@ export default defineConfig({
           expect,
           setupFiles,
           include: ['{shared,desktop,main,bridges,scripts}/**/*.test.{ts,mjs}'],
-          exclude: ['**/*.browser.test.ts'],
+          exclude: ['**/*.browser.test.ts', ...otherSystems],
           environment: 'node',
           ...limits(60_000),
         },

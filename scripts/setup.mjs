@@ -25,6 +25,9 @@ const testPackages = [
   { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },
   { package: 'zbar-tools', missing: () => !onPath('zbarimg') },
+  { package: 'wine', missing: () => !onPath('wine') },
+  { package: 'wine64', missing: () => !existsSync('/usr/lib/wine/wine64') },
+  { package: 'gcc-mingw-w64-x86-64', missing: () => !onPath('x86_64-w64-mingw32-gcc') },
 ]
 const benchPackages = [
   {
@@ -120,7 +123,7 @@ function hasChineseFont() {
   return list.status !== 0 || list.stdout.trim() !== '' // without fontconfig nothing can be said
 }
 
-function onPath(name) {
+export function onPath(name) {
   return (process.env.PATH ?? '').split(delimiter).some(folder => {
     try {
       accessSync(join(folder, name), constants.X_OK)
