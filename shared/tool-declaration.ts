@@ -1,5 +1,5 @@
 /** How a tool is declared to a model. */
-import type { FunctionTool, ToolParameters } from './tool'
+import type { FunctionTool, ToolDeclaration, ToolParameters } from './tool'
 
 export function functionTool(
   name: string,
@@ -8,6 +8,13 @@ export function functionTool(
   required: string[] = [],
 ): FunctionTool {
   return { type: 'function', function: { name, description, parameters: { type: 'object', properties, required } } }
+}
+
+/** Tools that the service runs itself go by the names of ours that do the same. */
+export function toolName(tool: ToolDeclaration): string {
+  if (tool.type === 'function') return tool.function.name
+  if (tool.type.startsWith('web_search')) return 'web_search'
+  return tool.type.startsWith('web_fetch') ? 'fetch_url' : 'computer'
 }
 
 const typed = (type: string) => (description?: string) => ({ type, ...(description && { description }) })

@@ -8,7 +8,7 @@ import { ConversationTurns } from './requests/conversation-turns'
 import { LiveReplies } from './requests/live-replies'
 import { PageWork } from './requests/page-work'
 import { SteerQueue } from './requests/steering'
-import { runTurn } from './steps/run-turn'
+import { runTurn } from './steps/steps'
 import type { ToolFamily } from './tool-family'
 
 /** What other areas bring to the chat engine. */

@@ -1,10 +1,10 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolDeclaration } from '../../../shared/tool'
+import { toolName } from '../../../shared/tool-declaration'
 import { appendSystemText, replaceSystemText } from '../../models'
 import { log } from '../../shell'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
-import { toolName } from '../state/tool-name'
 import { type GuidanceTopic, guidanceTopics, type ToolFamily, type ToolOffer } from '../tool-family'
 
 /** Tools that every teammate has, whatever its kind may use otherwise. */
