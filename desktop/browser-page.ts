@@ -5,8 +5,8 @@ import type { AppWindow, MenuItem, MenuPlace, Page, PageEvents, Picture, Picture
 import type { Session } from './browser/devtools'
 import type { ChooseFiles } from './browser/file-chooser'
 import { Emitter } from './emitter'
-import { fromBrowser, toBrowser } from './wire/addresses'
-import { bridgeScript } from './wire/bridge-script'
+import portScript from './in-page/port?bundle'
+import { appOrigin, fromBrowser, toBrowser } from './wire/addresses'
 import type { ByteExchange } from './wire/byte-exchange'
 import type { PageChannels } from './wire/channels'
 import { PageLine } from './wire/page-line'
@@ -390,3 +390,14 @@ function withTimeLimit<T>(promise: Promise<T>, limit: number | undefined): Promi
     promise.then(resolve, reject).finally(() => clearTimeout(timer))
   })
 }
+
+/**
+ * The text that runs before any script of a page of ours. It ends at once in frames and in foreign pages, so neither
+ * the token nor the port ever gets there. `bridge` is a script that leaves a function of that name.
+ */
+const bridgeScript = (bridge: string, settings: PortSettings) => `(() => {
+if (self !== top || location.origin !== ${JSON.stringify(appOrigin)}) return
+${portScript}
+${bridge}
+layer.start(bridge, ${JSON.stringify(settings)})
+})()`

@@ -2,8 +2,15 @@ import { estimateTokens } from '../../shared/models/token-estimate'
 import type { ToolResult } from '../../shared/tool'
 import { messageOf } from '../../shared/values'
 import type { FetchMeta, PageDigest, WebPage } from '../../shared/workspace'
-import { notesText } from './notes/notes-text'
-import { longPageNote, number, type PagePart, pageHead, partFacts, splitPagePart } from './reading/page-parts'
+import {
+  longPageNote,
+  number,
+  type PagePart,
+  pageHead,
+  partFacts,
+  rangeText,
+  splitPagePart,
+} from './reading/page-parts'
 import { textArgument, type WebTool, type WebToolContext } from './web-tool'
 
 /** Shorter texts cost less than the notes on them. */
@@ -60,6 +67,23 @@ async function takeNotes(
     if (signal.aborted) throw error
     return { model, error: messageOf(error) }
   }
+}
+
+/** The notes with what the model has to know about them: who took them, of which part, and how to get the page itself. */
+function notesText(
+  page: WebPage,
+  part: PagePart,
+  { model, full, notes }: { model: string; full: boolean; notes: string },
+): string {
+  const { length } = page.text
+  const kind = page.pdf === undefined ? 'page' : 'document'
+  const sentences = [
+    `a model on the user's computer (${model}) read this ${kind} (${number(length)} characters) and noted what bears on the task.`,
+    (part.from > 0 || part.to < length) && `It read characters ${rangeText(part)}.`,
+    full && part.to < length && `For what comes after, call fetch_url again with "offset": ${part.to}.`,
+    'For the page\'s own text — exact wording, code, a table, or details the notes may have missed — call fetch_url again with "raw": true.',
+  ]
+  return `${pageHead(page)}\n\n[Tavrin: ${sentences.filter(Boolean).join(' ')}]\n\n${notes}`
 }
 
 /** For models that read on: each part says where it is, and where the next begins. */

@@ -3,8 +3,8 @@ import { kilnorSourceOf } from '../../../shared/kilnor'
 import type { HardwareInfo } from '../../../shared/models/local-models'
 import { translate } from '../../../shared/texts/translate'
 import { answerRequests, type Handlers, type Program, tellPages } from '../../shell'
-import { defaultKilnorRoot } from './check/default-root'
 import { KilnorEngine, type Surroundings } from './engine'
+import { defaultKilnorRoot } from './folders'
 import { installedHasVision } from './installation'
 
 interface Neighbours extends Pick<Surroundings, 'makeRoom'> {

@@ -1,9 +1,11 @@
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
 import type { LanguageSetting } from '../../../shared/settings'
 import type { SpeechModel } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
+import { clamp } from '../../../shared/values'
 import { log, runToEnd } from '../../shell'
 import { clearQuarantine, type RecognizerProgram, recognizerEnv } from './find-recognizer'
-import { recognizerArgs } from './recognizer-args'
 import { diagnosisIn, textsIn } from './recognizer-output'
 
 /** A failure of offline recognition. Its message is for the user. */
@@ -48,4 +50,29 @@ async function listenTo(program: RecognizerProgram, { model, paths, language, ti
   if (run.timedOut) throw new OfflineSpeechError(translate('离线识别超时了'))
   const errors = String(run.errors).slice(paths.length > 1 ? -400_000 : -20_000)
   return { output: String(run.out), errors, code: run.code ?? run.signal ?? '' }
+}
+
+/** More than four gain little, and the window wants some too. */
+const recognizerThreads = clamp(Math.floor(availableParallelism() / 2), 1, 4)
+
+function recognizerArgs({ kind, dir, files }: SpeechModel, language: LanguageSetting): string[] {
+  const path = (name = '') => join(dir, name)
+  const spoken = language === 'zh' || language === 'en' ? language : ''
+  const common = [`--tokens=${path(files.tokens)}`, `--num-threads=${recognizerThreads}`]
+  if (kind === 'paraformer') return [...common, `--paraformer=${path(files.model)}`]
+  if (kind === 'sense-voice') {
+    return [
+      ...common,
+      `--sense-voice-model=${path(files.model)}`,
+      '--sense-voice-use-itn=1',
+      `--sense-voice-language=${spoken || 'auto'}`,
+    ]
+  }
+  return [
+    ...common,
+    `--whisper-encoder=${path(files.encoder)}`,
+    `--whisper-decoder=${path(files.decoder)}`,
+    `--whisper-language=${spoken}`,
+    '--whisper-task=transcribe',
+  ]
 }

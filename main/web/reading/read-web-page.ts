@@ -1,10 +1,10 @@
 import type { Net } from '../../../desktop'
+import { facts } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { decodePercent } from '../../../shared/values'
 import type { WebPage } from '../../../shared/workspace'
 import { bodyWithin } from '../../shell'
 import { pageTextScript } from '../page-scripts'
-import { browserAgent } from './browser-agent'
 import type { HiddenReader } from './hidden-reader'
 import { pageMarkers } from './page-markers'
 import { decodeBody, textOfHtml, titleOfHtml } from './plain-text'
@@ -99,4 +99,16 @@ function titleOfPdf(text: string): string | undefined {
     .split('\n')
     .map(line => line.trim())
     .find(line => line.length > 6 && line.length < 160 && !/^---.*---$/.test(line))
+}
+
+const systems = {
+  darwin: 'Macintosh; Intel Mac OS X 10_15_7',
+  win32: 'Windows NT 10.0; Win64; x64',
+  linux: 'X11; Linux x86_64',
+}
+
+/** What the browser calls itself. Many sites keep files that anyone may read from programs that are none. */
+function browserAgent(): string {
+  const [version = '140'] = /\d+/.exec(facts.engineVersion) ?? []
+  return `Mozilla/5.0 (${systems[facts.platform]}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version}.0.0.0 Safari/537.36`
 }

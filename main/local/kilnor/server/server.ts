@@ -10,7 +10,6 @@ import { launchConfigName, venvPythonPath } from '../folders'
 import { type KilnorInstallRecord, kilnorPort } from '../installation'
 import { lastLine, RunLog, type StartedProgram, startPython } from '../programs'
 import { endLeftServer, runsServer } from './left-server'
-import { ServerOutput } from './output'
 
 export interface KilnorHealth {
   loaded: boolean
@@ -236,4 +235,23 @@ function healthIn(body: unknown): KilnorHealth | null {
 
 function lastWords(printed: string): string {
   return lastLine(printed) || translate('详情在日志里')
+}
+
+const keptOutput = 65_536
+
+/** The end of all that the server has printed in this run of ours. */
+class ServerOutput {
+  private tail = ''
+  private length = 0
+
+  add(text: string): void {
+    this.tail = (this.tail + text).slice(-keptOutput)
+    this.length += text.length
+  }
+
+  /** Answers a function that tells what has come since. */
+  fromNow(): () => string {
+    const start = this.length
+    return () => (this.length === start ? '' : this.tail.slice(start - this.length))
+  }
 }
