@@ -14,10 +14,10 @@ export interface Approver {
 export async function approveAction(
   { mode, approve }: Approver,
   request: ApprovalRequest & { risk: 'write' | 'delete' | 'command' },
-  safe = true,
+  safe: boolean | (() => boolean | Promise<boolean>) = true,
 ): Promise<boolean> {
   if (mode === 'full') return true
-  if (mode === 'auto' && request.risk !== 'delete' && safe) return true
+  if (mode === 'auto' && request.risk !== 'delete' && (typeof safe === 'boolean' ? safe : await safe())) return true
   return approve(request)
 }
 

@@ -1,8 +1,9 @@
-import { isAbsolute } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { answerRequests, isFolder, type Program } from '../shell'
 import { backupsIn } from './call-context'
 import { readProjectInstructions } from './files/project-instructions'
+import { findEnginesIn } from './safety/is-safe-command'
 import { pruneBackups } from './undo/backups'
 import { rewindFiles } from './undo/rewind-files'
 import { planRewind } from './undo/rewind-plan'
@@ -12,7 +13,8 @@ import { type UndoContext, undoFileChange } from './undo/undo-change'
 /** When the program has started and nobody waits for the disk. */
 const pruneAfterMs = 20_000
 
-export function setup({ platform, settings, dataDir }: Program): void {
+export function setup({ platform, settings, dataDir, appDir }: Program): void {
+  findEnginesIn(join(appDir, 'engines'))
   const backupDir = backupsIn(dataDir)
   const context = (): UndoContext => ({
     backupDir,

@@ -2,8 +2,8 @@ import { translate } from '../../../shared/texts/translate'
 import { lastCharacters } from '../../../shared/values'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
-import { isSafeCommand } from '../commands/safe-command'
 import { ShellProcess } from '../commands/shell-process'
+import { isSafeCommand } from '../safety/is-safe-command'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 
@@ -40,7 +40,7 @@ async function runTests(
 ): Promise<ChangeCheck | string> {
   const { roots, signal, progress } = context
   const question = { risk: 'command', title: translate('检查这次修改'), detail: command, cwd } as const
-  const mayRun = await approveAction(context, question, isSafeCommand(command, cwd, roots))
+  const mayRun = await approveAction(context, question, () => isSafeCommand(command, cwd, roots))
   if (signal.aborted) return stopped()
   if (!mayRun) return translate('没有运行测试（你没有允许）')
 

@@ -4,9 +4,9 @@ import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { listOf, valueText } from '../../../shared/values'
 import type { CommandMeta } from '../../../shared/workspace'
 import { type Approver, approveAction } from '../approve-action'
+import { isSafeCommand } from '../safety/is-safe-command'
 import { failureText } from '../tool-failure'
 import { startMonitor } from './monitor'
-import { isSafeCommand } from './safe-command'
 import type { ShellContext, TaskRegistry } from './shell-task'
 import { watchCommand, watchSocket } from './watched-source'
 
@@ -45,7 +45,7 @@ export async function runMonitorTool(
     return refuse('Error: give either command or ws (a ws:// or wss:// url).', translate('参数格式有误'))
   }
   const question = { risk: 'command', title: translate('开始监视'), detail: source, cwd } as const
-  if (!(await approveAction(context, question, !command || isSafeCommand(command, cwd, roots)))) {
+  if (!(await approveAction(context, question, () => !command || isSafeCommand(command, cwd, roots)))) {
     const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."
     return { ...refuse(text, translate('用户拒绝了')), denied: true }
   }

@@ -2,6 +2,7 @@ import { WebSocket as Socket } from 'undici'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { ApprovalRequest } from '../../../shared/tool'
+import { enginesFromPackages } from '../safety/engines.fixture'
 import { CommandTurn, until } from './command.fixture'
 import { startMonitor } from './monitor'
 import { runMonitorTool } from './monitor-tool'
@@ -9,6 +10,8 @@ import { runMonitorTool } from './monitor-tool'
 afterEach(() => void vi.useRealTimers())
 
 /** The tool with a user who says yes. */
+enginesFromPackages()
+
 function monitors(turn: CommandTurn, mode: 'ask' | 'auto' = 'ask') {
   const asked: ApprovalRequest[] = []
   const run = (args: Record<string, unknown>) =>

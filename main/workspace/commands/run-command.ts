@@ -5,9 +5,9 @@ import { numberBetween, valueText } from '../../../shared/values'
 import type { CommandMeta } from '../../../shared/workspace'
 import { type Approver, approveAction, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
+import { isSafeCommand } from '../safety/is-safe-command'
 import { failureText, ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { isSafeCommand } from './safe-command'
 import type { ShellRequest } from './shell-task'
 
 const { text, integer, flag } = toolArgument
@@ -41,7 +41,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const question = { risk: 'command', title, detail: command, cwd } as const
-  if (!(await approveAction(context, question, isSafeCommand(command, cwd, roots)))) {
+  if (!(await approveAction(context, question, () => isSafeCommand(command, cwd, roots)))) {
     return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
   }
   resolveToolPath(cwd, roots) // the question may have been open for long

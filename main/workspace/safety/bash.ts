@@ -1,0 +1,252 @@
+import type { Node } from 'web-tree-sitter'
+import { type Command, cut, type Piece, type Step, someName, type Word, word } from './script'
+
+/** Reads what the grammar has found in a line for bash. */
+export function readBash(root: Node): Step {
+  return stepOf(root)
+}
+
+/** What may stand where a command can, but only compares or counts. Commands within them run all the same. */
+const expressions = new Set(['test_command', 'binary_expression', 'unary_expression', 'postfix_expression'])
+const words = new Set([
+  ...['word', 'number', 'string', 'raw_string', 'ansi_c_string', 'concatenation', 'simple_expansion', 'expansion'],
+  ...['command_substitution', 'process_substitution', 'arithmetic_expansion', 'brace_expression', 'variable_name'],
+  ...['array', 'translated_string'],
+])
+
+function stepOf(node: Node): Step {
+  const inner = () => node.namedChildren.filter(child => child.type !== 'comment')
+  const rows = () => inner().map(stepOf)
+  if (expressions.has(node.type)) return expression(node)
+  switch (node.type) {
+    case 'program':
+    case 'do_group':
+      return { kind: 'row', steps: rows() }
+    case 'compound_statement':
+      return node.text.startsWith('((') ? expression(node) : { kind: 'row', steps: rows() }
+    case 'negated_command':
+      return { kind: 'maybe', steps: rows() }
+    case 'subshell':
+      return { kind: 'apart', body: { kind: 'row', steps: rows() } }
+    case 'pipeline':
+      return { kind: 'pipe', steps: rows() }
+    case 'list': {
+      const [first, next] = rows()
+      const kind = node.children.some(child => child.type === '&&') ? 'and' : 'or'
+      return first && next ? { kind, first, next } : { kind: 'unclear' }
+    }
+    case 'if_statement':
+    case 'elif_clause':
+    case 'else_clause':
+    case 'while_statement':
+      return { kind: 'maybe', steps: rows() }
+    case 'c_style_for_statement':
+      return {
+        kind: 'maybe',
+        steps: inner().map(child => (child.type === 'do_group' ? stepOf(child) : expression(child))),
+      }
+    case 'for_statement': {
+      const [name, ...rest] = inner()
+      const values = rest.filter(child => words.has(child.type)).map(wordOf)
+      const body = rest.filter(child => !words.has(child.type)).map(stepOf)
+      return { kind: 'maybe', steps: body, variable: name?.text ?? '', values }
+    }
+    case 'case_statement':
+    case 'case_item': {
+      const isPattern = (child: Node) => words.has(child.type) || child.type === 'extglob_pattern'
+      return { kind: 'maybe', steps: inner().map(child => (isPattern(child) ? expression(child) : stepOf(child))) }
+    }
+    case 'function_definition': {
+      const [name, body, ...rest] = inner()
+      if (!name || !body || rest.length > 0) return { kind: 'unclear' }
+      return { kind: 'function', name: name.text, body: stepOf(body) }
+    }
+    case 'redirected_statement':
+      return redirected(node)
+    case 'command':
+    case 'declaration_command':
+    case 'unset_command':
+    case 'variable_assignment':
+    case 'variable_assignments':
+      return commandOf(node)
+    default:
+      return { kind: 'unclear' }
+  }
+}
+
+/** Only what runs in it counts. */
+function expression(node: Node): Step {
+  const found = node.descendantsOfType(['command_substitution', 'process_substitution']).filter(child => child !== null)
+  return { kind: 'row', steps: found.map(outputOf) }
+}
+
+function outputOf(node: Node): Step {
+  const steps = node.namedChildren.filter(child => child.type !== 'comment').map(stepOf)
+  const [only] = node.namedChildren
+  // `$(<file)` reads the file.
+  if (only?.type === 'file_redirect') {
+    return { ...emptyCommand(node), words: [word('cat')], files: readRedirect(only, []) }
+  }
+  return { kind: 'apart', body: { kind: 'row', steps } }
+}
+
+const emptyCommand = (node: Node): Command => ({ kind: 'command', words: [], sets: [], files: [], text: node.text })
+
+function commandOf(node: Node): Step {
+  const command = emptyCommand(node)
+  const isDeclaration = node.type === 'declaration_command' || node.type === 'unset_command'
+  if (isDeclaration) command.words.push(word(node.children[0]?.text ?? ''))
+  const parts = node.type === 'variable_assignment' ? [node] : node.namedChildren
+  for (const part of parts) {
+    if (part.type === 'variable_assignment') command.sets.push(assignmentOf(part))
+    else if (part.type === 'command_name') command.words.push(...part.namedChildren.map(wordOf))
+    else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))
+    else if (part.type === 'herestring_redirect') command.input = readHereString(part, command.words)
+    else if (words.has(part.type)) command.words.push(wordOf(part))
+    else if (part.type !== 'comment') return { kind: 'unclear' }
+  }
+  return command
+}
+
+function assignmentOf(node: Node): Command['sets'][number] {
+  const [name, value] = node.namedChildren
+  // `a[$(ls)]=1` runs "ls".
+  const place: Piece[] = name?.type === 'subscript' ? [{ output: expression(name), quoted: true }] : []
+  return {
+    name: /^\w+/.exec(name?.text ?? '')?.[0] ?? '',
+    value: word(...place, ...(value ? wordOf(value).pieces : [])),
+  }
+}
+
+/** What stands behind the file's name are further words of the command: `cat > a b`. */
+function readRedirect(node: Node, more: Word[]): Command['files'] {
+  const [path, ...rest] = node.namedChildren.filter(child => words.has(child.type))
+  more.push(...rest.map(wordOf))
+  const sign = node.children.find(child => /[<>]/.test(child.type))?.type ?? ''
+  // `2>&1` and `>&-` name no file.
+  if (!path || (sign.endsWith('&') && /^\d+$|^-$/.test(path.text))) return []
+  return [{ path: wordOf(path), writes: sign.includes('>'), appends: sign.includes('>>') }]
+}
+
+function readHereString(node: Node, more: Word[]): Word {
+  const [text, ...rest] = node.namedChildren.filter(child => words.has(child.type)).map(wordOf)
+  more.push(...rest)
+  return text ?? word('')
+}
+
+function redirected(node: Node): Step {
+  const [first, ...others] = node.namedChildren
+  if (!first) return { kind: 'unclear' }
+  const isBare = first.type.endsWith('_redirect')
+  const body = isBare ? emptyCommand(node) : stepOf(first)
+  // The files of a loop or block are those of a command that reads or writes them around it.
+  const command: Command = body.kind === 'command' ? body : emptyCommand(node)
+  const after: Step[] = []
+  for (const redirect of isBare ? [first, ...others] : others) {
+    if (redirect.type === 'file_redirect') command.files.push(...readRedirect(redirect, command.words))
+    else if (redirect.type === 'herestring_redirect') command.input = readHereString(redirect, command.words)
+    else if (redirect.type === 'heredoc_redirect') after.push(...readHereDocument(redirect, command))
+    else return { kind: 'unclear' }
+  }
+  command.text = node.text
+  const whole: Step = body === command ? command : { kind: 'pipe', steps: [command, body] }
+  return after.length > 0 ? { kind: 'pipe', steps: [whole, ...after] } : whole
+}
+
+/** The rest of the first line stands inside: `cat <<END > file && ls`. Answers what runs after the command. */
+function readHereDocument(node: Node, command: Command): Step[] {
+  const isText = /['"\\]/.test(node.namedChildren.find(child => child.type === 'heredoc_start')?.text ?? '')
+  const after: Step[] = []
+  for (const part of node.namedChildren) {
+    if (part.type === 'heredoc_body') command.input = isText ? word(part.text) : { pieces: piecesWithin(part) }
+    else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))
+    else if (words.has(part.type)) command.words.push(wordOf(part))
+    else if (part.type !== 'heredoc_start' && part.type !== 'heredoc_end') after.push(stepOf(part))
+  }
+  return after
+}
+
+function wordOf(node: Node): Word {
+  const parts = node.type === 'concatenation' ? node.namedChildren : [node]
+  const braces = parts.some(part => part.type === 'word' && /^\{|[^\\$]\{/.test(part.text))
+  return { pieces: node.type === 'concatenation' ? piecesWithin(node, false) : piecesOf(node, false), braces }
+}
+
+/** Also what stands between the parts that the grammar names. */
+function piecesWithin(node: Node, quoted = true): Piece[] {
+  const pieces: Piece[] = []
+  let end = node.startIndex
+  const textTo = (index: number) => node.text.slice(end - node.startIndex, index - node.startIndex)
+  for (const child of node.namedChildren) {
+    if (child.type === 'string_content' || child.type === 'heredoc_content') continue
+    pieces.push(unescaped(textTo(child.startIndex), quoted), ...piecesOf(child, quoted))
+    end = child.endIndex
+  }
+  return [...pieces, unescaped(textTo(node.endIndex), quoted)]
+}
+
+function piecesOf(node: Node, quoted: boolean): Piece[] {
+  switch (node.type) {
+    case 'string': {
+      const pieces = piecesWithin(node)
+      const [first, last] = [pieces[0], pieces.at(-1)]
+      if (pieces.length === 1) return [String(first).slice(1, -1)]
+      return [String(first).slice(1), ...pieces.slice(1, -1), String(last).slice(0, -1)]
+    }
+    case 'raw_string':
+      return [node.text.slice(1, -1)]
+    case 'ansi_c_string':
+      return [spelledOut(node.text.slice(2, -1))]
+    case 'translated_string':
+      return node.namedChildren.flatMap(child => piecesOf(child, true))
+    case 'simple_expansion':
+      return [{ variable: node.text.slice(1), quoted }]
+    case 'expansion':
+      return expansionOf(node, quoted)
+    case 'command_substitution':
+      return [{ output: outputOf(node), quoted }]
+    case 'process_substitution':
+      return [{ output: outputOf(node), quoted: true, asFile: true }]
+    case 'arithmetic_expansion':
+    case 'brace_expression':
+      return [{ output: expression(node), quoted }, someName]
+    case 'concatenation':
+      return piecesWithin(node, quoted)
+    case 'array':
+      return node.namedChildren.flatMap(child => [...piecesOf(child, quoted), cut])
+    default:
+      return [unescaped(node.text, quoted)]
+  }
+}
+
+/** `${name}` and what can be done to its value. */
+function expansionOf(node: Node, quoted: boolean): Piece[] {
+  const [name, ...rest] = node.namedChildren
+  const variable = /^\w+|^[@*#?$!-]/.exec(name?.text ?? '')?.[0] ?? ''
+  const sign = node.children.find(child => !child.isNamed && !/^[${}]+$/.test(child.type))?.type ?? ''
+  const inner: Piece[] = [{ output: expression(node), quoted: true }]
+  if (sign === '#' && node.text.startsWith('${#')) return [...inner, someName]
+  // `${!name}` takes the value for a name.
+  if (sign === '!' || !variable) return [...inner, { variable: '', quoted }]
+  if (/^:?[-=+]$/.test(sign)) {
+    const otherwise: Word = { pieces: rest.flatMap(child => piecesOf(child, quoted)) }
+    return [{ variable, quoted, otherwise }]
+  }
+  return [...inner, { variable, quoted, edited: sign !== '' }]
+}
+
+function unescaped(text: string, quoted: boolean): string {
+  return text.replace(/\\\r?\n/g, '').replace(quoted ? /\\([$`"\\])/g : /\\(.)/gs, '$1')
+}
+
+/** `$'\x72m'` is "rm". */
+function spelledOut(text: string): string {
+  const signs: Record<string, string> = { n: '\n', t: '\t', r: '\r', a: '', b: '', e: '', E: '', f: '', v: '' }
+  return text.replace(
+    /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U([\da-f]{1,8})|([0-7]{1,3})|(.))/gis,
+    (_, x, u, U, o, sign) => {
+      const code = o ? Number.parseInt(o, 8) : Number.parseInt(x ?? u ?? U ?? '', 16)
+      return sign ? (signs[sign] ?? sign) : code <= 0x10ffff ? String.fromCodePoint(code) : ''
+    },
+  )
+}

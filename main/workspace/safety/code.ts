@@ -1,0 +1,82 @@
+import { type Argument, plainWords, valuesOf } from './arguments'
+
+// Short programs in other languages, given on the command line. What isn't known to be harmless asks.
+
+const sedAddress = String.raw`(?:\d+|\$|/(?:[^/\\\n]|\\.)*/I?|\d+~\d+)`
+const sedChange = String.raw`s([/|#,@!:])(?:(?!\1)[^\\\n]|\\.)*\1(?:(?!\1)[^\\\n]|\\.)*\1[gpiI\d]*`
+const sedCommand = String.raw`(?:${sedAddress}(?:,\s*\+?${sedAddress})?)?\s*!?\s*(?:${sedChange}|[dpqDPNnGgHhx=]|[aic]\\?\s?[^\n]*|\{|\})`
+const sedScript = new RegExp(`^\\s*(?:${sedCommand}\\s*(?:[;\\n]\\s*|(?=[{}])|$))*$`)
+
+/** `s///e` runs what it finds, `w` writes files. */
+export function isPlainSed(args: readonly Argument[]): boolean {
+  const given = valuesOf(args, '-e --expression')
+  const [first = ''] = plainWords(args).filter(word => word !== '')
+  return (given.length > 0 ? given : [first]).every(script => sedScript.test(script))
+}
+
+/** Awk can run commands and write files. */
+export function isPlainAwk(args: readonly Argument[]): boolean {
+  return args.every(({ value }) => {
+    const code = value.replace(/\/(?:[^/"\\\n]|\\.)+\//g, ' ').replaceAll('||', ' ')
+    return !/\b(?:system|getline|ENVIRON)\b|@|\bprintf?\b[^;}]*>|\|/.test(code)
+  })
+}
+
+/** Only looks something up. */
+export function isPlainSql(args: readonly Argument[]): boolean {
+  const reads = /^\s*(?:\.(?:tables|schema|databases|indexes)\b[\w\s]*|(?:select|explain)\b[^;]*;?\s*)$/i
+  const acts = /\b(?:writefile|readfile|load_extension|edit)\s*\(/i
+  const [file, ...more] = plainWords(args)
+  const shows = /^--?(?:header|column|csv|json|line|list|readonly|table|box|markdown)$/
+  if (!file || more.length === 0 || args.some(({ option }) => option && !shows.test(option))) return false
+  return more.every(sql => reads.test(sql) && !acts.test(sql))
+}
+
+const pythonWords = words(
+  'import from as print for in if else elif and or not is None True False lambda def return len str int float list dict',
+  'set tuple range sum min max sorted enumerate zip map filter any all abs round isinstance type repr format join split',
+  'strip lower upper replace startswith endswith get items keys values append count index sys version version_info argv',
+  'stdin stdout read readline readlines write json load loads dump dumps indent ensure_ascii sort_keys math sqrt pi floor',
+  'ceil re findall search match group datetime date time now today isoformat strftime platform python_version system_alias',
+  'machine random randint choice uuid uuid4 secrets token_hex token_urlsafe hashlib sha256 md5 hexdigest encode decode',
+  'base64 b64encode b64decode collections Counter most_common statistics mean median pprint os getcwd listdir path exists',
+  'isfile isdir basename sep cpu_count open close with __version__ numpy np pandas pd torch requests flask django cuda',
+  'is_available csv reader DictReader ast parse end sep file flush data d k v x i n line lines f',
+)
+const scriptWords = words(
+  'const let var of in for if else return new function null undefined true false typeof console log table error require',
+  'process version versions node argv platform arch cwd exit uptime memoryUsage stdout write JSON stringify parse Math max',
+  'min round floor ceil random sqrt pow PI abs Date now toISOString getTime Object keys values entries Array from isArray',
+  'length map filter reduce forEach join split slice trim replace replaceAll includes startsWith endsWith indexOf sort',
+  'toString toUpperCase toLowerCase toFixed Number String parseInt parseFloat BigInt Buffer base64 hex utf8 crypto',
+  'randomUUID randomBytes createHash update digest path resolve basename extname fs readFileSync existsSync readdirSync',
+  'name scripts dependencies devDependencies main engines test build data x i n a b s k v f p pkg r e',
+)
+
+function words(...lines: string[]): Set<string> {
+  return new Set(lines.flatMap(line => line.split(' ')))
+}
+
+const quoted =
+  /(?<![\w])([fFrRbBuU]{0,2})("""[\s\S]*?"""|'''[\s\S]*?'''|"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*')|`(?:[^`\\]|\\.)*`/g
+
+/**
+ * The texts in a program, which may name files. Null when it uses a word that isn't known to be harmless. Words are all
+ * that counts: without one, there is no way to another program or to writing a file.
+ */
+export function textsInCode(code: string, language: 'python' | 'script'): string[] | null {
+  const texts: string[] = []
+  const rest = code.replace(quoted, (piece, kind = '') => {
+    texts.push(piece.replace(/^\w*["'`]+|["'`]+$/g, ''))
+    if (!/f/i.test(kind) && !piece.startsWith('`')) return ' "" '
+    // What stands in braces is code again.
+    return ` "" ${[...piece.matchAll(/\{([^{}]*)\}/g)].map(([, inside]) => inside).join(' ')} `
+  })
+  const known = language === 'python' ? pythonWords : scriptWords
+  const used = rest.match(/[\p{L}_$][\p{L}\p{N}_$]*/gu) ?? []
+  if (!used.every(name => known.has(name))) return null
+  // A name that is put together could be any: x['ex' + 'ec'], require(a + b), open(a, 'w').
+  const putTogether =
+    language === 'python' ? /\bopen\s*\((?!\s*""\s*\))/ : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))/
+  return putTogether.test(rest) ? null : texts
+}

@@ -1,0 +1,20 @@
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { afterAll } from 'vitest'
+import { findEnginesIn } from './is-safe-command'
+
+const engines = {
+  'tree-sitter.wasm': 'web-tree-sitter/web-tree-sitter.wasm',
+  'bash.wasm': 'tree-sitter-bash/tree-sitter-bash.wasm',
+  'powershell.wasm': 'tree-sitter-powershell/tree-sitter-powershell.wasm',
+}
+
+/** Lets commands be read without a built program. */
+export function enginesFromPackages(): void {
+  const folder = mkdtempSync(`${tmpdir()}/engines-`)
+  afterAll(() => rmSync(folder, { recursive: true }))
+  for (const [name, from] of Object.entries(engines)) {
+    symlinkSync(`${import.meta.dirname}/../../../node_modules/${from}`, `${folder}/${name}`)
+  }
+  findEnginesIn(folder)
+}

@@ -1,0 +1,44 @@
+import { isInsideFolders, log } from '../../shell'
+import { Judge, MustAsk } from './judge'
+import { type ReadLine, readerFor } from './read-line'
+import { commandsOf } from './script'
+
+/** To read a longer one could hold up the program. */
+const longestCommand = 20_000
+
+let engines = ''
+
+/** Where the program's engines lie. */
+export function findEnginesIn(folder: string): void {
+  engines = folder
+}
+
+/** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
+export async function isSafeCommand(command: string, cwd: string, roots: readonly string[]): Promise<boolean> {
+  if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return false
+  const read = await reader()
+  if (!read) return false
+  try {
+    new Judge(roots, read, process.platform === 'win32').follow(read(command), { folders: [cwd], input: '' })
+    return true
+  } catch (error) {
+    if (!(error instanceof MustAsk)) log('A command could not be read:', error)
+    return false
+  }
+}
+
+/** The single commands of a line as they stand there, also those within others. Null when it can't be read. */
+export async function commandsInLine(line: string): Promise<string[] | null> {
+  const read = line.length <= longestCommand ? await reader() : null
+  const step = read?.(line)
+  return step && step.kind !== 'unclear' ? commandsOf(step).map(({ text }) => text) : null
+}
+
+async function reader(): Promise<ReadLine | null> {
+  try {
+    return await readerFor(process.platform === 'win32' ? 'powershell' : 'bash', engines)
+  } catch (error) {
+    log('Commands can not be read, so all are asked for:', error)
+    return null
+  }
+}

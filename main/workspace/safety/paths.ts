@@ -1,0 +1,61 @@
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { unescape as percentDecoded } from 'node:querystring'
+import { escapeForPattern } from '../../../shared/values'
+import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
+import { anything } from './script'
+
+const onWindows = process.platform === 'win32'
+
+/** Our own data, but for the skills and their scripts. */
+const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i')
+/** Git's own files name commands that it runs by itself. */
+const gitsFiles = /(?:^|[\\/])\.git(?:[\\/]+(?:hooks|config|info|modules)\b|[\\/]*$)/i
+const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
+
+/** Whether all that may be a path in a word leads into the open folders. */
+export function staysInside(word: string, folder: string, roots: readonly string[]): boolean {
+  if (word.includes(anything) || ownData.test(word)) return false
+  return pathsIn(word, roots).every(path => !gitsFiles.test(path) && isInside(path, folder, roots))
+}
+
+/** The word as a whole, and what stands in it behind an option, a sign or in an address: `-T/etc/x`, `file:///etc/x`. */
+function pathsIn(word: string, roots: readonly string[]): string[] {
+  const isAddress = (text: string) => /^(?!file:)[a-z][\w+.-]+:\/\//i.test(text) && !text.includes('/..')
+  if (isAddress(word)) return []
+  // The path of an open folder is one piece, whatever signs it has.
+  const whole = roots.map(root => `${escapeForPattern(root)}|`).join('')
+  const pieces = word.match(
+    new RegExp(`(?:${whole}[a-z][\\w+.-]+://|${onWindows ? '[a-z]:|' : ''}[^\\s=:@,;'"\`{}()<>|])+`, 'gi'),
+  )
+  const paths = (pieces ?? [])
+    .filter(piece => !isAddress(piece))
+    .flatMap(piece => {
+      const ofAddress = /^file:\/\/[\w.]*(\/.*)/is.exec(piece)?.[1]
+      const ofOption = /^-\w((?:~|\.\.)?[\\/].*|\.\.$)/s.exec(piece)?.[1]
+      return ofAddress ? [percentDecoded(ofAddress)] : ofOption ? [piece, ofOption] : [piece]
+    })
+  const leadsAway = (path: string) => /^[~/\\]|(?:^|[\\/])\.[.*?[]|^[a-z]\w*:/i.test(path)
+  return [word, ...paths.filter(leadsAway)].filter(path => !/^file:/i.test(path))
+}
+
+function isInside(path: string, folder: string, roots: readonly string[]): boolean {
+  if (/^~[^\\/]/.test(path)) return false // another user's
+  if (onWindows) {
+    if (/^\/\w{1,2}(?::|$)/.test(path)) return true // an option: "/p:Name=x"
+    // "C:x" depends on what was done on that drive before, "HKLM:\x" is no file.
+    if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]?/i.test(path)) return false
+  } else if (devices.test(path)) return true
+  const allowed = !onWindows && /^\/tmp(?:\/|$)/.test(path) ? [...roots, '/tmp'] : roots
+  // ".*" may also stand for "..".
+  const plain = path.replace(/^~/, homedir()).replace(/(?<=^|[\\/])\.[*?[][^\\/]*/g, '..')
+  return isInsideFolders(resolve(folder, plain), allowed) && isInsideFolders(walked(folder, plain), allowed)
+}
+
+/** Step by step, as the system goes: behind a link, ".." is the folder above where the link leads. */
+function walked(folder: string, path: string): string {
+  if (!path.includes('..')) return resolve(folder, path)
+  const steps = path.split(onWindows ? /[\\/]+/ : /\/+/)
+  const start = resolve(folder, /^[\\/]/.test(path) ? '/' : '.')
+  return steps.reduce((at, step) => (step === '..' ? dirname(realPathOf(at)) : join(at, step)), start)
+}

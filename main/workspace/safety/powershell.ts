@@ -1,0 +1,194 @@
+import type { Node } from 'web-tree-sitter'
+import { anything, type Command, cut, type Piece, type Step, word } from './script'
+
+/** Methods that only look at a value. */
+const harmlessMethods =
+  /^(?:to(?:string|upper|lower|array)|trim(?:start|end)?|split|replace|(?:last)?indexof|contains|startswith|endswith|substring|pad(?:left|right)|add\w*s|equals|gettype|round|floor|ceiling|abs|min|max)$/i
+
+/**
+ * The grammar stumbles over what only other programs get: `--mode=x`, `--`, `@types/node`, `a,b`. In quotes they mean the
+ * same. What already is in quotes or a comment stays.
+ */
+export function quoteForPowerShell(line: string): string {
+  const asIs = /@"[\s\S]*?\n"@|@'[\s\S]*?\n'@|"(?:[^"`]|`[\s\S]|"")*"|'[^']*'|<#[\s\S]*?#>|(?<![^\s;({|])#.*/
+  const plain = '[\\w./\\\\:@=+~^*?%-]'
+  const option = `--?[\\w.-]+=(?:${plain}|"[^"\`]*"|'[^'"]*')*`
+  const bare = new RegExp(`(?<=\\s)(?:${option}|--|@[\\w-]+/${plain}+|${plain}+(?:,${plain}+)+)(?=[\\s;|)}]|$)`)
+  return line.replace(new RegExp(`${asIs.source}|(${bare.source})`, 'g'), (piece, found?: string) =>
+    found ? `"${found.replace(/["']/g, '')}"` : piece,
+  )
+}
+
+/** Reads what the grammar has found in a line for PowerShell. */
+export function readPowerShell(node: Node): Step {
+  const inner = node.namedChildren.filter(child => !/^(?:comment|empty_statement|param_block)$/.test(child.type))
+  const rows = () => inner.map(readPowerShell)
+  switch (node.type) {
+    case 'program':
+    case 'statement_list':
+    case 'statement_block':
+    case 'script_block':
+    case 'script_block_body':
+      return { kind: 'row', steps: rows() }
+    case 'pipeline':
+      return chain(inner)
+    case 'pipeline_chain':
+      return inner.length === 1 && inner[0] ? readPowerShell(inner[0]) : { kind: 'pipe', steps: rows() }
+    case 'command':
+      return commandOf(node)
+    case 'assignment_expression':
+      return assignment(node)
+    case 'foreach_statement': {
+      const [variable, values, ...body] = inner
+      if (!variable || !values) return { kind: 'unclear' }
+      const each = word({ output: readPowerShell(values), quoted: false })
+      return { kind: 'maybe', steps: body.map(readPowerShell), variable: nameOf(variable), values: [each] }
+    }
+    case 'function_statement': {
+      const body = inner.find(child => child.type === 'script_block')
+      return {
+        kind: 'function',
+        name: inner[0]?.text.toLowerCase() ?? '',
+        body: body ? readPowerShell(body) : { kind: 'unclear' },
+      }
+    }
+    default:
+      if (/_expression$|^string_literal$/.test(node.type)) return shown(node)
+      if (!/_(?:statement|clauses?|condition|body|initializer|iterator)$/.test(node.type)) return { kind: 'unclear' }
+      return { kind: 'maybe', steps: rows() }
+  }
+}
+
+function chain(parts: Node[]): Step {
+  const [first, ...rest] = parts
+  if (!first) return { kind: 'unclear' }
+  let whole = readPowerShell(first)
+  for (const [index, part] of rest.entries()) {
+    if (part.type === 'pipeline_chain_tail') continue
+    whole = { kind: rest[index - 1]?.text === '||' ? 'or' : 'and', first: whole, next: readPowerShell(part) }
+  }
+  return whole
+}
+
+const emptyCommand = (node: Node): Command => ({
+  kind: 'command',
+  words: [],
+  sets: [],
+  files: [],
+  text: node.text.trim(),
+})
+
+/** A value by itself is written out. */
+function shown(node: Node): Step {
+  return { ...emptyCommand(node), words: [word('write-output'), { pieces: piecesOf(node) }] }
+}
+
+function assignment(node: Node): Step {
+  const [target, value] = node.namedChildren.filter(child => child.type !== 'assignement_operator')
+  const name = /^(?:\[\w+\])?(\$\{?[\w:]+\}?)$/.exec(target?.text ?? '')?.[1]
+  if (!name || !value) return { kind: 'unclear' }
+  const given = word({ output: readPowerShell(value), quoted: false })
+  return { ...emptyCommand(node), sets: [{ name: variableName(name), value: given }] }
+}
+
+function commandOf(node: Node): Step {
+  const command = emptyCommand(node)
+  for (const part of node.namedChildren) {
+    if (part.type === 'command_name') command.words.push(word(bareText(part.text)))
+    else if (part.type === 'command_name_expr') command.words.push({ pieces: piecesOf(part) })
+    else if (part.type === 'command_invokation_operator') {
+      // The dot runs a file in this shell, "&" whatever its name says.
+      if (part.text.trim() === '.') command.words.push(word('.'))
+    } else if (
+      part.type !== 'command_elements' ||
+      !part.namedChildren.every(element => takeElement(element, command))
+    ) {
+      return { kind: 'unclear' }
+    }
+  }
+  return command
+}
+
+function takeElement(node: Node, { words, files }: Command): boolean {
+  const redirect = /^[\d*]?(>>?)([^&].*)/s.exec(node.text)
+  if (node.type === 'command_argument_sep') return true
+  if (node.type === 'stop_parsing') return false
+  if (node.type === 'redirection' || (node.type === 'generic_token' && redirect)) {
+    const file = redirect?.[2]?.trim()
+    const name = node.descendantsOfType('redirected_file_name')[0]?.namedChildren.at(-1)
+    if (file) {
+      const path = name ? { pieces: piecesOf(name) } : word(bareText(file))
+      if (file !== '$null') files.push({ path, writes: true, appends: redirect?.[1] === '>>' })
+    }
+    return true
+  }
+  words.push({ pieces: piecesOf(node) })
+  return true
+}
+
+function piecesOf(node: Node): Piece[] {
+  const parts = node.namedChildren
+  const [first] = parts
+  switch (node.type) {
+    case 'generic_token':
+    case 'command_name':
+    case 'command_parameter':
+      return /(?<!`)\$/.test(node.text) ? [anything] : [bareText(node.text)]
+    case 'verbatim_string_characters':
+      return [node.text.slice(1, -1).replaceAll("''", "'")]
+    case 'expandable_string_literal':
+    case 'expandable_here_string_literal':
+      return stringPieces(node)
+    case 'variable':
+      return [{ variable: variableName(node.text), quoted: false }]
+    case 'parenthesized_expression':
+    case 'sub_expression':
+    case 'array_expression':
+      return [{ output: { kind: 'row', steps: parts.map(readPowerShell) }, quoted: false }]
+    case 'script_block_expression':
+      return [{ output: { kind: 'maybe', steps: parts.map(readPowerShell) }, quoted: true }]
+    case 'member_access':
+      // Such as the name of a file. What a type knows can't be told.
+      return first && first.type !== 'type_literal' ? piecesOf(first) : [anything]
+    case 'invokation_expression': {
+      const isHarmless = harmlessMethods.test(parts.find(part => part.type === 'member_name')?.text ?? '')
+      if (!isHarmless) return [{ output: { kind: 'unclear' }, quoted: true }]
+      return [...parts.flatMap(piecesOf), anything]
+    }
+    case 'type_literal':
+    case 'member_name':
+    case 'comparison_operator':
+      return []
+  }
+  if (parts.length === 0) return [node.text]
+  if (parts.length === 1 || node.type === 'additive_expression') return parts.flatMap(piecesOf)
+  const pieces = parts.flatMap(part => [...piecesOf(part), cut])
+  return /^(?:array_literal|range)/.test(node.type) ? pieces : [...pieces, anything]
+}
+
+function stringPieces(node: Node): Piece[] {
+  const pieces: Piece[] = []
+  const { text, startIndex } = node
+  const edge = text.startsWith('@') ? 2 : 1
+  let end = edge
+  for (const child of node.namedChildren) {
+    const inside = piecesOf(child).map(piece => (typeof piece === 'string' ? piece : { ...piece, quoted: true }))
+    pieces.push(bareText(text.slice(end, child.startIndex - startIndex), false), ...inside)
+    end = child.endIndex - startIndex
+  }
+  return [...pieces, bareText(text.slice(end, -edge), false)]
+}
+
+/** Without the marks that only tell the shell to take a sign as it is. */
+function bareText(text: string, withQuotes = true): string {
+  const plain = text.replace(/`(.)/gs, '$1')
+  return withQuotes ? plain.replace(/["']/g, '') : plain.replaceAll('""', '"')
+}
+
+function nameOf(node: Node): string {
+  return variableName(node.text)
+}
+
+function variableName(text: string): string {
+  return text.replace(/[${}@]/g, '').toLowerCase()
+}

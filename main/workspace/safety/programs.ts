@@ -1,0 +1,430 @@
+import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
+import { isPlainAwk, isPlainSed, isPlainSql } from './code'
+
+/** What is known of a program, or of one of its commands ("git branch"). */
+export interface Program {
+  /** With one of these it deletes, publishes, sends, runs foreign code or changes what can't be brought back. */
+  asks?: string
+  /** What it gets has to pass. `isThere` tells whether a file is there. */
+  only?: (args: readonly Argument[], isThere: (path: string) => boolean) => boolean
+  /** Options whose value is only a text, and no path. */
+  text?: string
+  /** So many of its first words are only texts, unless one of the options `textFrom` gives them. */
+  texts?: number
+  textFrom?: string
+  /** Further options that take the word behind them. It matters where the first word has a meaning. */
+  takes?: string
+  /**
+   * What it runs: a command behind `skip` words, or one that may come from a package; a text for the shell; a script of
+   * its language, or code that the option `code` gives it.
+   */
+  runs?: 'command' | 'packaged' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
+  skip?: number
+  code?: string
+  /** Its words name tasks of the project, and only the name tells what they do. */
+  tasks?: true
+  /** What it gets leaves the computer, so all of it must be known. */
+  sends?: true
+  /** What it writes: names below the folder, the words that it gets, or what it reads. Else nobody knows. */
+  prints?: 'names' | 'words' | 'input'
+}
+
+/** These always ask, also as the name of a task, or in a variable from which another program may run them. */
+export const neverUnasked = new Set(
+  `rm rmdir rd del erase remove-item ri rimraf format mkfs diskpart shutdown restart-computer stop-computer reg regedit
+  set-executionpolicy takeown icacls chmod chown sudo runas taskkill stop-process kill pkill killall schtasks bcdedit
+  cipher sdelete iex invoke-expression shred dd wipefs truncate reboot poweroff halt`.split(/\s+/),
+)
+
+const riskyTask =
+  /(?<![a-z])(?:deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall)/i
+
+export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
+
+const gitRunsOthers =
+  '--upload-pack --receive-pack --exec --ext-diff --textconv --template --config -O --open-files-in-pager'
+const gitSearches = '-S -G --grep --author --since --until --after --before --date= --format= --pretty='
+const messages = '-m --message'
+
+/**
+ * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks. Behind a colon
+ * stand the commands of a program; it has no others.
+ */
+const table: [names: string, program?: Program][] = [
+  // They only look, compare and count.
+  [
+    `cat type gc get-content head tail tac nl wc uniq comm diff cmp fold fmt expand unexpand od hexdump strings file stat
+    du df tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat bat readlink realpath
+    select-object select sort-object group-object measure-object measure get-filehash compare-object format-table ft
+    format-list fl convertfrom-json convertto-json convertfrom-csv convertto-csv out-string out-host out-null get-unique
+    get-member gm`,
+    { prints: 'input' },
+  ],
+  ['ls dir gci get-childitem get-item gi resolve-path rvpa', { prints: 'names' }],
+  [
+    `uptime uname whoami id groups nproc free ps top pstree lsof ss netstat arch lscpu lsblk tty locale cal which whereis
+    where.exe hash get-date get-process gps get-command gcm get-service get-random get-host get-help get-history
+    get-location gl`,
+    { prints: 'names' },
+  ],
+  ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'names' }],
+  ['hostname', { only: args => args.length === 0, prints: 'names' }],
+  ['man', { asks: '-P --pager -H --html' }],
+  ['pwd dirname rev xxd base64 base32 iconv less more zless xmllint jo csvcut csvlook'],
+  ['sort', { asks: '--compress-program', text: '-t --field-separator', prints: 'input' }],
+  ['cut paste', { text: '-d --delimiter' }],
+  ['join', { text: '-t' }],
+  ['column', { text: '-s --separator -o --output-separator' }],
+  ['tr basename split-path seq expr factor sleep start-sleep', { texts: 99, prints: 'names' }],
+  ['split csplit', { asks: '--filter' }],
+  ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
+  ['grep egrep fgrep zgrep', grep()],
+  ['ag ack', grep('--pager', '')],
+  ['rg', grep('--pre --hostname-bin', '-g --glob --iglob -t -T --type')],
+  [
+    'select-string sls',
+    { text: '-pattern -include -exclude', texts: 1, takes: '-Path -path -Context', prints: 'input' },
+  ],
+  ['sed', { asks: '-f --file', text: '-e --expression', texts: 1, textFrom: '-e --expression', only: isPlainSed }],
+  ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk }],
+  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file' }],
+  [
+    'find',
+    {
+      asks: '-delete -fprint -fprint0 -fprintf -fls',
+      text: '-name -iname -path -ipath -wholename -regex -iregex -printf -size -perm -user -group',
+      runs: 'found',
+      prints: 'names',
+    },
+  ],
+  ['fd fdfind', { asks: '-x -X --exec --exec-batch', text: '-e -E --exclude', texts: 1, prints: 'names' }],
+  ['sqlite3', { texts: 99, only: isPlainSql }],
+
+  // Words of the shells themselves.
+  [
+    `true false exit return break continue shift wait jobs times umask ulimit set setopt shopt getopts local declare
+    typeset readonly export test-path join-path get-variable :`,
+  ],
+  ['where-object ? where', { texts: 99, prints: 'input' }],
+  ['foreach-object %', { texts: 99, prints: 'words' }],
+  ['test [', { texts: 99, asks: '-v' }],
+  ['read unset', { texts: 99, only: args => plainWords(args).every(name => /^\w+$/.test(name)) }],
+
+  // They change files in the folder, as the file tools do.
+  [
+    `mkdir md touch new-item ni copy-item copy cpi set-content add-content out-file tee-object tee patch expand-archive
+    compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd unzip dos2unix unix2dos rename-item
+    ren rni`,
+  ],
+  ['cp mv move-item move mi install', { asks: '/dev/null' }],
+  ['ln', { asks: '-f --force' }],
+  ['zip', { asks: '-m --move -T --test --unzip-command' }],
+  [
+    'tar bsdtar',
+    {
+      asks: `--to-command --checkpoint-action --use-compress-program -I --rsh-command --remove-files --info-script -F
+        --new-volume-script`,
+      takes: '-C -f -T -X',
+      only: isHere,
+    },
+  ],
+  [
+    'rsync',
+    {
+      asks: '-e --rsh --rsync-path --daemon --remove-source-files --delete --delete-before --delete-after',
+      only: isHere,
+    },
+  ],
+  [
+    'ffmpeg ffprobe convert magick identify pandoc pdftotext pdfinfo pdftoppm sox dot optipng',
+    { only: args => !args.some(({ value }) => /\w:\/\//.test(value)) },
+  ],
+
+  // They run others.
+  ['env cross-env', { runs: 'command', takes: '-u --unset', asks: '-S --split-string -C --chdir' }],
+  ['timeout', { runs: 'command', takes: '-s --signal -k --kill-after', skip: 1 }],
+  ['nice', { runs: 'command', takes: '-n --adjustment' }],
+  ['ionice', { runs: 'command', takes: '-c -n' }],
+  ['time', { runs: 'command', takes: '-f --format -o --output' }],
+  ['stdbuf', { runs: 'command', takes: '-i -o -e' }],
+  ['nohup setsid builtin exec command coproc unbuffer chronic caffeinate busybox', { runs: 'command' }],
+  [
+    'xargs',
+    {
+      runs: 'command',
+      takes: '-I -n -P -L -s -d -E --max-args --max-procs --max-lines --delimiter',
+      asks: '-a --arg-file',
+    },
+  ],
+  ['eval trap', { runs: 'text' }],
+  ['watch', { runs: 'text', takes: '-n --interval' }],
+  ['sh bash zsh dash ash ksh', { runs: 'shell', code: '-c', takes: '-o -O', asks: '--rcfile --init-file' }],
+  ['source .', { runs: 'script' }],
+  ['python python2 python3 py pypy pypy3', { runs: 'python', code: '-c', takes: '-W -X -m' }],
+  [
+    'node nodejs tsx ts-node',
+    { runs: 'node', code: '-e --eval -p --print', takes: '-r --require --import --loader --env-file -C' },
+  ],
+  ['perl', { runs: 'script', code: '-e -E -M -m' }],
+  ['ruby', { runs: 'script', code: '-e -r' }],
+  ['php', { runs: 'script', code: '-r -B -R -E -S -d' }],
+  ['lua luajit rscript Rscript julia tclsh', { runs: 'script', code: '-e -E --eval' }],
+
+  // They build, test and check.
+  [
+    `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac java javap kotlinc scalac swiftc
+    ghc zig nim crystal erlc elixirc gofmt goimports protoc as nasm`,
+    { asks: '-wrapper' },
+  ],
+  [
+    `tsc eslint oxlint biome prettier stylelint vitest jest mocha ava tap c8 nyc vue-tsc svelte-check webpack vite rollup
+    esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
+    markdownlint commitlint size-limit tailwindcss postcss sass babel swc serve http-server
+    pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
+    unittest doctest json.tool venv virtualenv compileall timeit cython pydoc
+    rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc hyperfine ctest ninja`,
+    { tasks: true },
+  ],
+  ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
+  ['just task rake gradle gradlew mvn mvnw ant invoke nx turbo', { tasks: true }],
+  ['cmake', { asks: '-E --install install', takes: '-D -S -B -G' }],
+  ['meson: setup compile test configure introspect'],
+  ['bazel, bazelisk: build test query info version'],
+  [
+    `npm: install i ci add test t tst start list ls outdated view info show explain why fund doctor root prefix bin search
+    help audit init create pack rebuild dedupe ping`,
+    { asks: '-g --global --force' },
+  ],
+  ['npm, composer: run run-script', { tasks: true }],
+  ['npm config: get list ls'],
+  [
+    `pnpm, yarn, bun: install i add test start run dev build lint check typecheck preview coverage list ls outdated why
+    info create init`,
+    { tasks: true, asks: '-g --global' },
+  ],
+  ['npm, pnpm, yarn, bun: exec dlx x', { runs: 'packaged', takes: '-p --package', asks: '-c --call --shell-mode' }],
+  ['npx bunx', { runs: 'packaged', takes: '-p --package', asks: '-c --call' }],
+  ['uvx', { runs: 'packaged', takes: '-p --python', asks: '--from --with' }],
+  ['pip, pip3: install list show freeze check download wheel index', { asks: '--target -t --root --prefix' }],
+  ['uv: sync lock add tree version init build venv'],
+  ['uv pip: install list show freeze check compile tree'],
+  ['poetry: install lock add show check build version update'],
+  ['uv, poetry, pipenv, pdm, hatch, rye: run', { runs: 'packaged', takes: '--with -p --python --extra --group' }],
+  ['bundle: install check list show outdated'],
+  ['bundle: exec', { runs: 'packaged' }],
+  ['composer: install update require show validate dump-autoload test'],
+  [
+    `cargo: build b check c test t run r clippy fmt doc bench tree metadata new init add update fetch search version
+    nextest clean expand audit`,
+  ],
+  [
+    'go: build test run vet fmt mod get list version doc work tool generate clean',
+    { asks: '-modcache -toolexec -exec' },
+  ],
+  ['go: env', { asks: '-w -u' }],
+  ['dotnet: build test run restore new add list watch sln'],
+  ['swift: build test run'],
+  ['flutter, dart: analyze test build run create doctor fix'],
+  ['mix: compile test deps.get credo dialyzer phx.server phx.routes'],
+  ['stack, cabal: build test run repl'],
+  ['deno: test fmt lint check doc info cache compile coverage types'],
+  ['deno: run', { runs: 'script' }],
+  ['deno: task', { tasks: true }],
+  ['rustup: show component target toolchain', { asks: 'remove uninstall' }],
+
+  // They look after the system and its services. Here they only look.
+  ['brew, apt, apt-cache, apt-get: list info search show policy outdated deps'],
+  ['systemctl, service: status is-active is-enabled list-units show'],
+  [
+    'docker, podman: build ps images logs inspect version info stats top port history events diff pull',
+    { asks: '--push -o' },
+  ],
+  ['docker: compose', { takes: '-f --file -p --project-name --profile --env-file' }],
+  [
+    'docker compose, docker-compose: up build ps logs config ls images top port version pull start',
+    { asks: '-V --renew-anon-volumes' },
+  ],
+  ['docker image, docker container, docker volume, docker network: ls list inspect'],
+  ['kubectl: get describe logs version explain top api-resources cluster-info'],
+  ['terraform: init plan validate fmt show output version providers graph'],
+  [
+    'gh pr, gh issue, gh run, gh release, gh repo, gh workflow: list view status diff checks watch',
+    { text: '-S --search -q --jq --template' },
+  ],
+  ['gh pr: checkout'],
+  ['gh auth: status', { asks: '-t --show-token' }],
+
+  // The network.
+  [
+    'curl',
+    {
+      sends: true,
+      asks: `-K --config --url --proxy -x --connect-to --resolve --next --url-query --unix-socket -Q --quote`,
+      takes: curlTakes(),
+      only: onlyFetches,
+    },
+  ],
+  [
+    'wget',
+    {
+      sends: true,
+      takes: '-O --output-document -o -P -t -T -U --header',
+      asks: `--post-data --post-file --method --body-data --body-file -e --execute -i --input-file --use-askpass --config
+        --delete-after`,
+    },
+  ],
+  [
+    'invoke-webrequest iwr invoke-restmethod irm',
+    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile' },
+  ],
+  ['ping dig nslookup host', { sends: true, texts: 99 }],
+
+  // What loses work, runs what others wrote or publishes asks. So does each word that is none of git's: an alias.
+  ['git: stash', { takes: messages }],
+  [
+    `git: status log show diff blame annotate shortlog describe rev-parse rev-list ls-files ls-tree ls-remote cat-file grep
+    merge-base for-each-ref name-rev show-ref show-branch count-objects fsck version help whatchanged range-diff cherry
+    check-ignore check-attr diff-tree diff-index diff-files var format-patch`,
+    { text: gitSearches, asks: gitRunsOthers, prints: 'names' },
+  ],
+  ['git: add mv', { asks: gitRunsOthers }],
+  ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
+  ['git: fetch', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
+  ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress }],
+  ['git: clone', { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress }],
+  ['git: init', { asks: gitRunsOthers }],
+  ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip' }],
+  ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
+  ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
+  ['git: restore', { only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') }],
+  ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names' }],
+  ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
+  ['git: gc', { asks: '--prune --aggressive' }],
+  ['git: config', { texts: 99, only: isPlainConfig }],
+  ['git stash: push save list show apply pop branch', { text: messages }],
+  ['git remote: show get-url add'],
+  ['git submodule: status init update summary sync add', { asks: '-f --force' }],
+  ['git worktree: list add', { asks: '-f --force -B' }],
+  ['git bisect: start good bad old new skip log'],
+  ['git reflog, git notes: show list'],
+  ['git lfs: ls-files status track pull fetch'],
+]
+
+/** For the words before its command. */
+const git: Program = {
+  takes: '-C -c --namespace',
+  asks: '--exec-path --git-dir --work-tree --config-env',
+  only: args => valuesOf(args, '-c').every(setting => plainSettings.test(setting.split('=')[0] ?? '')),
+}
+
+/** All others name programs that git runs, or files that hold such settings. */
+const plainSettings = new RegExp(
+  `^(?:${[
+    'user\\.(?:name|email)|(?:color|advice|log)\\.\\w+|init\\.defaultbranch|pull\\.(?:rebase|ff)|commit\\.gpgsign',
+    'core\\.(?:quotepath|autocrlf|filemode|ignorecase|longpaths|abbrev)|push\\.(?:default|autosetupremote)',
+    'merge\\.conflictstyle|diff\\.(?:renames|algorithm|colormoved)|http\\.version|gc\\.auto',
+  ].join('|')})$`,
+  'i',
+)
+
+function isPlainConfig(args: readonly Argument[]): boolean {
+  const [first = '', ...more] = plainWords(args)
+  if (hasOption(args, '--get --get-all --get-regexp --list -l') || /^(?:get|list)$/.test(first)) return true
+  if (hasOption(args, '-e --edit --unset --unset-all --remove-section --rename-section --replace-all')) return false
+  const [key = '', ...values] = first === 'set' ? more : [first, ...more]
+  if (values.length === 0) return true
+  return plainSettings.test(key) && !hasOption(args, '--global --system -f --file --worktree')
+}
+
+/** `ext::sh -c …` is an address to git, and "+" before a branch overwrites it. */
+function isPlainAddress(args: readonly Argument[]): boolean {
+  return !args.some(({ value }) => value.includes('::') || value.startsWith('+'))
+}
+
+/** `git checkout README.md` throws changes away, `git checkout main` does not. */
+function changesBranch(args: readonly Argument[], isThere: (path: string) => boolean): boolean {
+  if (hasOption(args, '-b --orphan')) return true
+  const [name = '.', ...more] = plainWords(args)
+  return more.length === 0 && !/^\.|[*?[:\0]|\.[a-z]\w{0,5}$|\/$/i.test(name) && !isThere(name)
+}
+
+function grep(asks = '', more = ''): Program {
+  return {
+    asks,
+    text: `-e --regexp --include --exclude --exclude-dir ${more}`,
+    texts: 1,
+    textFrom: '-e -f --regexp --file --files',
+    takes: '-A -B -C -m',
+    prints: 'input',
+  }
+}
+
+/** Neither `host:folder` nor an address. */
+function isHere(args: readonly Argument[]): boolean {
+  return !args.some(({ value }) => /^(?![a-z]:[\\/])[^-/\\=][^/\\=]*:/i.test(value))
+}
+
+/** What make gets as a variable may be run as a command. */
+function isPlainMake(args: readonly Argument[]): boolean {
+  return plainWords(args).every(word => {
+    const value = /^[\w.]+[:+?]?=(.*)$/s.exec(word)?.[1] ?? ''
+    return !/\$[({]|`/.test(word) && !/^[^-\s].*\s/.test(value) && !neverUnasked.has(value)
+  })
+}
+
+function curlData(): string {
+  return '-d --data --data-raw --data-binary --data-urlencode --data-ascii --json -F --form -T --upload-file'
+}
+
+function curlTakes(): string {
+  return `${curlData()} -X --request -H --header -o --output --output-dir -A --user-agent -e --referer -m --max-time -r
+    --range --connect-timeout -w --write-out -b --cookie -c --cookie-jar -u --user --retry --retry-delay`
+}
+
+/** Whether it only talks to programs of this computer. */
+export function staysHere(args: readonly Argument[]): boolean {
+  const here = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\]|0\.0\.0\.0)(?::[\d*]+)?(?:[/?#]|$)/i
+  return plainWords(args).every(address => here.test(address))
+}
+
+/** From elsewhere it only fetches. A program of this computer may be told all but to delete. */
+function onlyFetches(args: readonly Argument[]): boolean {
+  const method = valuesOf(args, '-X --request').join(' ')
+  if (/delete/i.test(method)) return false
+  if (staysHere(args)) return true
+  return !hasOption(args, curlData()) && /^(?:get|head|options)?$/i.test(method)
+}
+
+const programs = new Map<string, Program>([['git', git]])
+const withCommands = new Set<string>()
+for (const [names, program = {}] of table) {
+  const [before = '', commands] = names.split(': ')
+  if (commands === undefined) for (const name of names.split(/\s+/)) programs.set(name, program)
+  for (const parent of commands ? before.split(', ') : []) {
+    withCommands.add(parent)
+    for (const name of commands?.split(/\s+/) ?? []) programs.set(`${parent} ${name}`, program)
+  }
+}
+
+/** One program, or one of its commands, with what it gets. */
+export interface Call {
+  program: Program
+  words: string[]
+}
+
+/** What is known of a program with these words; first come those before its command. Null when nothing is known. */
+export function findProgram(name: string, words: readonly string[]): Call[] | null {
+  const calls: Call[] = []
+  let key = name
+  let rest = [...words]
+  while (withCommands.has(key)) {
+    const program = programs.get(key) ?? {}
+    const at = readArguments(rest, program.takes).find(({ option }) => option === '')?.at ?? rest.length
+    calls.push({ program, words: rest.slice(0, at) })
+    if (at === rest.length) return calls // alone it only shows its help, or how things stand
+    key = `${key} ${rest[at]}`
+    rest = rest.slice(at + 1)
+  }
+  const program = programs.get(key)
+  return program ? [...calls, { program, words: rest }] : null
+}

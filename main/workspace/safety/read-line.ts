@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises'
+import type { Node } from 'web-tree-sitter'
+import { readBash } from './bash'
+import { quoteForPowerShell, readPowerShell } from './powershell'
+import type { Step } from './script'
+
+export type Shell = 'bash' | 'powershell'
+
+/** Reads a line as the shell itself would. */
+export type ReadLine = (line: string) => Step
+
+/** A line that takes longer is none that anybody writes. */
+const longestMs = 1000
+
+const readers = new Map<Shell, Promise<ReadLine>>()
+
+/** The grammars lie in the folder of the engines. They are loaded on first use, and kept. */
+export function readerFor(shell: Shell, engines: string): Promise<ReadLine> {
+  const reader = readers.get(shell) ?? load(shell, engines)
+  readers.set(shell, reader)
+  reader.catch(() => readers.delete(shell))
+  return reader
+}
+
+async function load(shell: Shell, engines: string): Promise<ReadLine> {
+  const [{ Language, Parser }, wasmBinary, grammar] = await Promise.all([
+    import('web-tree-sitter'),
+    readFile(`${engines}/tree-sitter.wasm`),
+    readFile(`${engines}/${shell}.wasm`),
+  ])
+  await Parser.init({ wasmBinary })
+  const parser = new Parser()
+  parser.setLanguage(await Language.load(grammar))
+  const read: (root: Node) => Step = shell === 'bash' ? readBash : readPowerShell
+  const readLine = (line: string): Step => {
+    const end = performance.now() + longestMs
+    const text = shell === 'bash' ? line : quoteForPowerShell(line)
+    const tree = parser.parse(text, null, { progressCallback: () => performance.now() > end })
+    if (!tree) parser.reset()
+    const step: Step = tree && !tree.rootNode.hasError ? read(tree.rootNode) : { kind: 'unclear' }
+    tree?.delete()
+    return step
+  }
+  readLine('ls') // the engine is slow the first time
+  return readLine
+}

@@ -1,0 +1,82 @@
+/** What a line of commands does. Each shell's language is read into this form, and all else goes by it alone. */
+export type Step =
+  | Command
+  /** One after the other. */
+  | { kind: 'row'; steps: Step[] }
+  /** `next` only runs when the first one has succeeded, or failed. */
+  | { kind: 'and' | 'or'; first: Step; next: Step }
+  /** Each gets what the one before it writes. */
+  | { kind: 'pipe'; steps: Step[] }
+  /** In a shell of its own: the folder outside stays. */
+  | { kind: 'apart'; body: Step }
+  /** Pieces of loops and conditions. Each may run, also often. A loop gives the variable its values. */
+  | { kind: 'maybe'; steps: Step[]; variable?: string; values?: Word[] }
+  | { kind: 'function'; name: string; body: Step }
+  /** What no shell would run like this, or what can't be read here. */
+  | { kind: 'unclear' }
+
+export interface Command {
+  kind: 'command'
+  /** The program and what it gets. Empty when variables are only set. */
+  words: Word[]
+  sets: { name: string; value: Word }[]
+  files: { path: Word; writes: boolean; appends: boolean }[]
+  /** A text that it reads in place of a file. */
+  input?: Word
+  /** As it stands in the line. */
+  text: string
+}
+
+/** A text that the shell puts together from pieces. Several words may come of one. */
+export interface Word {
+  pieces: Piece[]
+  /** `a{b,c}` stands for "ab" and "ac". */
+  braces?: boolean
+}
+
+export type Piece =
+  | string
+  /** Not in quotes, the value is cut at its spaces. `edited`: a part is cut off or replaced. */
+  | { variable: string; quoted: boolean; edited?: boolean; otherwise?: Word }
+  /** What the commands write, or a file that gives it. */
+  | { output: Step; quoted: boolean; asFile?: true }
+
+/** In a text: a part of it that can't be known. */
+export const anything = '\0'
+/** A part that is some number or name, but no way out of the folder. It is what the shell writes for "any name". */
+export const someName = '*'
+/** Where the shell cuts a word. */
+export const cut = '\u0001'
+
+export const word = (...pieces: Piece[]): Word => ({ pieces })
+
+/** The single commands, each as it stands in the line, also those within others. */
+export function commandsOf(step: Step): Command[] {
+  switch (step.kind) {
+    case 'command': {
+      const words = [...step.words, ...step.sets.map(({ value }) => value), ...step.files.map(({ path }) => path)]
+      const inner = [...words, ...(step.input ? [step.input] : [])].flatMap(commandsIn)
+      return step.words.length > 0 ? [step, ...inner] : inner
+    }
+    case 'and':
+    case 'or':
+      return [step.first, step.next].flatMap(commandsOf)
+    case 'apart':
+    case 'function':
+      return commandsOf(step.body)
+    case 'unclear':
+      return []
+    case 'maybe':
+      return [...(step.values ?? []).flatMap(commandsIn), ...step.steps.flatMap(commandsOf)]
+    default:
+      return step.steps.flatMap(commandsOf)
+  }
+}
+
+function commandsIn({ pieces }: Word): Command[] {
+  return pieces.flatMap(piece => {
+    if (typeof piece === 'string') return []
+    if ('output' in piece) return commandsOf(piece.output)
+    return piece.otherwise ? commandsIn(piece.otherwise) : []
+  })
+}
