@@ -57,7 +57,7 @@ export const mainConfig = () => ({
     emptyOutDir: true,
     target: 'node20',
     minify: false,
-    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { bundlerTimings: false } },
+    rolldownOptions: { input: { start: join(root, 'main/start.ts') }, checks: { bundlerTimings: false, eval: false } },
   },
 })
 

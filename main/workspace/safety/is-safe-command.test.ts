@@ -89,7 +89,7 @@ test.skipIf(process.platform === 'win32')('everyday commands run without a quest
     'test -d dist && ls dist | wc -l',
     'head -c 16 /dev/urandom | xxd -p',
     'ruff check . --fix && black src && mypy src',
-    'for f in *.txt; do mv "$f" "${f%.txt}.md"; done',
+    `for f in *.txt; do mv "$f" "\${f%.txt}.md"; done`,
     'git show HEAD:src/a.ts | head -50',
     "sqlite3 app.db 'select count(*) from users'",
     'cd web && npm i && npm run build && cd ..',
