@@ -146,7 +146,7 @@ function useThreadScroll(
   useLayoutEffect(() => {
     if (!scroller.current || !column.current) return
     scroll.current = new ThreadScroll(scroller.current, column.current, setNearEnd)
-    return () => scroll.current?.stop()
+    return () => scroll.current?.close()
   }, [scroller, column])
 
   useLayoutEffect(() => {

@@ -38,7 +38,7 @@ export class ThreadScroll {
     signal.addEventListener('abort', () => sizes.disconnect())
   }
 
-  stop(): void {
+  close(): void {
     this.end.abort()
     cancelAnimationFrame(this.frame)
     cancelAnimationFrame(this.jump)

@@ -29,7 +29,7 @@ function ActiveGlide({ active, className }: { active: string; className: string 
   useLayoutEffect(() => {
     if (!element.current) return
     glide.current = createGlide(element.current)
-    return glide.current.end
+    return glide.current.close
   }, [])
   // After every drawing of the owner, which may have made another item the active one.
   useLayoutEffect(() => {
@@ -47,7 +47,7 @@ function HoverGlide({ item, className }: { item: string; className: string }) {
     const unfollow = followItems(list, item, glide.moveTo)
     return () => {
       unfollow()
-      glide.end()
+      glide.close()
     }
   }, [item])
   return <span ref={element} className={className} aria-hidden />

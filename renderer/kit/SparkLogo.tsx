@@ -32,7 +32,7 @@ export const SparkLogo = memo(function SparkLogo({
     const drawn = new SparkMotion(box.current)
     motion.current = drawn
     if (intro) drawn.open()
-    return () => drawn.end()
+    return () => drawn.close()
   }, [])
 
   useLayoutEffect(() => {

@@ -1,7 +1,7 @@
 export interface Glide {
   /** Glides to an item of the list; null hides the highlight where it is. */
   moveTo(item: HTMLElement | null): void
-  end(): void
+  close(): void
 }
 
 /** Moves a highlight over the items of the list it lies in, and keeps it on its item when the list changes its size. */
@@ -18,7 +18,7 @@ export function createGlide(highlight: HTMLElement): Glide {
       highlight.classList.toggle('on', next !== null)
       item = next
     },
-    end: () => observer.disconnect(),
+    close: () => observer.disconnect(),
   }
 }
 

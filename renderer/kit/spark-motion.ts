@@ -98,7 +98,7 @@ export class SparkMotion {
     ])
   }
 
-  end(): void {
+  close(): void {
     cancel(this.working)
     cancel(this.settling)
   }

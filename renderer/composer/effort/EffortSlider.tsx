@@ -31,7 +31,7 @@ export function EffortSlider({ value, lit, disabled, def, onLive, onCommit, onHi
   useLayoutEffect(() => {
     if (!track.current) return
     motion.current = new SliderMotion(track.current, () => situation())
-    return () => motion.current?.end()
+    return () => motion.current?.close()
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is drawn depends on both
   useEffect(() => {

@@ -65,7 +65,7 @@ export class SliderMotion {
     this.resizing.observe(track)
   }
 
-  end(): void {
+  close(): void {
     this.resizing.disconnect()
     cancelAnimationFrame(this.frame)
   }

@@ -1,5 +1,6 @@
 import { siteOf } from '../../../shared/addresses'
 import type { PassageMatch } from '../../../shared/channels/web'
+import { within } from '../../../shared/pacing/within'
 import { lookupPassage } from './passages'
 import { sentenceBefore } from './sentence-before'
 import { type CitedSource, collectSources, normalizeCiteUrl, partsOfMessageElement } from './sources'
@@ -83,7 +84,7 @@ export class CitationHover {
     const lookup = lookupPassage(url, sentenceBefore(link), quote)
     const delay = this.shown ? nextMs : openMs
     this.opening = setTimeout(async () => {
-      const match = await Promise.race([lookup, nothingAfter(longestWaitMs - delay)])
+      const match = await within(longestWaitMs - delay, lookup, () => null)
       if (this.link !== link || !link.isConnected) return
       this.shown = link
       this.show({
@@ -110,7 +111,3 @@ function sourceOf(link: HTMLAnchorElement): CitedSource | undefined {
 }
 
 const addressOf = (link: HTMLAnchorElement) => link.getAttribute('href') ?? ''
-
-function nothingAfter(milliseconds: number): Promise<null> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds, null))
-}

@@ -8,7 +8,7 @@ import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { effectivePowerMode, type PowerMode } from '../../../shared/power'
 import type { ModelRef } from '../../../shared/providers'
 import { jsonIn, listOf } from '../../../shared/values'
-import { dropLearning } from '../memory/learn-timers'
+import { forgetLearning } from '../memory/learn-timers'
 import { without } from '../records'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -106,7 +106,7 @@ export function isIncognito(state: RendererState): boolean {
 export function setNoMemory(on: boolean): void {
   choose(conversation => withOptional(conversation, 'noMemory', on || undefined), { draftNoMemory: on })
   const { currentId } = getStoreState()
-  if (on && currentId !== null) dropLearning(currentId)
+  if (on && currentId !== null) forgetLearning(currentId)
 }
 
 /** How full the model's window was after the newest answer that says so. */

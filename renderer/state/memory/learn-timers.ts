@@ -34,7 +34,7 @@ export function cancelLearning(convId: string): void {
 }
 
 /** Also what the user asked for. */
-export function dropLearning(convId: string): void {
+export function forgetLearning(convId: string): void {
   cancelLearning(convId)
   explicitLearnIds.delete(convId)
 }

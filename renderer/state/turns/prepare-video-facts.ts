@@ -9,6 +9,7 @@ import {
   type VideoFacts,
 } from '../../../shared/conversation'
 import type { GenJob } from '../../../shared/generation'
+import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation, updateVariant } from '../conversations/conversation-cache'
 import { withParts } from '../conversations/message-parts'
@@ -35,7 +36,7 @@ export async function prepareVideoFacts(target: ReplyTarget, flags: TurnFlags): 
     const facts = await probeVideoFacts(src)
     if (facts) storeFacts(target.convId, src, facts)
   })
-  await Promise.race([Promise.all(looks), new Promise(resolve => setTimeout(resolve, patienceMs))])
+  await within(patienceMs, Promise.all(looks), () => {})
   updateVariant(target, variant => without(variant, 'progress'))
 }
 
