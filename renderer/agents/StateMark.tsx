@@ -15,7 +15,7 @@ export function StateMark({ state }: { state: MarkState }) {
   )
 }
 
-/** For an item of a team's list or of an agent's own checklist. */
+/** The state of an item in a team's list or in an agent's own checklist. */
 export function TeamTaskMark({ status }: Pick<TeamTask, 'status'>) {
   return <StateMark state={status === 'completed' ? 'done' : status === 'in_progress' ? 'running' : 'idle'} />
 }

@@ -38,7 +38,7 @@ export function Dialogs() {
   return dialogs.map(row => <OnceAsked key={row.asked} {...row} />)
 }
 
-/** It stays after its first use: it plays its own exit, and may remember something for the next time. */
+/** A dialog stays after its first use: it plays its own exit, and may remember something for the next time. */
 function OnceAsked({ asked, Dialog }: DialogRow) {
   const open = useStore(state => Boolean(state[asked]))
   const [used, setUsed] = useState(false)

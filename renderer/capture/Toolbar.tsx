@@ -11,7 +11,7 @@ interface ToolbarProps {
   selection: Region
   page: Size
   onMac: boolean
-  /** Without a mode: cancelled. */
+  /** Ends the capture; without a mode it is cancelled. */
   onFinish(mode?: CaptureMode): void
 }
 

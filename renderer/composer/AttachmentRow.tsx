@@ -6,7 +6,7 @@ import type { MentionItem } from './mentions'
 
 interface AttachmentRowProps {
   chips: PendingAttachment[]
-  /** Those that the text can name. */
+  /** The attachments that the text can name. */
   media: MentionItem[]
   onRefer(item: MentionItem): void
 }

@@ -5,7 +5,7 @@ import { areRefusalsRemoved, keepAliveText, kilnorReadiness, loadSeconds } from 
 import { type Readiness, StatusDot } from '../content/local/StatusDot'
 import { useStore } from '../state'
 
-/** For a model in Ollama. */
+/** How a model in Ollama stands. */
 export function LocalModelDot({ status }: { status: LocalModelStatus | null | undefined }) {
   if (!status) return null
   const [state, text] = stateOf(status)
@@ -28,7 +28,7 @@ function stateOf({ reachable, loading, loaded, lastLoadMs, expiresAt }: LocalMod
   ]
 }
 
-/** For the model of our own engine. */
+/** How the model of our own engine stands. */
 export function KilnorStatusDot() {
   const state = useStore(({ kilnor }) => kilnor)
   const uncensored = useStore(({ kilnor, settings }) => kilnor !== null && areRefusalsRemoved(kilnor, settings))

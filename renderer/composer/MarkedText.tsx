@@ -5,7 +5,7 @@ import { ultracodeWord } from './ultracode'
 
 interface MarkedTextProps {
   text: string
-  /** Null when the text can't name any. */
+  /** Null when the text can't name any attachments. */
   media: MentionItem[] | null
   ultracode: boolean
 }

@@ -69,7 +69,7 @@ const keepFocus = (event: MouseEvent) => event.preventDefault()
 
 const width = 280
 const gap = 8
-/** Of the window's top bar. */
+/** The height of the window's top bar. */
 const barHeight = 48
 
 function placeOver(field: HTMLTextAreaElement, at: number) {

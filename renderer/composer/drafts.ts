@@ -41,7 +41,7 @@ export function changeDraft(key: string, change: (draft: ComposerDraft) => Parti
   for (const listener of listeners) listener()
 }
 
-/** All that is written. */
+/** All that is written in a draft. */
 export function wholeText({ folded = '', text }: ComposerDraft): string {
   return folded + text
 }

@@ -13,7 +13,7 @@ export interface SlashItem {
   desc: string
   /** Where a workflow comes from; commands have none. */
   source?: SavedWorkflow['source']
-  /** For a command that needs no more words. */
+  /** What a command that needs no more words does. */
   open?(): void
 }
 
@@ -86,7 +86,7 @@ const sourceNames: Record<SavedWorkflow['source'], string> = {
   tavrin: '我的',
 }
 
-/** Those whose name begins with what is typed come before those that only hold it. */
+/** What the menu lists. Names that begin with what is typed come before those that only hold it. */
 function slashItems(typed: string, workflowsOn: boolean, workflows: SavedWorkflow[]): SlashItem[] {
   const all: SlashItem[] = [
     ...slashCommands

@@ -5,7 +5,7 @@ const lastLevel = 6
 const gap = 8
 /** A name that shows this much of itself is not cut. */
 const enoughName = 72
-/** Without some room to spare, a level would come and go with every pixel. */
+/** Room that a level needs to spare, or it would come and go with every pixel. */
 const spare = 6
 
 /**

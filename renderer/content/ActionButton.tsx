@@ -4,7 +4,7 @@ import { askConfirm, type ConfirmQuestion, showFailure } from '../state'
 import { useAction } from './use-action'
 
 interface ActionButtonProps extends Omit<ComponentProps<typeof Button>, 'onClick'> {
-  /** It gives way to the spinner. */
+  /** The icon gives way to the spinner. */
   icon?: ReactNode
   /** Asked first. */
   question?: ConfirmQuestion

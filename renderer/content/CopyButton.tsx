@@ -8,7 +8,7 @@ interface CopyButtonProps {
   /** Asked for by the click: some texts take work to put together. */
   text(): string
   tip?: string
-  /** So long it says that it has copied. */
+  /** So long the button says that it has copied. */
   ms?: number
 }
 

@@ -20,7 +20,7 @@ export function FileLabel({ att }: { att: Attachment }) {
   )
 }
 
-/** The same for a file that is still being read. */
+/** The label of a file that is still being read. */
 export function LoadingFileLabel({ name }: { name: string }) {
   return (
     <>

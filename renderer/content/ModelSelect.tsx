@@ -8,7 +8,7 @@ interface ModelSelectProps {
   value: ModelRef | null
   /** What choosing none is called. */
   usual: string
-  /** Only these, by their short names. A chosen one that is not among them counts as none, until it is back. */
+  /** Only these models, by their short names. A chosen one that is not among them counts as none, until it is back. */
   choices?: ModelChoice[]
   onChange(ref: ModelRef | null): void
 }

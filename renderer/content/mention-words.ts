@@ -35,7 +35,7 @@ export function splitMentions(text: string): (string | Mention)[] {
 
 const mentionPattern = /@(图片|视频|音频)(\d+)/
 
-/** For `split`, which then gives the mentions as they are written. */
+/** The pattern for `split`, which then gives the mentions as they are written. */
 export const wholeMention = /(@(?:图片|视频|音频)\d+)/
 
 /** What a medium is called on the screen. */

@@ -10,7 +10,7 @@ export function dateGroupLabel(time: number, now = Date.now()): string {
   return dateGroup(time, now).label
 }
 
-/** The same with the group's earliest time, so that long lists need to ask only once for each group. */
+/** A date's group with its earliest time, so that long lists need to ask only once for each group. */
 export function dateGroup(time: number, now: number): { label: string; from: number } {
   const today = startOfDay(now)
   const recent = recentGroups.find(({ days }) => time >= today - days * day)

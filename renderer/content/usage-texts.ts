@@ -47,7 +47,7 @@ export const usageKindLabels: Record<UsageKind, string> = {
   digest: '读网页',
 }
 
-/** In the order in which they are listed. */
+/** What tokens are used for, in the order in which it is listed. */
 export const usageFeatureLabels: Record<UsageFeature, string> = {
   chat: '回答',
   search: '联网搜索',

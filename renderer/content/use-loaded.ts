@@ -8,7 +8,7 @@ export interface Loaded<Value> {
   /** Why the last load failed. */
   error: string
   reload(): void
-  /** For what the screen learns in other ways. */
+  /** Takes in what the screen learns in other ways. */
   change(changed: (value: Value) => Value): void
 }
 

@@ -13,7 +13,7 @@ interface PlanCardProps extends PlanEntry {
   part: ToolPart
   /** The answer is being written. */
   live: boolean
-  /** It is a deep research. */
+  /** The plan is one of deep research. */
   research: boolean
 }
 

@@ -36,7 +36,7 @@ export function SummaryModal() {
   )
 }
 
-/** The same for some messages in the middle. */
+/** The summary that stands for some messages in the middle. */
 export function MessageFoldModal() {
   const open = useStore(state => state.foldOpen)
   const fold = useStore(({ cache }) => open && cache[open.convId]?.folds?.find(({ id }) => id === open.id))

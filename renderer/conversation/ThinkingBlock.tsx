@@ -15,7 +15,7 @@ interface ThinkingBlockProps {
   /** The model is thinking now. */
   live: boolean
   idPrefix: string
-  /** It thinks as hard as it can. */
+  /** The model thinks as hard as it can. */
   max: boolean
 }
 

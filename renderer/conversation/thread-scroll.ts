@@ -158,7 +158,7 @@ export class ThreadScroll {
     if (deltaY < 0) this.letGo()
   }
 
-  /** On the scroll bar. */
+  /** Notes a press on the scroll bar. */
   private pressed({ clientX }: PointerEvent): void {
     if (clientX < this.scroller.getBoundingClientRect().right - 16) return
     this.endJump()
@@ -177,7 +177,7 @@ export class ThreadScroll {
   }
 }
 
-/** In px. All that the thread glides past has to be drawn. */
+/** The longest glide, in px: all that the thread glides past has to be drawn. */
 const longestGlide = 1500
 
 /** Longer than the side panel takes to open. */

@@ -41,7 +41,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   let skipped = 0
   let reading = false
   let picture = false
-  /** Of a formula: the sign of a sum or the like. One that isn't named is an integral. */
+  /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
   let operator = ''
   const add = (text: string) => {
     const line = open.at(-1)

@@ -11,7 +11,10 @@ export interface Relationship {
   entry: string
 }
 
-/** Those of a file, or of the whole document when none is named. What is missing or lies elsewhere is left out. */
+/**
+ * The relationships of a file, or of the whole document when none is named. What is missing or lies elsewhere is left
+ * out.
+ */
 export function relationshipsOf(zip: Zip, entry = ''): Relationship[] {
   return parseRelationships(zip.text(relsPathOf(entry)) ?? '').flatMap(({ id, type, target, external }) => {
     const path = resolvePartPath(entry, target)

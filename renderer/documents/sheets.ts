@@ -32,7 +32,7 @@ export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
     .join('\n\n')
 }
 
-/** By entry, in the order of their tabs. Sheets that are only a chart are left out. */
+/** The names of the sheets by entry, in the order of their tabs. Sheets that are only a chart are left out. */
 function sheetNames(zip: Zip, main: string, related: Relationship[]): Map<string, string | undefined> {
   const tabs = allInside(parseXml(zip.text(main) ?? ''), 'sheet').map(({ attributes }) => ({
     name: attributeOf(attributes, 'name'),

@@ -18,7 +18,7 @@ export function pptxText(bytes: Uint8Array, budget?: TextBudget): { text: string
   return { text, pages: slides.length }
 }
 
-/** In the order in which they are shown. */
+/** The slides' entries in the order in which they are shown. */
 function slideEntries(zip: Zip): string[] {
   const main = mainEntry(zip, 'ppt/presentation.xml')
   const entries = new Map(relationshipsOf(zip, main).map(({ id, entry }) => [id, entry]))

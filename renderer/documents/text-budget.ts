@@ -3,7 +3,7 @@ import { translate } from '../../shared/texts/translate'
 /** A page that holds more is in danger. */
 const mostCharacters = 20_000_000
 
-/** Its message is for the user. */
+/** A document with too much text. The message is for the user. */
 export class TooLarge extends Error {}
 
 /** Counts the text that is read from a document. A small file may stand for gigabytes: one long text in every cell. */

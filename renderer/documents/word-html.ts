@@ -44,7 +44,7 @@ class WordPage {
     private readonly picture: ReturnType<typeof wordPictures>,
   ) {}
 
-  /** Of the body, a cell or a text box. */
+  /** The HTML of all that stands in the body, a cell or a text box. */
   blocks(parent: XmlElement): string {
     return shownIn(parent)
       .map(child => {
@@ -225,10 +225,10 @@ class WordPage {
 
 interface Cell {
   element: XmlElement
-  /** Where it begins, counted in columns of the whole table. */
+  /** Where the cell begins, counted in columns of the whole table. */
   column: number
   span: number
-  /** It is the lower part of the cell above. */
+  /** The cell is the lower part of the one above. */
   goesOn: boolean
 }
 
@@ -270,7 +270,7 @@ function pixelsIn(style: string, side: string): number {
   return Number(size ?? 0) * (pixelsPer[unit] ?? 0)
 }
 
-/** In rows, from its own one on. */
+/** How many rows a cell takes, its own one included. */
 function heightOf({ column }: Cell, top: number, rows: Cell[][]): number {
   let end = top + 1
   while (rows[end]?.some(cell => cell.goesOn && cell.column === column)) end++

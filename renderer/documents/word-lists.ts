@@ -33,7 +33,7 @@ export function readLists(xml = ''): WordLists {
         starts: new Map(
           allInside(list, 'w:lvlOverride').map(level => [levelOf(level), numberOf(childOf(level, 'w:startOverride'))]),
         ),
-        /** Of the last item, by level. */
+        /** The numbers of the last item, by level. */
         counts: [] as number[],
       },
     ]),

@@ -17,9 +17,9 @@ export interface Zip {
 
 /** Fails when the bytes are no archive. */
 export function openZip(bytes: Uint8Array): Zip {
-  /** As they are stored, by their plain form. */
+  /** The entries' names as they are stored, by their plain form. */
   const names = new Map<string, string>()
-  /** Of the entries read so far, by name. */
+  /** The sizes of the entries read so far, by name. */
   const sizes = new Map<string, number>()
   unzip(bytes, ({ name }) => {
     names.set(plain(name), name)

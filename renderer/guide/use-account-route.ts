@@ -6,7 +6,7 @@ import { ipcClient, resyncAccountProvider, useStore } from '../state'
 /** The way through the guide with an account instead of a key. */
 export interface AccountRoute {
   view: AccountView | null
-  /** Null while they load. */
+  /** Null while the models load. */
   models: RelayModelInfo[] | null
   signIn: EmailSignIn
   card: Redeeming

@@ -33,7 +33,7 @@ export interface Guide {
   change(answers: Partial<Answers>): void
   check: CheckState
   account: AccountRoute
-  /** Of the service that the guide sets up, whichever that becomes. */
+  /** The id of the service that the guide sets up, whichever that becomes. */
   serviceId: string
   goTo(page: GuidePage, service?: string): void
   /** From now on the window shows the empty chat. */

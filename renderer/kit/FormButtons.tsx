@@ -4,7 +4,7 @@ import { Button } from './Button'
 interface FormButtonsProps {
   size?: 'md' | 'sm'
   saveText?: string
-  /** All that it takes has been filled in. */
+  /** All that saving takes has been filled in. */
   valid?: boolean
   saving?: boolean
   /** Absent: the form is only there to be read. */

@@ -22,7 +22,7 @@ interface ItemCardProps {
   controls?: ReactNode
   className?: string
   open?: boolean
-  /** Without it the card doesn't open. */
+  /** Opens and closes the card. Without this the card does neither. */
   onToggle?(): void
   /** Drawn only while the card is open, so a form in it starts afresh each time. */
   children?: ReactNode
@@ -107,7 +107,7 @@ export function ItemBar({ children }: { children: ReactNode }) {
 interface ItemFormProps {
   /** At the left of the last row: what is done to the thing, such as deleting it. */
   aside?: ReactNode
-  /** At its right: what ends the form. */
+  /** At the right of the last row: what ends the form. */
   actions: ReactNode
   children: ReactNode
 }

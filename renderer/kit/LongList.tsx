@@ -3,7 +3,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useMemo, us
 interface LongListProps<Item> {
   items: readonly Item[]
   keyOf(item: Item): string
-  /** In px. To be known before an item is drawn. */
+  /** The height of an item in px, to be known before it is drawn. */
   heightOf(item: Item): number
   children(item: Item, index: number): ReactNode
   /** Key of an item that is in the page wherever it lies. By default the one that had the focus last. */

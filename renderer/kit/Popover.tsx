@@ -15,7 +15,7 @@ interface PopoverProps {
   className?: string
   /** Distance to the anchor, 6 px by default. */
   offset?: number
-  /** As wide as the anchor. */
+  /** The panel is as wide as the anchor. */
   matchWidth?: boolean
   children: ReactNode
 }

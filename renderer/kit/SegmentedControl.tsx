@@ -11,7 +11,7 @@ interface SegmentOption<Value> {
 }
 
 interface SegmentedControlProps<Value> {
-  /** One that is no option leaves all of them unchosen. */
+  /** A value that is no option leaves all of them unchosen. */
   value: Value
   options: SegmentOption<Value>[]
   onChange(value: NoInfer<Value>): void

@@ -8,9 +8,9 @@ interface SparkLogoProps {
   size?: number
   /** Something is being worked on. */
   active?: boolean
-  /** It opens when it is first drawn. */
+  /** The flower opens when it is first drawn. */
   intro?: boolean
-  /** It greets the pointer. */
+  /** The flower greets the pointer. */
   hover?: boolean
   className?: string
 }

@@ -9,7 +9,7 @@ export function isReducedMotion(): boolean {
   return document.documentElement.dataset.motion === 'reduced'
 }
 
-/** For scrolling that a script starts. */
+/** How to scroll when a script does it. */
 export function scrollBehavior(): ScrollBehavior {
   return isReducedMotion() ? 'auto' : 'smooth'
 }

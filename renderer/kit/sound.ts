@@ -1,7 +1,7 @@
 /** The sound of a file or a recording. */
 import { speechRate } from '../../shared/speech/speech-chunks'
 
-/** At `rate` samples a second. Null when the file has no sound that the page can read. */
+/** The sound of a file, at `rate` samples a second. Null when there is none that the page can read. */
 export function decodeAudio(bytes: Uint8Array, rate = speechRate): Promise<AudioBuffer | null> {
   const context = new OfflineAudioContext(1, 1, rate)
   const copy = bytes.slice().buffer // decoding takes the bytes away

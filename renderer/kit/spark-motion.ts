@@ -172,5 +172,5 @@ function rotationOf(slice: Element | null) {
   return (Math.atan2(b, a) * 180) / Math.PI
 }
 
-/** The same angle between -180 and 180 degrees. */
+/** An angle as one between -180 and 180 degrees. */
 const shorterWay = (angle: number) => (((angle % 360) + 540) % 360) - 180

@@ -1,6 +1,6 @@
 import { isReducedMotion } from './motion'
 
-/** In pixels of the window. */
+/** A place in pixels of the window. */
 export interface Rect {
   x: number
   y: number

@@ -63,7 +63,7 @@ function remember(width: number): void {
   localStorage.setItem(storageKey, String(width))
 }
 
-/** Null until the user has chosen one. */
+/** The panel's width. Null until the user has chosen one. */
 export function rememberedWidth(): number | null {
   const width = Number(localStorage.getItem(storageKey))
   return width > 300 ? width : null

@@ -8,7 +8,7 @@ interface CardMorphOptions {
   /** The artifact in the panel. */
   artifact: string | null
   open: boolean
-  /** Of the panel once it is open. */
+  /** The width of the panel once it is open. */
   width: number
 }
 

@@ -18,7 +18,7 @@ export function panelWidth(wanted: number, room: number): number {
 }
 
 interface WindowLayout {
-  /** Of the panel, or of the last one. */
+  /** The width of the panel, or of the last one. */
   width: number
   /** What the panel shares with the chat. */
   room: number

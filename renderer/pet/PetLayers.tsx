@@ -121,11 +121,11 @@ function Picture({ name, part }: { name: keyof typeof pictures; part?: PetPartNa
   )
 }
 
-/** Of the lens housing and the pupil in duck.svg. */
+/** The colours of the lens housing and the pupil in duck.svg. */
 const metal = '#c9c5bc'
 const pupilInk = '#2c2a2b'
 
-/** They slide out of the housing from above and below, and meet in a sleepy curve; a happy eye is an arc. */
+/** The lids slide out of the housing from above and below, and meet in a sleepy curve; a happy eye is an arc. */
 function Eyelids() {
   const [x, y] = petRig.eye
   return (

@@ -114,7 +114,7 @@ export function* sleep(pet: DeskPet): Act {
   Object.assign(pet.pose, atRest)
 }
 
-/** It reads along while the user types. */
+/** The duck reads along while the user types. */
 export function* attend(pet: DeskPet): Act {
   pet.actName = 'watch'
   yield* comeToRest(pet)

@@ -25,7 +25,7 @@ export class PetBody {
   /** Px that breathing lifts the upper body, and walking the whole. */
   breathing = 0
   bobbing = 0
-  /** Of the sleep mark on its way up, from 0 to 1. */
+  /** How far the sleep mark is on its way up, from 0 to 1. */
   markPhase = 0
 
   private stridePhase = 0

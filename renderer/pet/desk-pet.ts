@@ -151,7 +151,7 @@ export class DeskPet {
     return this.body.isStill && !this.pose.swinging && this.goal === null ? 36 : 20
   }
 
-  /** For a look from outside. */
+  /** What the duck is up to, for a look from outside. */
   state() {
     const { pose, sock, body, stage } = this
     const round = (value: number) => Math.round(value * 10) / 10

@@ -32,7 +32,7 @@ export type PetParts = Record<PetPartName, HTMLElement | SVGElement>
 interface Place {
   x: number
   stageHeight: number
-  /** In the beak. */
+  /** The sock in the beak. */
   sock: Sock | null
 }
 

@@ -15,7 +15,7 @@ export interface Posture {
 /** Turns points of the drawing into places on the strip on which the duck lives. */
 export class Kinematics {
   readonly width: number
-  /** From the top of its box to its feet. */
+  /** From the top of the duck's box to its feet. */
   readonly ground: number
   /** How far the body sinks when it sits: to the hips. */
   readonly sitDrop: number

@@ -12,7 +12,7 @@ export function moved(x: number, y: number): Matrix {
   return [1, 0, 0, 1, x, y]
 }
 
-/** By degrees, clockwise. */
+/** A turn by degrees, clockwise. */
 export function turned(angle: number, about: Point): Matrix {
   const radians = (angle * Math.PI) / 180
   const [cos, sin] = [Math.cos(radians), Math.sin(radians)]

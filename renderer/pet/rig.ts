@@ -12,13 +12,13 @@ export const petRig = {
   hipR: [420, 682],
   hips: [360, 662],
   neck: [315, 438],
-  /** Of the lower beak, and by how many degrees it opens. */
+  /** The hinge of the lower beak, and by how many degrees it opens. */
   hinge: [592.5, 286.5],
   wedge: 6,
   eye: [214, 238],
   /** How far the pupil goes. */
   travel: 11,
-  /** Of the beak, where a sock hangs. */
+  /** The tip of the beak, where a sock hangs. */
   tip: [54, 410],
   /** Above the head, where the sleep mark begins. */
   crown: [560, 40],

@@ -2,7 +2,7 @@ import { petStageHeight } from './PetLayers'
 
 /** Room above the duck's head. */
 const headroom = 4
-/** To what stands beside the strip. */
+/** The distance to what stands beside the strip. */
 const distance = 16
 
 /**

@@ -8,7 +8,7 @@ const stayMs = 26_000
 export class Sock {
   readonly width: number
   readonly height: number
-  /** Its middle on the strip, and its speed, px per second. */
+  /** The sock's middle on the strip, and its speed, px per second. */
   x = 0
   y = 0
   vx = 0
@@ -21,7 +21,7 @@ export class Sock {
   landed = true
   shown = false
   opacity = 0
-  /** From when on its stay counts; 0 while it doesn't. */
+  /** When the sock's stay began; 0 while that doesn't count. */
   since = 0
 
   constructor(private readonly scale: number) {
@@ -93,7 +93,7 @@ export class Sock {
     if (this.opacity <= 0) this.hide()
   }
 
-  /** Its time is over. */
+  /** The sock's time is over. */
   fadeSoon(now: number): void {
     this.since = Math.min(this.since || now, now - stayMs)
   }

@@ -45,13 +45,13 @@ const joints = {
   head: [0, 0.34, 0.72],
   /** 0 is a closed beak. */
   jaw: [0, 0.11, 0.72],
-  /** Of the pupil, in units of the drawing. */
+  /** The place of the pupil, in units of the drawing. */
   px: [0, 0.12, 0.9],
   py: [0, 0.12, 0.9],
   /** 1 is a closed eye. */
   lid: [0, 0.09, 1],
   happy: [0, 0.14, 1],
-  /** Of the sleep mark. */
+  /** How much the sleep mark shows. */
   zz: [0, 0.6, 1],
   /** Degrees of a sock in the beak, a loose pendulum. */
   swing: [0, 0.9, 0.16],

@@ -98,7 +98,7 @@ function Box({ from, to, zoom }: { from: Point; to: Point; zoom: number }) {
   )
 }
 
-/** In pixels of the picture. Between two drawings of the window the pointer may have been at several places. */
+/** Where the pointer was, in pixels of the picture: several places between two drawings of the window. */
 function pointsOf({ nativeEvent, currentTarget }: PointerEvent, layer: MarkLayer): Point[] {
   const { left, top, width, height } = currentTarget.getBoundingClientRect()
   const between = nativeEvent.getCoalescedEvents()
@@ -111,7 +111,7 @@ function pointsOf({ nativeEvent, currentTarget }: PointerEvent, layer: MarkLayer
 const aroundPicture = 24
 const mostZoom = 1.5
 
-/** So that the whole picture can be seen. */
+/** The zoom at which the whole picture can be seen. */
 function useZoom(stage: RefObject<HTMLElement | null>, layer: MarkLayer): number {
   const [zoom, setZoom] = useState(0)
   useLayoutEffect(() => {

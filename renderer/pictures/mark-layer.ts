@@ -22,7 +22,7 @@ const leastBox = 2
  * the user draws on is only as large as the screen shows it, however large the picture is.
  */
 export class MarkLayer {
-  /** To be laid over the picture. */
+  /** The marks, to be laid over the picture. */
   readonly canvas = document.createElement('canvas')
   private scale = 1
   private marks: Mark[] = []

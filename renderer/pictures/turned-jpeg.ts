@@ -11,7 +11,7 @@ export function isTurned(file: Uint8Array): boolean {
   return false
 }
 
-/** From 1, upright, to 8. `start` is where the Exif entries count from. */
+/** How the picture lies, from 1, upright, to 8. `start` is where the Exif entries count from. */
 function orientation(view: DataView, start: number): number {
   const little = view.getUint16(start) === 0x4949
   const entries = start + view.getUint32(start + 4, little)

@@ -87,7 +87,7 @@ const leastWidth = 200
 /** The pages are drawn anew once the user has stopped changing the panel's width. */
 const settleMs = 120
 
-/** Of a page that fits into the box; 0 until it is known. */
+/** The width of a page that fits into the box; 0 until it is known. */
 function usePageWidth(box: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(0)
   useLayoutEffect(() => {

@@ -4,7 +4,7 @@ import { cellPadding, columnName, columnWidths, placesOf, textWidth, visibleSpan
 import './SheetTable.css'
 
 const rowHeight = 28
-/** Of the column with the numbers of the rows. */
+/** The width of the column with the numbers of the rows. */
 const numberWidth = 52
 
 /** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */

@@ -9,7 +9,7 @@ import { CodeView, longestText } from './CodeView'
 import type { FileViewProps } from './FilePreview'
 import { PreviewTools } from './PreviewTools'
 
-/** As much as can be shown: a letter takes up to four. */
+/** As many bytes as can be shown: a letter takes up to four. */
 const mostBytes = longestText * 4
 
 /** A text in the form it was written for: typeset, as a notebook, or as code. */

@@ -31,7 +31,10 @@ const documentReaders = {
 export type DocumentKind = keyof typeof documentReaders
 type DocumentContent<Kind extends DocumentKind> = ReturnType<(typeof documentReaders)[Kind]>
 
-/** Without `content` it can't be shown. There is a `reason` when that is more than "it is damaged". */
+/**
+ * What was read of a document, which can't be shown without `content`. There is a `reason` when that is more than "it
+ * is damaged".
+ */
 export interface DocumentReading<Kind extends DocumentKind = DocumentKind> {
   content?: DocumentContent<Kind>
   reason?: string

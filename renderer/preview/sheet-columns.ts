@@ -14,7 +14,7 @@ export const cellPadding = 20
 /** Rows that are looked at for the widths. The rest follows them. */
 const sampleRows = 300
 
-/** In px, so that most texts fit. There are as many columns as the longest row has cells. */
+/** The columns' widths in px, so that most texts fit. There are as many columns as the longest row has cells. */
 export function columnWidths(rows: string[][]): number[] {
   const count = rows.reduce((most, row) => Math.max(most, row.length), 0)
   const widths = new Array<number>(count).fill(narrowest)

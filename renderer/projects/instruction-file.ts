@@ -2,7 +2,7 @@ import { useLoaded } from '../content/use-loaded'
 import { ipcClient } from '../state'
 
 interface InstructionFile {
-  /** Its full path. */
+  /** The full path. */
   file: string
   /** How much of it the model gets. */
   chars: number

@@ -12,7 +12,7 @@ export interface ScheduleFields {
   day: string
   minute: string
   cron: string
-  /** As a date-and-time field holds it: "2025-03-15T14:30". */
+  /** The time as a date-and-time field holds it: "2025-03-15T14:30". */
   at: string
 }
 
@@ -23,7 +23,7 @@ export function fieldsOf(schedule: TaskSchedule | undefined, now: number): Sched
   return { kind, time: time.padStart(5, '0'), day: String(day), minute: String(minute), cron, at: moment }
 }
 
-/** Null while an expression can't be read. */
+/** The schedule that was filled in. Null while its expression can't be read. */
 export function scheduleOf(fields: ScheduleFields, now: number): TaskSchedule | null {
   if (fields.kind === 'cron' && !parseCron(fields.cron)) return null
   const schedule = parseScheduleArg({ ...fields, at: parseTaskTime(fields.at) ?? now })

@@ -6,7 +6,7 @@ export function setSetting<Key extends keyof Settings>(key: Key, value: Settings
   updateSettings(settings => ({ ...settings, [key]: value }))
 }
 
-/** For what changes the look of the whole window, which then goes over into the new look. */
+/** Sets what changes the look of the whole window, which then goes over into the new look. */
 export function setSettingWithTransition<Key extends keyof Settings>(
   key: Key,
   value: Settings[Key],

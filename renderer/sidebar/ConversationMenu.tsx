@@ -10,10 +10,10 @@ interface ConversationMenuProps {
   conversation: Pick<ConversationIndexEntry, 'id' | 'pinned' | 'projectId'>
   anchor: Element | null
   open: boolean
-  /** Also told while the list of projects is open in its place. */
+  /** Tells whether the menu is open, or the list of projects in its place. */
   onOpen(open: boolean): void
   onRename(): void
-  /** Where the menu stands for more than a row. */
+  /** Further entries, where the menu stands for more than a row. */
   more?: MenuEntry[]
   deleteLabel?: string
 }

@@ -6,9 +6,9 @@ import { dateGroup } from '../content/time-labels'
 export type ListRow = string | ConversationIndexEntry
 
 export interface GroupedConversations {
-  /** By project id, newest first. */
+  /** The conversations of each project by its id, newest first. */
   inProjects: Map<string, ConversationIndexEntry[]>
-  /** All others: the pinned ones, then the rest by date. */
+  /** All conversations outside projects: the pinned ones, then the rest by date. */
   rows: ListRow[]
 }
 

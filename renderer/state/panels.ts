@@ -34,7 +34,7 @@ export function closeProjectEditor(): void {
   setStoreState(() => ({ projectEditor: null }))
 }
 
-/** In a narrow window it floats, and comes and goes without being remembered. */
+/** In a narrow window the sidebar floats, and comes and goes without being remembered. */
 export function toggleSidebar(open = !getStoreState().sidebarOpen, remember = !getStoreState().narrowPanel): void {
   setStoreState(() => ({ sidebarOpen: open }))
   if (remember) localStorage.setItem('zivel.sidebar', open ? '1' : '0')

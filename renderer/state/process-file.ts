@@ -108,7 +108,7 @@ async function shrinkPicture(file: File): Promise<{ bytes: Uint8Array; extension
   return { bytes: new Uint8Array(await smaller.arrayBuffer()), extension }
 }
 
-/** Of PNG, JPEG, GIF and WebP. The web is full of newer formats under their names, which services refuse. */
+/** How PNG, JPEG, GIF and WebP begin. The web is full of newer formats under their names, which services refuse. */
 const usualStart = /^(\x89PNG|\xff\xd8|GIF8|RIFF.{4}WEBP)/s
 
 async function redrawn(picture: ImageBitmap, type: string, always: boolean): Promise<Blob | undefined> {

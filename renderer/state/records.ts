@@ -9,7 +9,7 @@ type OptionalKeys<Whole> = string extends keyof Whole
   ? keyof Whole // a record by id: any entry may be missing
   : { [Key in keyof Whole]-?: undefined extends Whole[Key] ? Key : never }[keyof Whole]
 
-/** The same list when no item changed, so that what shows it need not be drawn again. */
+/** The list with each item changed; the old list when none was, so that what shows it need not be drawn again. */
 export function mapChanged<Item>(list: Item[], change: (item: Item, index: number) => Item): Item[] {
   const changed = list.map(change)
   return changed.some((item, index) => item !== list[index]) ? changed : list

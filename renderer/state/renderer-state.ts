@@ -55,14 +55,14 @@ export interface RendererState {
 
   agentsLive: By<AgentsState['list']>
   teamTasks: By<TeamTask[]>
-  /** By run id. */
+  /** Workflows by run id. */
   workflows: Record<string, WorkflowRunView>
   browserTabs: By<BrowserTabState>
   crons: By<ConversationCrons>
   schedTasks: ScheduledTask[] | null
-  /** By server id. */
+  /** The user's MCP servers by id. */
   mcp: Record<string, McpServerState>
-  /** By address of the service and model; see `cachedLocalStatus`. */
+  /** Local models by address of the service and model; see `cachedLocalStatus`. */
   localModels: Record<string, LocalModelStatus>
   kilnor: KilnorState | null
   update: UpdateState | null
@@ -114,7 +114,7 @@ export interface ComposerFill {
   atts: Attachment[]
   /** In place of what the composer holds; else the text is added on a new line. */
   replace: boolean
-  /** Only while the composer still holds just this text. */
+  /** Fills the composer only while it still holds just this text. */
   onlyIf?: string
 }
 

@@ -32,7 +32,7 @@ export async function flushSettings(): Promise<void> {
   })
 }
 
-/** For the page's last moment: writes only what still waits. */
+/** Writes only what still waits, in the page's last moment. */
 export function flushPendingSettings(): void {
   if (settingsSaveTimer !== undefined) void flushSettings().catch(reportLostSave)
 }

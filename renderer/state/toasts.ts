@@ -10,7 +10,7 @@ export interface Toast {
   action?: ToastAction
   /** How often it was said again while it was shown. */
   again?: number
-  /** It is on its way out. */
+  /** The toast is on its way out. */
   leaving?: boolean
 }
 
@@ -26,7 +26,7 @@ const exitMs = 280
 
 const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
 
-/** The same message again keeps its toast, for another full life. */
+/** Shows a message. One that is shown already keeps its toast, for another full life. */
 export function showToast(
   text: string,
   kind: ToastKind = 'info',

@@ -21,7 +21,7 @@ let subscribed = false
 let newest: UsageRecord | null = null
 const listeners = new Set<() => void>()
 
-/** Null until it is there. */
+/** The usage book, null until it is there. */
 export function useUsageStats(): UsageStats | null {
   useEffect(() => {
     subscribeUsage()
@@ -35,7 +35,7 @@ export function lastUsageRecord(): UsageRecord | null {
   return newest
 }
 
-/** One load for everybody; a failed one is tried again by the next caller. */
+/** Loads the book once for everybody; a failed load is tried again by the next caller. */
 function loadUsage(): Promise<void> {
   load ??= ipcClient.getUsage().then(
     stats => setBook(stats),
@@ -47,7 +47,7 @@ function loadUsage(): Promise<void> {
   return load
 }
 
-/** For what a record alone does not tell: a new task, a page read by the helper model. */
+/** Loads the book again for what a record alone does not tell: a new task, a page read by the helper model. */
 function refreshUsageSoon(): void {
   if (reload !== undefined) return
   reload = setTimeout(() => {

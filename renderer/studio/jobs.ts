@@ -14,7 +14,7 @@ const workers: { [Type in JobType]: Worker<Type> } = {
   speech: runSpeechJob,
 }
 
-/** By id. A job is here from the moment it arrives, so nothing that is sent to it gets lost. */
+/** Jobs by id. Each is here from the moment it arrives, so nothing that is sent to it gets lost. */
 export const runningJobs = new Map<string, RunningJob>()
 
 /** Answers every job, and once. A failure leaves the page fit for the next one. */

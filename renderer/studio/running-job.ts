@@ -14,7 +14,7 @@ export class RunningJob {
 
   constructor(private readonly id: string) {}
 
-  /** Null when the file is gone. */
+  /** Reads a file of the job. Null when it is gone. */
   read(key: string): Promise<Bytes | null> {
     return bridge().read(this.id, key) as Promise<Bytes | null>
   }

@@ -63,9 +63,9 @@ function StreamingRow({ call: { convId, title, model, provider, out, secs } }: {
 
 interface UsageRowProps {
   record: UsageRecord
-  /** It has just come in. */
+  /** The record has just come in. */
   fresh: boolean
-  /** Of its conversation, if that is still there. */
+  /** The title of its conversation, if that is still there. */
   title?: string
 }
 

@@ -11,7 +11,7 @@ interface UsageRowData {
   /** A small second line. */
   detail: string
   totals: UsageTotals
-  /** In place of the plain sum. */
+  /** What stands in place of the plain sum. */
   total?: ReactNode
 }
 

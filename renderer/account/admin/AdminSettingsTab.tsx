@@ -13,7 +13,7 @@ import { NotLoaded } from '../parts/Notes'
 import { NumberInput } from '../parts/NumberInput'
 
 interface RowProps {
-  /** As the service last told them. */
+  /** The settings as the service last told them. */
   settings: ServiceSettings
   save(patch: Partial<ServiceSettings>): Promise<void>
 }

@@ -8,7 +8,7 @@ interface DayBarsProps {
   format(value: number): string
 }
 
-/** In percent: a day on which anything happened can be told from an empty one. */
+/** The least height of a bar, in percent: a day on which anything happened can be told from an empty one. */
 const lowestBar = 3
 
 export function DayBars({ title, days, format }: DayBarsProps) {

@@ -4,7 +4,7 @@ import { TextInput } from '../../kit/TextInput'
 import './NumberInput.css'
 
 interface NumberInputProps extends ComponentProps<typeof TextInput> {
-  /** Its name, where the label of its row or field doesn't say it. */
+  /** The field's name, where the label around it doesn't say it. */
   label?: string
   /** Units that stand in the field: "¥", "%". */
   before?: string

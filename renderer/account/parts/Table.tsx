@@ -8,7 +8,7 @@ interface TableProps {
   /** The columns whose head stands at the right, as cells of the class "figure" do. */
   figures?: number[]
   className?: string
-  /** Its rows; "dim" ones no longer count. */
+  /** The rows; "dim" ones no longer count. */
   children: ReactNode
 }
 

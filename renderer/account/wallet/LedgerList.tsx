@@ -10,7 +10,7 @@ import './LedgerList.css'
 
 interface LedgerListProps<Page extends Ledger> {
   ledger: Page
-  /** It is someone else's. */
+  /** The ledger is someone else's. */
   forAdmin?: boolean
   loadBefore(id: number): Promise<Ledger>
   onChange(changed: (ledger: Page) => Page): void

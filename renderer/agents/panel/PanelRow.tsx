@@ -14,7 +14,7 @@ interface PanelRowProps {
   tokens?: number
   /** How many started it in turn. */
   depth?: number
-  /** It waits for the user. */
+  /** The worker waits for the user. */
   asking?: boolean
   /** What a click on it leads to. */
   show?: { tip: string; onClick(): void }

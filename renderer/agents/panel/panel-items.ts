@@ -13,7 +13,7 @@ export interface BackgroundWork extends ConversationCrons {
 }
 
 export interface PanelItems extends ConversationCrons {
-  /** Each is followed by those that it started. */
+  /** The workers, each followed by those that it started. */
   rows: WorkerRow[]
   /** All who are still on the team, listed or not. */
   team: AgentView[]

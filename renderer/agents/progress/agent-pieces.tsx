@@ -27,7 +27,7 @@ export function workflowAgentStatusText({ status, calls, error }: WorkflowAgentV
   return translate(status === 'stopped' && error === 'stopped by you' ? '被你停下' : standings[status][1])
 }
 
-/** Only an agent at work has any. */
+/** What can be done to an agent. Only one at work has any buttons. */
 export function AgentButtons({ runId, agent }: { runId: string; agent: WorkflowAgentView }) {
   return (
     <span className="wf-agent-buttons">

@@ -6,7 +6,7 @@ export interface Place {
   /** From the list of runs down to one agent. */
   level: 'runs' | 'run' | 'phase' | 'agent'
   runId: string | null
-  /** Among the run's phases. */
+  /** The place of the phase among the run's phases. */
   phase: number
   agentId: string | null
   /** The highlighted item of the level. */
@@ -37,7 +37,7 @@ export interface Scene extends Place {
   runs: WorkflowRunView[]
   run?: WorkflowRunView
   script?: string
-  /** Those of the phase that pass the filter. */
+  /** The agents of the phase that pass the filter. */
   agents: WorkflowAgentView[]
   agent?: WorkflowAgentView
   /** Items of the level. */

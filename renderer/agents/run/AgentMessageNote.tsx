@@ -15,7 +15,7 @@ export function AgentMessageNote({ text, from = '' }: { text: string; from?: str
   )
 }
 
-/** Those with a name of their own come first: an agent may be called anything. */
+/** Senders with a name of their own come first: an agent may be called anything. */
 const senders: [sender: RegExp, label: string][] = [
   [/^teammate "(.*)"$/s, '队友「{0}」发来的消息'],
   [/^sub-agent "(.*)" \(/s, '子智能体「{0}」发来的消息'],

@@ -7,7 +7,7 @@ import { Clamp } from '../Clamp'
 
 interface AgentReportProps {
   text: string
-  /** It is being written. */
+  /** The report is being written. */
   live: boolean
   idPrefix: string
 }

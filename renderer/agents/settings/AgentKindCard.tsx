@@ -13,7 +13,7 @@ interface AgentKindCardProps {
   kind: AgentKindEntry
   open?: boolean
   onToggle?(): void
-  /** Its file was saved or deleted. */
+  /** The kind's file was saved or deleted. */
   onChanged?(): void
 }
 

@@ -53,7 +53,7 @@ export function draftOf(form: KindForm, file: string | undefined): AgentKindDraf
   }
 }
 
-/** By the name that a definition file has for each. */
+/** The tools on offer, by the name that a definition file has for each. */
 export const agentToolChoices: Record<string, string> = {
   Read: '读文件',
   Glob: '找文件',

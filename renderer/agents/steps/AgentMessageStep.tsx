@@ -28,7 +28,7 @@ function headOf({ name, status }: ToolPart, { block }: Record<string, unknown>):
   return [OutputIcon, translate(status === 'running' && block ? '等后台任务' : '查看后台任务')]
 }
 
-/** As the model writes it, and as card data name it in either language. */
+/** The main assistant's name, as the model writes it and as card data have it in either language. */
 const mainAssistant = /^(main|lead|parent|主智能体|main agent)$/i
 
 function addressOf(target: string, writes: boolean): string {

@@ -54,7 +54,7 @@ export const WorkflowCard = memo(function WorkflowCard({ part, idPrefix }: { par
   )
 })
 
-/** Until the main process has read the script, the name that it declares stands in. */
+/** The name that a script declares. It stands in until the main process has read the script. */
 function nameIn(args: string): string {
   const parsed = parseToolArgs(args)
   return textArg(parsed, 'name') || (/name\s*:\s*['"`]([^'"`]+)['"`]/.exec(textArg(parsed, 'script'))?.[1] ?? '')

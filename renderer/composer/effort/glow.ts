@@ -51,7 +51,7 @@ export function paintGlow(context: CanvasRenderingContext2D, width: number, heig
 
 interface ColumnLight {
   base: number
-  /** Of a wave of light that runs to the right. */
+  /** The strength of a wave of light that runs to the right. */
   shine: number
 }
 

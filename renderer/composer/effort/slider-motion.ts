@@ -39,7 +39,7 @@ export class SliderMotion {
   private place = 0
   private speed = 0
   private target = 0
-  /** Where it was going when the pointer was pressed. */
+  /** Where the knob was going when the pointer was pressed. */
   private pressed = 0
   private spring: keyof typeof springs = 'intro'
   /** The level last reported. */

@@ -73,7 +73,7 @@ function withChoice(settings: Settings, choice: ModelChoice, change: Change): Se
   return { ...settings, media: { ...settings.media, choices: { ...choices, [key]: { ...choices?.[key], ...change } } } }
 }
 
-/** Without a panel there is nothing to choose. */
+/** A chip with one setting. Without a panel there is nothing to choose. */
 function ParamChip({ tip, face, panel }: { tip: string; face: ReactNode; panel: ReactNode }) {
   const [open, setOpen] = useState(false)
   const [button, setButton] = useState<HTMLButtonElement | null>(null)

@@ -9,7 +9,7 @@ export type VoiceState = 'idle' | 'starting' | 'recording' | 'transcribing'
 
 export interface VoiceInput {
   state: VoiceState
-  /** Of the dictation under way. */
+  /** The recorder of the dictation under way. */
   recorder: VoiceRecorder | null
   /** The user has asked for it, and nobody is set up to listen. */
   needSetup: boolean

@@ -47,7 +47,7 @@ export class VoiceRecorder {
     }
   }
 
-  /** Until `stop` or `cancel`. */
+  /** True until `stop` or `cancel`. */
   get recording(): boolean {
     return this.recorder !== undefined
   }

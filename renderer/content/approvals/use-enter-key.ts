@@ -37,7 +37,7 @@ function takesEnter(card: Card): boolean {
   return [...document.querySelectorAll('.approve')].at(-1) === card.current
 }
 
-/** One for each card in the window. */
+/** The `look` of each card in the window. */
 const looks = new Set<() => void>()
 
 /** Looks now, and whenever the focus moves, a layer opens or closes, or another card comes or goes. */

@@ -8,7 +8,7 @@ import { artifactRegistry } from './registry'
 import './ArtifactCard.css'
 
 interface ArtifactCardProps extends Omit<Artifact, 'title'> {
-  /** Its answer is being written. */
+  /** The answer that holds the artifact is being written. */
   streaming: boolean
 }
 

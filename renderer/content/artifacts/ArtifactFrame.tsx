@@ -7,7 +7,7 @@ import { artifactPageHtml } from './artifact-page'
 interface ArtifactFrameProps {
   artifact: Artifact
   dark: boolean
-  /** Another one loads the page again. */
+  /** Another key loads the page again. */
   reloadKey: number
   /** Lies over a diagram until it is drawn: that takes seconds on a slow machine. */
   waiting: ReactNode

@@ -61,7 +61,7 @@ function diagramTitle(code: string): string {
   return translate(mermaidDiagramKinds.find(([pattern]) => pattern.test(first))?.[1] ?? '图表')
 }
 
-/** By the first word of the code. */
+/** What a diagram is called, by the first word of its code. */
 const mermaidDiagramKinds: [pattern: RegExp, title: string][] = [
   [/^(?:graph|flowchart)\b/, '流程图'],
   [/^sequenceDiagram/, '时序图'],

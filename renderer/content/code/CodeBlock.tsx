@@ -16,11 +16,11 @@ import { codeLanguageLabel } from './languages'
 import './code.css'
 
 interface CodeBlockProps {
-  /** Under which the code can be seen beside the chat, when it is a page or a picture. */
+  /** The id under which the code can be seen beside the chat, when it is a page or a picture. */
   id: string
   code: string
   lang: string
-  /** It appeared while its answer was being written. */
+  /** The block appeared while its answer was being written. */
   enter?: boolean
   /** More is coming. */
   growing?: boolean

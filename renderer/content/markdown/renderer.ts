@@ -61,7 +61,7 @@ export const markdownRenderer = new Marked({ gfm: true, breaks: true }, mathExte
   },
 } satisfies MarkedExtension)
 
-/** Its words go no further than the next link. */
+/** A citation with quoted words, which go no further than the next link. */
 const quotingCitation = /^\[(\[?\d{1,3}\]?)\]\((https?:[^\s)]+)\s+"((?:(?!\]\()[^\n])*?)"\)/
 
 /** The first word after the fence. */

@@ -31,7 +31,7 @@ export function sanitizeHtml(html: string): string {
   return purify.sanitize(html, rules)
 }
 
-/** The same as nodes, ready to be put into the page. */
+/** Cleaned HTML as nodes, ready to be put into the page. */
 export function sanitizedNodes(html: string): DocumentFragment {
   if (!isPlain(html))
     return nodeCleaner.sanitize(html, { RETURN_DOM_FRAGMENT: true }) ?? document.createDocumentFragment()

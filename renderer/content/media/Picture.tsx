@@ -3,11 +3,11 @@ import { LogoIcon } from '../../kit/SparkLogo'
 import { decodePicture } from './decode-picture'
 
 interface PictureProps {
-  /** As the page can load it. */
+  /** The address as the page can load it. */
   src: string
   alt: string
   onClick?(): void
-  /** It is no picture. */
+  /** What was loaded is no picture. */
   onError(): void
 }
 

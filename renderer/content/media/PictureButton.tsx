@@ -12,7 +12,7 @@ export interface PictureMark {
 
 interface PictureButtonProps {
   src: string
-  /** Where something was or will be done. */
+  /** Where in the picture something was or will be done. */
   mark?: PictureMark
   tip?: string
   className?: string

@@ -30,7 +30,7 @@ function mediaBox(kind: string, src: string, content: string, buttons: MediaTool
   return `<span class="media media-${kind}" data-src="${src}">${content}${toolStrip(buttons)}</span>`
 }
 
-/** For formats that only the system's player knows. The whole card opens it. */
+/** A card for formats that only the system's player knows. All of it opens the file. */
 function fileCard(kind: 'video' | 'audio', address: string, label: string): string {
   const word = translate(kind === 'video' ? '视频' : '音频')
   const extension = urlExt(address).toUpperCase()

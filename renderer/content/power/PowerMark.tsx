@@ -18,7 +18,7 @@ export function PowerMark({ on, text = translate(powerModeLabels.full) }: { on: 
   )
 }
 
-/** The same a moment later, once what it draws was painted: only then can it move from there. */
+/** The flag a moment later, once what it draws was painted: only then can that move from there. */
 function useLate(flag: boolean): boolean {
   const [late, setLate] = useState(false)
   useEffect(() => {

@@ -6,7 +6,7 @@ import './steps.css'
 interface TerminalProps {
   /** Empty when only the output is known. */
   command: string
-  /** Where it runs; without one the first open folder. */
+  /** Where the command runs; without one the first open folder. */
   cwd?: string
   output: string
   running: boolean

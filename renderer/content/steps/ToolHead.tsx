@@ -7,7 +7,7 @@ interface ToolHeadProps {
   icon: ReactNode
   /** What is done. */
   verb: ReactNode
-  /** To what. */
+  /** What the step is about, such as a file. */
   detail?: ReactNode
   /** What came of it. */
   status?: ReactNode

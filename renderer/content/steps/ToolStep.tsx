@@ -23,7 +23,7 @@ interface ToolStepProps {
   status?: ReactNode
   /** How it stands, where that is not how the call stands: the work that it started goes on, or ended otherwise. */
   state?: ToolPart['status']
-  /** It runs, but its verb keeps still: it waits for the user to do something, or for an agent. */
+  /** The step runs, but its verb keeps still: it waits for the user to do something, or for an agent. */
   held?: boolean
   /** Always shown under the line. */
   below?: ReactNode
@@ -71,7 +71,7 @@ export function ToolStep(props: ToolStepProps) {
   )
 }
 
-/** It folds away with what it said last. */
+/** A line under the step. It folds away with what it said last. */
 function Glimpse({ children }: { children: ReactNode }) {
   const said = useLingerValue(children)
   return <Collapse open={children !== null}>{said && <p className="tool-glimpse">{said}</p>}</Collapse>

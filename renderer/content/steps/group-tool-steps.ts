@@ -13,7 +13,7 @@ export interface StepsBlock {
 export interface PartBlock {
   kind: 'part'
   part: MessagePart
-  /** Where it stands among the variant's parts. */
+  /** Where the part stands among the variant's parts. */
   i: number
 }
 

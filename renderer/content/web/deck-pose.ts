@@ -13,7 +13,10 @@ export interface CardPose {
 
 export const closedCard = { width: 212, height: 60 }
 
-/** In a closed deck: a small fan of up to five cards. `index` counts from the top one; `spread` opens the fan wider. */
+/**
+ * The pose in a closed deck, a small fan of up to five cards. `index` counts from the top one; `spread` opens the fan
+ * wider.
+ */
 export function fanPose(index: number, count: number, spread: boolean): CardPose {
   const base = count >= 5 ? 48 : count >= 3 ? 28 : 0
   const near = { shift: spread ? 42 : 28, turn: spread ? 4.5 : 2.6, y: 3, scale: 0.94 }

@@ -33,7 +33,7 @@ export function searchFilterTexts(filters: SearchFilters | undefined, args: Reco
   return [recency ? translate(recency) : '', namesOf(sites), region && regionLabel(region)].filter(Boolean)
 }
 
-/** All of them, or the first two when there are more. */
+/** All names, or the first two when there are more. */
 export function namesOf(names: string[]): string {
   const first = names.slice(0, 2).join(translate('、'))
   return names.length > 2 ? translate('{0} 等', first) : first

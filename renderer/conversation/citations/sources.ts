@@ -5,7 +5,7 @@ import { getStoreState } from '../../state'
 /** What the calls of an answer tell of a web page. */
 export interface CitedSource {
   title: string
-  /** From search results. */
+  /** What search results say of the page. */
   snippet?: string
   /** The page itself was read. */
   read?: true

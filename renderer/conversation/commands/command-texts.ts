@@ -18,7 +18,7 @@ export function commandVerb(part: ToolPart, meta: CommandMeta | undefined): stri
   return stepVerb(part, { done: '运行', doing: '正在运行', wanted: ran ? '运行' : '运行@@wanted' })
 }
 
-/** Null: only the state of the call is known. */
+/** What came of a command. Null when only the state of the call is known. */
 export function commandOutcome({ name }: ToolPart, meta: CommandMeta | undefined): CommandOutcome | null {
   if (!meta || meta.error) return null
   const { bg, monitor, exitCode } = meta

@@ -7,7 +7,7 @@ interface FigurePreviewProps {
   src: string
   w?: number
   h?: number
-  /** For when the size is not known. */
+  /** Width by height, for when the size is not known. */
   usualRatio: number
   name?: string
   facts: (string | undefined)[]

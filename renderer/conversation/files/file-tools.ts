@@ -31,7 +31,7 @@ export function fileToolWords(tool: string): FileToolWords {
   return lookUp(fileTools, tool) ?? { icon: ToolIcon, done: tool, doing: tool }
 }
 
-/** The same for tools that write. */
+/** The words for tools that write. */
 export const changeWords = {
   edit: { done: '修改', doing: '正在修改', wanted: '修改@@wanted' },
   create: { done: '新建', doing: '正在写入', wanted: '新建@@wanted' },

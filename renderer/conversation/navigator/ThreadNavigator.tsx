@@ -75,7 +75,7 @@ export function ThreadNavigator({ turns, scrollRef, innerRef, onJump }: ThreadNa
   )
 }
 
-/** With some to spare above and below, for when the track glides. */
+/** The ticks to draw, with some to spare above and below for when the track glides. */
 function ticksInView({ offset, height, tick }: RailGeometry, count: number): number[] {
   const first = Math.max(0, Math.floor(offset / tick) - 60)
   const last = Math.min(count, Math.ceil((offset + height) / tick) + 60)

@@ -3,9 +3,9 @@ import { clamp } from '../../../shared/values'
 import { classNames } from '../../kit/class-names'
 
 interface TurnCardProps {
-  /** Of its tick, below the top of the thread. */
+  /** The middle of the turn's tick, below the top of the thread. */
   center: number
-  /** Of the thread. */
+  /** The height of the thread. */
   height: number
   onEnter(): void
   onLeave(): void

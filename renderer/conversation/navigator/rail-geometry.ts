@@ -65,7 +65,7 @@ export function readingPlace(turns: number, topOf: (index: number) => number, bo
   return { current, visible: [lastAbove(scrollTop + 1), lastAbove(bottom - 2)] }
 }
 
-/** For a condition that holds up to some index and not after it. */
+/** The last index at which a condition holds, which holds at none after it. */
 function lastIndexWhere(count: number, holds: (index: number) => boolean): number {
   let known = -1
   let end = count

@@ -3,7 +3,7 @@ import { offsetWithin } from '../thread-scroll'
 import { type ReadingPlace, readingPlace } from './rail-geometry'
 
 interface Reading extends ReadingPlace {
-  /** Of the visible part of the thread. */
+  /** The height of the visible part of the thread. */
   height: number
   /** There is no room beside the text. */
   away: boolean
@@ -59,13 +59,13 @@ export function useReadingPlace(
   return reading
 }
 
-/** It goes when the text comes too near, and comes back only with some room to spare. */
+/** The rail goes when the text comes too near, and comes back only with some room to spare. */
 function isCrowded(column: HTMLElement, scroller: HTMLElement, away: boolean): boolean {
   const text = column.getBoundingClientRect().left + Number.parseFloat(getComputedStyle(column).paddingLeft)
   return text - scroller.getBoundingClientRect().left - 4 < (away ? 58 : 50)
 }
 
-/** The same object when nothing has changed, so that nothing is drawn again. */
+/** The old reading when nothing has changed, so that nothing is drawn again. */
 function settled(before: Reading, now: Reading): Reading {
   const same =
     before.current === now.current &&

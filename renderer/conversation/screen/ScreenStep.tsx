@@ -14,7 +14,7 @@ interface ScreenStepProps {
   /** What the screen showed afterwards. */
   shot?: string
   mark?: PictureMark
-  /** Under the large picture. */
+  /** What stands under the large picture. */
   foot?: ReactNode
   /** The call waits for the user: the word for it, and what the user can do. */
   held?: { tag: string; bar: ReactNode }

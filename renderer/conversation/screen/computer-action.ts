@@ -44,7 +44,7 @@ const text = (facts: Facts) => facts.text
 
 const directions: Record<string, string> = { up: '向上', left: '向左', right: '向右' }
 
-/** By the names of the actions, which are also those of the tools that do just one of them. */
+/** How each action is shown, by its name, which is also that of the tool that does just this. */
 const actions: Record<string, ComputerAction> = {
   request_access: {
     icon: AppsIcon,

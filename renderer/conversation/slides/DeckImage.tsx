@@ -5,7 +5,7 @@ import { ipcClient } from '../../state'
 interface Layer {
   src: string
   key: number
-  /** Its picture is there. */
+  /** The layer's picture is there. */
   shown: boolean
 }
 

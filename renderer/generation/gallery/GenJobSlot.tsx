@@ -102,7 +102,7 @@ function Progress({ job, since, now, onStop }: GenJobSlotProps) {
   )
 }
 
-/** By itself, so that a gliding number draws nothing else again. */
+/** The number stands by itself, so that nothing else is drawn again while it glides. */
 function Badge({ job }: { job: GenJob }) {
   const { stage, percent } = runningStage(job)
   const eased = useEasedNumber(stage === 'making' ? percent : undefined)

@@ -5,7 +5,7 @@ import { mediaHtml } from '../../content/media/media-html'
 interface MadeMediumProps {
   src: string
   label: string
-  /** It can show something, or never will. */
+  /** The medium can show something, or never will. */
   onReady(): void
   onSize?(w: number, h: number): void
 }

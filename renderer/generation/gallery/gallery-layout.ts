@@ -9,7 +9,7 @@ export function sizeOf({ w, h }: Partial<GenJob>): Size | undefined {
   return w && h && w > 0 && h > 0 ? { w, h } : undefined
 }
 
-/** Of the first result whose size is known. */
+/** The size of the first result of which it is known. */
 export function madeSize({ jobs }: GenPart): Size | undefined {
   return jobs.flatMap(job => (job.status === 'done' && sizeOf(job)) || [])[0]
 }

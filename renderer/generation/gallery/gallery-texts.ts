@@ -38,7 +38,9 @@ export function footTexts(part: GenPart): string[] {
   return [translate('用时 {0}', took), ...(isShort ? [translate('完成 {0}/{1}', doneCount(jobs), jobs.length)] : [])]
 }
 
-/** Of the slot that took longest; one that was made again counts from then. `now`: for those that still run. */
+/**
+ * The time of the slot that took longest; one that was made again counts from then. `now`: for those that still run.
+ */
 function longestMs({ jobs, startedAt }: GenPart, now = 0): number {
   return Math.max(0, ...jobs.map(({ endedAt = now, since = startedAt }) => endedAt - since))
 }

@@ -33,7 +33,7 @@ export function RecentMemoryChanges({ changes }: { changes: MemoryChange[] }) {
 
 const memorySourceLabels: Record<MemoryChange['by'], string> = { user: '你', model: '对话中的模型', auto: '自动学习' }
 
-/** By the kind of change, else by who made it. */
+/** The icon of a change, by its kind or else by who made it. */
 const icons: Record<string, Icon> = { undo: UndoIcon, tidy: SummaryIcon, auto: LearningIcon, model: ChatIcon }
 
 function MemoryChangeRow({ change }: { change: MemoryChange }) {

@@ -7,7 +7,7 @@ import { IconButton } from '../../kit/IconButton'
 import { BackIcon, CloseIcon, ForwardIcon, LockIcon, RetryIcon, WebIcon } from '../../kit/icons'
 
 interface AddressBarProps {
-  /** Of its field. */
+  /** The bar's field. */
   ref: Ref<HTMLInputElement>
   tab: BrowserTabState | undefined
   blank: boolean

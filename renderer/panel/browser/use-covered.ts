@@ -39,7 +39,7 @@ export function useCovered(element: RefObject<HTMLElement | null>): boolean {
   return covered
 }
 
-/** Null while it is too small to tell. */
+/** Null while the element is too small to tell. */
 function isCovered(element: HTMLElement): boolean | null {
   const { x, y, width, height } = element.getBoundingClientRect()
   if (width < 8 || height < 8) return null

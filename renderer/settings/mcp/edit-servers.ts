@@ -28,7 +28,7 @@ export function addMcpServers(added: McpServerConfig[]): void {
   )
 }
 
-/** Of two that are the same, the first. */
+/** Adds servers; of two that are the same, the first. */
 export function importMcpServers(chosen: McpServerConfig[]): void {
   const added = chosen.filter(cfg => chosen.find(other => sameMcpServer(cfg, other)) === cfg)
   updateMcpServers(servers => [...servers, ...added])

@@ -10,12 +10,12 @@ export interface McpPreset {
   name: string
   desc: string
   icon: Icon
-  /** It runs on this computer, through npx. */
+  /** The server runs on this computer, through npx. */
   needs?: 'node'
   /** What the user has to tell. */
   field?: McpPresetField
   make(value: string): McpTransport
-  /** Its documentation. */
+  /** The server's documentation. */
   link: string
 }
 
@@ -25,7 +25,7 @@ export interface McpPresetField {
   kind: 'text' | 'secret' | 'folders'
   placeholder?: string
   optional?: true
-  /** Where the user gets the key. */
+  /** Where the user gets what the field asks for. */
   help?: { text: string; url: string }
 }
 

@@ -30,7 +30,7 @@ export interface ServerTexts {
   url: string
   headers: string
   pasted: string
-  /** Of a recommended server's field. */
+  /** What was typed into a recommended server's field. */
   value: string
 }
 

@@ -23,7 +23,7 @@ export function mcpServerStatus(cfg: McpServerConfig, state: McpServerState | un
   }
 }
 
-/** Its command line or address, without keys. */
+/** The server's command line or address, without keys. */
 export function serverPlace(cfg: McpServerConfig): string {
   return cfg.transport === 'stdio' ? joinCommandLine(cfg.command, maskArguments(cfg.args)) : maskUrlSecrets(cfg.url)
 }

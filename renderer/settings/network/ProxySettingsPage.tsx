@@ -52,7 +52,10 @@ export function ProxySettingsPage() {
   )
 }
 
-/** With any other address the route would silently stay as it was. Empty is the system's; "http=…;https=…" names several. */
+/**
+ * Whether an address says something: with any other the route would silently stay as it was. Empty is the system's;
+ * "http=…;https=…" names several.
+ */
 function isReadable(address: string): boolean {
   const [, scheme = 'http', place] = /^(?:(.*?):\/\/)?(.*)$/.exec(address) ?? []
   const usable = /^(https?|socks(5h?)?)$/i.test(scheme) && URL.canParse(`http://${place}`)

@@ -90,7 +90,9 @@ export function knobChoices(mode: PowerMode, knob: PowerKnob, value: number): nu
   return [...choices, value].sort((a, b) => (a || Number.POSITIVE_INFINITY) - (b || Number.POSITIVE_INFINITY))
 }
 
-/** Without a value, back to the default. The default itself is not stored, so that it can change with the program. */
+/**
+ * Sets a value; without one, back to the default. That itself is not stored, so that it can change with the program.
+ */
 export function setPowerKnob(mode: PowerMode, knob: keyof PowerProfile, value?: number): void {
   updateSettings(settings => {
     const { [knob]: _, ...others } = settings.power.custom[mode]

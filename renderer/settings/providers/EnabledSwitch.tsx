@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { Switch } from '../../kit/Switch'
 import { patchProvider } from '../../state'
 
-/** In the head of a service's editor. */
+/** Switches a service on and off, in the head of its editor. */
 export function EnabledSwitch({ provider: { id, enabled } }: { provider: ProviderEntry }) {
   return (
     <>

@@ -23,7 +23,7 @@ export interface OpenPanel {
 
 interface ModelRowProps {
   providerId: string
-  /** Its service runs on this computer. */
+  /** The model's service runs on this computer. */
   local: boolean
   model: ModelEntry
   open: OpenPanel['panel'] | null

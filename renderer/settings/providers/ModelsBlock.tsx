@@ -87,7 +87,7 @@ function slotsOf(models: ModelEntry[]): ModelEntry[][] {
   )
 }
 
-/** Those in use come first, but a switch doesn't move its row away: only other models sort the list anew. */
+/** Models in use come first, but a switch doesn't move its row away: only other models sort the list anew. */
 function useRanking(models: ModelEntry[]): ModelEntry[] {
   const ids = models.map(({ id }) => id).join('\n')
   const [ranking, setRanking] = useState(() => ({ ids, order: rankedIds(models) }))

@@ -47,7 +47,7 @@ export function ProviderList({ providers, selectedId, onSelect, onAdd }: Provide
   )
 }
 
-/** It has its key, if it needs one, and a model to chat with. */
+/** The service has its key, if it needs one, and a model to chat with. */
 function isReady(provider: ProviderEntry): boolean {
   const hasKey = provider.apiKey !== '' || findPreset(provider)?.noKey === true
   return hasKey && provider.models.some(({ enabled }) => enabled)

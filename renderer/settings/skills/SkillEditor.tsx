@@ -80,7 +80,7 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
   )
 }
 
-/** Null until it has been read. The list has only the beginning of a long description, and no body. */
+/** A skill in full, null until it has been read. The list has only the beginning of a long description, and no body. */
 function useSkillText(skill: Skill | undefined) {
   const [listed] = useState({ name: skill?.name ?? '', description: skill?.description ?? '', body: '' })
   const [text, setText] = useState<SkillText | null>(skill ? null : listed)

@@ -126,7 +126,7 @@ function Progress({ job: { phase, received, total, rate, from } }: { job: Speech
   )
 }
 
-/** In powers of ten, as download pages count. */
+/** A size in powers of ten, as download pages count. */
 function formatSizeMB(bytes: number): string {
   return bytes >= 1e9 ? `${(bytes / 1e9).toFixed(1)} GB` : `${Math.round(bytes / 1e6)} MB`
 }

@@ -14,7 +14,7 @@ interface VoiceTestProps {
   ready: boolean
 }
 
-/** By choice, for as long as the page lives. */
+/** The result of each choice, for as long as the page lives. */
 const voiceTestResults = new Map<string, VoiceTestResult>()
 
 /** Tries the choice on a short recording. */
@@ -37,7 +37,7 @@ export function VoiceTest(props: VoiceTestProps) {
 }
 
 function useVoiceTest({ choiceKey, auto, ready }: VoiceTestProps) {
-  /** Without a result it still runs. It is shown for its own choice only. */
+  /** The last test. Without a result it still runs. It is shown for its own choice only. */
   const [last, setLast] = useState<{ choiceKey: string; result?: VoiceTestResult } | null>(null)
   const asked = useRef(0)
   const firstKey = useRef<string | null>(choiceKey)

@@ -2,7 +2,7 @@ import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
 
-/** For what is not picked out. */
+/** The colours of what is not picked out. */
 const chartGrey: Record<ThemeName, [quiet: string, second: string]> = {
   clarity: ['#C3CAD4', '#99A3B1'],
   band: ['#C3CAD4', '#99A3B1'],

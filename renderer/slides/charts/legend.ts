@@ -34,7 +34,7 @@ export function legendOf({ series }: ChartSpec, theme: DeckTheme, width: number)
   return lines
 }
 
-/** At the top right. */
+/** The legend stands at the top right. */
 export function drawLegend(legend: Legend, chart: ChartSpec, theme: DeckTheme, width: number): string[] {
   return legend.flatMap((line, row) => {
     const top = row * legendPitch

@@ -10,7 +10,7 @@ import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './lege
 export interface Plot extends Box {
   chart: ChartSpec
   theme: DeckTheme
-  /** Of the whole picture. */
+  /** The width of the whole picture. */
   width: number
   legend: Legend
   ticks: number[]
@@ -56,7 +56,7 @@ export function shortUnit({ unit = '' }: ChartSpec): string {
   return unit.length <= 2 ? unit : ''
 }
 
-/** All but the values themselves. */
+/** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
   const { chart, theme, width, legend, x, y } = plot
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css)
@@ -80,7 +80,7 @@ function axisTitle(chart: ChartSpec): string {
   return [chart.axis, chart.unit && !shortUnit(chart) && `(${chart.unit})`].filter(Boolean).join(' ')
 }
 
-/** All digits: rounded, the ticks 0.125 and 1002.5 would stand on the wrong lines. */
+/** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
 function tickLabel(tick: number, chart: ChartSpec): string {
   return (
     (Number.isInteger(tick)
@@ -111,7 +111,7 @@ function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
   })
 }
 
-/** Where they would touch, only every second or third is written. */
+/** The labels under the plot. Where they would touch, only every second or third is written. */
 function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
   const fonts = theme.body.css
   const every = Math.max(1, Math.ceil(widestOf(chart.labels, fonts) / (0.94 * slot)))
@@ -141,7 +141,7 @@ export function niceTicks(least: number, most: number, fromZero: boolean): numbe
   return Array.from({ length: count || 0 }, (_, i) => tidy((first + i) * step))
 }
 
-/** Without the dust that multiplying fractions leaves. */
+/** A value without the dust that multiplying fractions leaves. */
 function tidy(value: number): number {
   return Number(value.toPrecision(12))
 }

@@ -24,7 +24,7 @@ export function collectDeckMedia(deck: DeckSpec): DeckMedia {
   return { images: under('image', 'photo', 'background'), videos: under('video'), mermaid: under('mermaid') }
 }
 
-/** By address. What can't be read has the usual proportions of its kind. */
+/** The sizes of a deck's media by address. What can't be read has the usual proportions of its kind. */
 export async function mediaSizes({ images, videos }: DeckMedia): Promise<Map<string, Size>> {
   const sizes = new Map(await Promise.all(images.map(async address => [address, await imageSize(address)] as const)))
   for (const address of videos) sizes.set(address, await videoSize(address))

@@ -23,7 +23,7 @@ export async function renderMermaid(source: string, theme: DeckTheme): Promise<s
   return (await mermaid.render(`tavrin-m${++rendered}`, source)).svg
 }
 
-/** The same file that previews of diagrams load. */
+/** Loads the file that previews of diagrams load too. */
 async function loadMermaid(): Promise<Mermaid> {
   const script = document.createElement('script')
   script.src = bridge().loadable('zivel-preview://assets/mermaid.min.js')

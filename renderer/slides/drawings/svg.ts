@@ -2,7 +2,7 @@ import type { Size } from '../../../shared/slides/elements'
 
 const svgStart = /<svg[\s>]/i
 
-/** By its view box, else by its width and height. */
+/** The size of a drawing by its view box, else by its width and height. */
 export function svgSize(svg: string): Size | null {
   const opening = /<svg\s[^>]*>/i.exec(svg)?.[0] ?? '' // markers and symbols further on have view boxes too
   const attribute = (name: string) => new RegExp(`\\s${name}\\s*=\\s*["']?([^"'>]*)`, 'i').exec(opening)?.[1] ?? ''

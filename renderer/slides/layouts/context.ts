@@ -18,7 +18,7 @@ export interface LayoutContext {
   m: TextMeasurer
   theme: DeckTheme
   contentFrame: ContentFrame
-  /** Of pictures and videos, by address. */
+  /** The sizes of pictures and videos, by address. */
   sizes: ReadonlyMap<string, Size>
   /** Mermaid diagrams as SVG, by their trimmed source. Those with a fault are missing. */
   drawings: ReadonlyMap<string, string>
@@ -43,7 +43,7 @@ export interface ContentFrame {
   bottom: number
 }
 
-/** In the size that it has beside a slide's title. */
+/** The logo in the size that it has beside a slide's title. */
 export interface Logo extends Size {
   src: string
 }

@@ -15,7 +15,7 @@ import { texFaults } from './pieces/tex-faults'
 
 export interface LayoutOptions {
   drawings: LayoutContext['drawings']
-  /** By their place in the deck, from 0. */
+  /** The slides that were written as pages, by their place in the deck, from 0. */
   html: ReadonlyMap<number, ImportedSlide>
   template?: TemplateFrames
 }
@@ -117,7 +117,7 @@ const nowrapNames = new Set([
   'Label',
 ])
 
-/** One that needs several lines keeps them: on one it would run into its neighbours. */
+/** A text that needs several lines keeps them: on one it would run into its neighbours. */
 function keptOnOneLine(element: SlideElement): SlideElement {
   if (element.t !== 'text' || element.paras.length !== 1 || !nowrapNames.has(element.name ?? '')) return element
   return element.h < 1.9 * element.line ? { ...element, nowrap: true } : element

@@ -6,7 +6,7 @@ const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) 
 /** A Chinese character takes the room of two letters. */
 const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
 
-/** From left to right; one across the page where there is too little text to tell. */
+/** The page's columns from left to right; one across the page where there is too little text to tell. */
 export function findTextColumns({ w, lines }: PageText, bodySize: number): Span[] {
   const long = lines.filter(line => hasSize(line, bodySize) && widthOf(line) > 0.18 * w && lengthOf(line) > 25)
   const groups = long.length < 4 ? [] : byLeftEdge(long, 0.08 * w)

@@ -2,7 +2,7 @@ import type { PdfFigure } from '../../../shared/slides/jobs'
 import { type Area, isTableRow, overlapOf, type PdfTextLine, spanAround } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
-  /** The same for "Fig. 3" and "Fig 3". */
+  /** What the caption is known by: "Fig. 3" and "Fig 3" are one. */
   key: string
   text: string
   lines: PdfTextLine[]

@@ -23,7 +23,10 @@ interface Page extends PageText {
   borders: Set<PdfTextLine>
 }
 
-/** From the top down. `seen`: the keys of the captions that have been taken in this PDF; these are added. */
+/**
+ * The page's figures from the top down. `seen`: the keys of the captions that have been taken in this PDF; these are
+ * added.
+ */
 export function findFiguresOnPage(text: PageText, bodySize: number, seen: Set<string>): FoundFigure[] {
   const columns = findTextColumns(text, bodySize)
   const captions = findCaptions(text.lines, bodySize)
@@ -122,7 +125,7 @@ function rangeOf(caption: Caption, page: Page, heights?: Heights): Span {
   return { x0: x0 - Math.min(12, (x0 - before) / 2), x1: x1 + Math.min(12, (after - x1) / 2) }
 }
 
-/** It has no text at these heights, nor a figure with a caption of its own. */
+/** The column has no text at these heights, nor a figure with a caption of its own. */
 function isFree(column: Span, [top, bottom]: Heights, own: Caption, { borders, captions }: Page): boolean {
   const next = [...borders].find(line => line.y1 > top && sharedPart(line, column) > 0.5)
   if (!next) return true

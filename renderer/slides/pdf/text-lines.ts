@@ -1,7 +1,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Size } from '../../../shared/slides/elements'
 
-/** From left to right, in points of the page. */
+/** A stretch from left to right, in points of the page. */
 export interface Span {
   x0: number
   x1: number
@@ -22,7 +22,7 @@ export interface PdfTextLine extends Area {
 }
 
 export interface PageText extends Size {
-  /** From the top down. */
+  /** The lines from the top down. */
   lines: PdfTextLine[]
 }
 

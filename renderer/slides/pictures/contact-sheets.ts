@@ -44,7 +44,7 @@ export function figureSheet(sheet: ContactSheet): Promise<Uint8Array> {
 }
 
 interface Grid {
-  /** Of the pictures that come in. */
+  /** The type of the pictures that come in. */
   type: string
   columns: number
   cell: Size

@@ -32,7 +32,7 @@ function loadFrame(frame: HTMLIFrameElement): Promise<void> {
   )
 }
 
-/** Not the very first one: many videos begin in black. */
+/** Shows an early frame, but not the very first: many videos begin in black. */
 async function showEarlyFrame(video: HTMLVideoElement): Promise<void> {
   video.addEventListener('loadedmetadata', () => {
     video.currentTime = Number.isFinite(video.duration) ? Math.min(1, video.duration / 10) : 0

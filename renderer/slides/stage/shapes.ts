@@ -65,7 +65,7 @@ export function pathHtml(path: PathElement, index: number): string {
 
 type Pen = Pick<PathElement, 'stroke' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 
-/** In a drawing that covers the slide, so that its points are the slide's. */
+/** A line in a drawing that covers the slide, so that its points are the slide's. */
 function stroked(name: string, outline: Settings, pen: Pen, index: number): string {
   const { stroke, strokeW = 1.5, dash, arrow, arrowStart } = pen
   const head = `arrow-${index}`

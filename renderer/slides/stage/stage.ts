@@ -23,7 +23,7 @@ export interface StageOptions {
   theme: DeckTheme
   /** Data URLs of a template's pictures, by their paths in it. */
   templateMedia: Record<string, string>
-  /** Only what goes into the file as a picture, on nothing. */
+  /** Draws only what goes into the file as a picture, on nothing. */
   partsOnly: boolean
 }
 

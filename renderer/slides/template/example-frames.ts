@@ -35,7 +35,7 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   return { ...frameOf(slide, looks), role: 'content', title: title.box, body: bodyOf(slide, title, looks), foot, num }
 }
 
-/** The same for a page that is designed as a whole. */
+/** The frame of a page that is designed as a whole. */
 export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)

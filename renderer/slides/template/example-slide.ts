@@ -14,13 +14,13 @@ import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, s
 export interface ExampleSlide {
   part: string
   layout: TemplateLayout
-  /** Its own. */
+  /** The slide's own background. */
   bg?: Background
   bgXml?: string
   looks: SlideLook[]
   words: SlideWord[]
   text: string
-  /** Its placeholders, filled or not. */
+  /** The slide's placeholders, filled or not. */
   places: Places
 }
 
@@ -28,7 +28,7 @@ export interface SlideLook {
   els: SlideElement[]
   xml: string
   box: Box
-  /** It frames the page, and so suits any content. */
+  /** The decoration frames the page, and so suits any content. */
   edge: boolean
 }
 
@@ -120,7 +120,7 @@ function standingAlone(node: Element, inSlide: Element): string {
   return new XMLSerializer().serializeToString(node)
 }
 
-/** It covers nearly all of the page, is a thin band, or lies near an edge. */
+/** The box covers nearly all of the page, is a thin band, or lies near an edge. */
 function isEdgeLook(box: Box): boolean {
   const [w, h] = [box.w / slideSize.w, box.h / slideSize.h]
   const [x, y] = [box.x / slideSize.w + w / 2, box.y / slideSize.h + h / 2]

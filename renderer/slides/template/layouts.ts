@@ -15,11 +15,11 @@ export interface TemplateLayout extends Places {
   name: string
   /** What it says it is for: "title", "obj", "secHead" … */
   type: string
-  /** It has the title of a cover. */
+  /** The layout has the title of a cover. */
   hasCtr: boolean
   foot?: FrameBox
   num?: FrameBox
-  /** Where its master has the body. */
+  /** Where the layout's master has the body. */
   masterBody?: FrameBox
   bg?: Background
   /** The master's decorations, then its own. */

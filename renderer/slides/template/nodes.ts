@@ -9,7 +9,7 @@ export function rootOf(xml: string): Node {
   return parsed.querySelector('parsererror') ? undefined : parsed.documentElement
 }
 
-/** All of them, or those of the given names. */
+/** All children, or those of the given names. */
 export function children(node: Node, ...names: string[]): Element[] {
   return [...(node?.children ?? [])].filter(({ localName }) => names.length === 0 || names.includes(localName))
 }
@@ -33,7 +33,7 @@ export function whole(node: Node, name: string): number | undefined {
   return Number.isNaN(value) ? undefined : value
 }
 
-/** From hundred-thousandths. */
+/** A share that the file has in hundred-thousandths. */
 export function share(node: Node, name: string): number {
   return (whole(node, name) ?? 0) / 100_000
 }

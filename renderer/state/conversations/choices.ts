@@ -55,7 +55,7 @@ export function storeDraftFolders(folders: string[]): void {
   localStorage.setItem(draftFoldersKey, JSON.stringify(folders))
 }
 
-/** Null: the default of the model's service applies. */
+/** The chosen power mode. Null: the default of the model's service applies. */
 export function currentPowerMode(state: RendererState): PowerMode | null {
   const conversation = currentConversation(state)
   return conversation ? (conversation.power ?? null) : state.draftPower
@@ -84,7 +84,7 @@ export function hasWorkflows({ settings }: Pick<RendererState, 'settings'>): boo
   return settings?.agents?.workflows !== false
 }
 
-/** Without workflows its switch is hidden, so a new conversation must not start with it. */
+/** Whether a new conversation starts in ultracode. Without workflows its switch is hidden, so it must not. */
 export function defaultUltracode(state: Pick<RendererState, 'settings'>): boolean {
   return hasWorkflows(state) && state.settings?.agents?.ultracode === true
 }

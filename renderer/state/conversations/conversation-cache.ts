@@ -97,7 +97,7 @@ export function flushConversation(id: string): void {
   saveConversationNow(id).catch(error => console.error('save failed', error))
 }
 
-/** For callers whose next step needs the file. */
+/** Saves at once, for callers whose next step needs the file. */
 export async function saveConversationNow(id: string): Promise<void> {
   dropPendingSave(id)
   await saveOrKeep(`conversation ${id}`, async () => {

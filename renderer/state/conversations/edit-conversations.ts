@@ -66,7 +66,10 @@ export async function deleteAllConversations(): Promise<void> {
   showToast(translate('已删除全部对话'), 'success')
 }
 
-/** In place of the open one a new chat is shown, which must not go on with what was picked for the one before. */
+/**
+ * Takes deleted conversations out of the state. In place of the open one a new chat is shown, which must not go on with
+ * what was picked for the one before.
+ */
 function forgetDeleted(ids: string[]): void {
   const { currentId } = getStoreState()
   forgetConversations(ids)

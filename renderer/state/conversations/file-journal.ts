@@ -30,7 +30,7 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
 /** A message that the user has sent. */
 export interface UserTurn {
   message: SentMessage
-  /** Its place in the conversation. */
+  /** The message's place in the conversation. */
   index: number
   /** How many files were touched after it. */
   filesAfter: number
@@ -49,7 +49,7 @@ export function userTurns(conversation: Conversation): UserTurn[] {
   })
 }
 
-/** Also what variants did that are not shown: their changes are on the disk all the same. */
+/** All calls of a conversation, also of variants that are not shown: their changes are on the disk all the same. */
 function workOn({ messages }: Conversation): ToolPart[] {
   return messages
     .flatMap(message => (message.role === 'assistant' ? message.variants : []))

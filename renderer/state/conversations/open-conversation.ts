@@ -29,7 +29,7 @@ async function readConversation(id: string): Promise<void> {
   if (conversation && !getStoreState().cache[id]) takeInConversation(conversation)
 }
 
-/** One that comes from the disk: its cards may show work that is not going on for it. */
+/** Takes in a conversation from the disk: its cards may show work that no longer goes on. */
 export function takeInConversation(conversation: Conversation, options?: { meta: boolean }): void {
   putConversation(settleLoadedConversation(conversation), options)
   void syncAgentsState(conversation.id)

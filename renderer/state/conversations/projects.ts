@@ -41,7 +41,7 @@ function changedDraft(
   }
 }
 
-/** Its conversations stay, outside any project. */
+/** The project's conversations stay, outside any project. */
 export async function deleteProject(id: string): Promise<void> {
   const { settings, convs } = getStoreState()
   const project = settings?.projects.find(entry => entry.id === id)

@@ -15,7 +15,7 @@ export function markFileChangeUndone(convId: string, callId: string): void {
   markFileChangesUndone(convId, new Set([callId]), true)
 }
 
-/** Also takes the mark away again, after an undone rewind. */
+/** Marks changes of files as undone, or takes the mark away again, after an undone rewind. */
 export function markFileChangesUndone(convId: string, callIds: ReadonlySet<string>, undone: boolean): void {
   changeCards(convId, callIds, 'fs', ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
 }
@@ -25,7 +25,7 @@ export function markMemoryChangeUndone(convId: string, callId: string): void {
   refreshMemoryView()
 }
 
-/** For a change that was taken back elsewhere than on its card: the card's mark keeps learning from making it again. */
+/** Marks the card of a change that was taken back elsewhere: the mark keeps learning from making it again. */
 export async function markCardOfMemoryChange({ id, by, convId }: MemoryChange): Promise<void> {
   if (by !== 'model' || !convId) return
   await loadConversation(convId)

@@ -6,7 +6,10 @@ import { mapChanged } from '../records'
 /** The last news of every generation that the main process goes on with by itself, by its key. Ended ones are gone. */
 export const backgroundJobs = new Map<string, BackgroundGenEvent>()
 
-/** For a conversation just read: cards of jobs that still run get their news, and those of lost ones count as stopped. */
+/**
+ * Brings a conversation just read up to date: cards of jobs that still run get their news, and those of lost ones count
+ * as stopped.
+ */
 export function refreshBackgroundJobs(conversation: Conversation): Conversation {
   const now = Date.now()
   const messages = withParts(conversation.messages, parts =>

@@ -50,7 +50,7 @@ export async function stopGenJob(msgId: string, genId: string, index: number): P
   if (found) changeJob(found, index, job => (job.status === 'running' ? { ...job, ...stoppedGenJob() } : job))
 }
 
-/** For results whose size only the page can tell, once it shows them. */
+/** Notes the size of a result, which only the page can tell, once it shows it. */
 export function setGenJobSize(msgId: string, genId: string, index: number, w: number, h: number): void {
   const found = findGeneration(genId, msgId)
   const job = found?.part.jobs[index]

@@ -27,13 +27,13 @@ export function isLearningPending(convId: string): boolean {
   return learnTimers.has(convId)
 }
 
-/** The conversation goes on. */
+/** Learning waits no longer: the conversation goes on. */
 export function cancelLearning(convId: string): void {
   clearTimeout(learnTimers.get(convId)?.timer)
   learnTimers.delete(convId)
 }
 
-/** Also what the user asked for. */
+/** Forgets the learning that waits, also what the user asked for. */
 export function forgetLearning(convId: string): void {
   cancelLearning(convId)
   explicitLearnIds.delete(convId)

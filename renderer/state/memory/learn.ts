@@ -34,7 +34,7 @@ export function learnNow(convId: string): Promise<Learned> {
   return learnFromConversation(convId, true)
 }
 
-/** From the newest conversations, one after the other. */
+/** Learns from the newest conversations, one after the other. */
 export async function learnFromRecent(count: number, progress: (done: number, of: number) => void): Promise<Learned> {
   const recent = getStoreState().convs.slice(0, count)
   let total = nothing
@@ -122,7 +122,10 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
 
 let learnQueue: Promise<unknown> = Promise.resolve()
 
-/** Each sees what those before it have remembered. Null when the chat was deleted or made incognito while it waited. */
+/**
+ * One job after the other, so that each sees what those before it have remembered. Null when the chat was deleted or
+ * made incognito while it waited.
+ */
 function inTurn(job: LearnJob): Promise<LearnResult | null> {
   const result = learnQueue.then(() => {
     const { cache, settings } = getStoreState()

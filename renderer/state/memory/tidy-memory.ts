@@ -21,7 +21,7 @@ export function afterMemoryEdit(): void {
   scheduleMemoryTidy(2 * tidyDelay())
 }
 
-/** By hand all files, else those that are due, and only while no model is busy. Null when it didn't run. */
+/** The user tidies all files; by itself it takes those that are due, while no model is busy. Null when it didn't run. */
 export async function tidyMemory(byHand = false): Promise<TidyResult | null> {
   const state = getStoreState()
   const { settings, streaming, learning } = state

@@ -16,7 +16,10 @@ export function startLearning(): void {
   setTimeout(() => void catchUpLearning(), catchUp.afterMs)
 }
 
-/** At once when the user asked for it and the model has not seen to it; else when the conversation has fallen quiet. */
+/**
+ * Learns at once when the user asked for it and the model has not seen to it; else when the conversation has fallen
+ * quiet.
+ */
 export function learnAfterTurn(convId: string): void {
   const { cache, settings, info } = getStoreState()
   const conversation = cache[convId]
@@ -34,7 +37,7 @@ function answerEditedMemory({ messages }: Conversation): boolean {
   return parts.some(part => part.type === 'tool' && part.name === 'memory_edit' && part.status === 'done')
 }
 
-/** For what was said shortly before the program last ended. */
+/** Learns from what was said shortly before the program last ended. */
 async function catchUpLearning(): Promise<void> {
   const { settings, convs } = getStoreState()
   if (!settings?.memory.enabled || !settings.memory.auto) return

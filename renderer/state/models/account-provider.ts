@@ -34,7 +34,7 @@ export function withoutAccountProvider(settings: Settings): Settings {
   return { ...settings, providers: settings.providers.filter(({ preset }) => preset !== accountPresetId) }
 }
 
-/** Of a chat model, what the user and the program have added stays. */
+/** A model as the relay describes it. Of a chat model, what the user and the program have added stays. */
 function modelEntry(
   { id, name, kind, vision, format, price, context, image, video }: RelayModelInfo,
   old?: ModelEntry,

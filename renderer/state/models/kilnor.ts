@@ -10,7 +10,7 @@ export function followKilnor(): void {
   void refreshKilnor()
 }
 
-/** For what nobody tells of: files that were deleted by hand, a server that the user has started. */
+/** Asks for what nobody tells of: files that were deleted by hand, a server that the user has started. */
 export function refreshKilnor(): Promise<void> {
   return ipcClient.kilnorState().then(setKilnorState, () => {}) // the next change brings it
 }

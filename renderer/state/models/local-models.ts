@@ -13,7 +13,7 @@ export function isLocalProvider({ baseURL, preset }: Pick<ProviderEntry, 'baseUR
   return isOllamaEndpoint(baseURL, preset)
 }
 
-/** Null while nobody has asked yet; undefined for models that run elsewhere. */
+/** What is known of a local model. Null while nobody has asked yet; undefined for models that run elsewhere. */
 export function cachedLocalStatus(
   choice: ModelChoice,
   { localModels }: Pick<RendererState, 'localModels'> = getStoreState(),
@@ -40,7 +40,9 @@ async function askStatus(choice: ModelChoice): Promise<LocalModelStatus | null> 
   return status
 }
 
-/** For news that a model was loaded, unloaded or changed. Models that nobody has asked about stay unasked. */
+/**
+ * Asks again on the news that a model was loaded, unloaded or changed. Models that nobody has asked about stay unasked.
+ */
 export function refreshLocalStatus(model: string): void {
   const { settings, localModels } = getStoreState()
   for (const choice of settings ? enabledModels(settings) : []) {

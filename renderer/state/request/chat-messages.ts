@@ -74,7 +74,7 @@ function otherModelNames(window: HistoryMessage[], modelId: string): string[] {
   return [...new Set(names.filter(name => name && name.toLowerCase() !== own))]
 }
 
-/** For models that make media: nothing but what was said. */
+/** The messages for models that make media: nothing but what was said. */
 function plainMessages(window: HistoryMessage[], { flags }: MessagesContext): ProviderMessage[] {
   return window
     .filter(message => !isFold(message))

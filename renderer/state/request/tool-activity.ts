@@ -166,7 +166,7 @@ const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
   return translate('子智能体「{0}」：完成，交回了报告', who)
 }
 
-/** With all that the model may call it by. */
+/** An agent with all that the model may call it by. */
 function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
   const called = argumentOf(part, 'name')
   const more = [id, called !== name && called, type !== 'general-purpose' && type].filter(Boolean)

@@ -2,13 +2,13 @@
 export interface TurnFlags {
   /** The model sees pictures. */
   vision: boolean
-  /** It looks at the pictures and videos that it made. */
+  /** The model looks at the pictures and videos that it made. */
   see: boolean
-  /** It takes whole videos. */
+  /** The model takes whole videos. */
   nativeVideo: boolean
-  /** It runs on this computer. */
+  /** The model runs on this computer. */
   local: boolean
-  /** Its service searches the web itself. */
+  /** The model's service searches the web itself. */
   serverWeb: boolean
   /** Deep research. */
   research: boolean

@@ -15,7 +15,7 @@ export interface Summary {
 interface SummaryJob {
   convId: string
   messages: HistoryMessage[]
-  /** To be extended. */
+  /** The summary so far, to be extended. */
   previous?: string
   /** What the user wants kept. */
   note?: string

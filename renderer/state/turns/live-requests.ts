@@ -7,7 +7,7 @@ export const liveRequests = new Map<string, ReplyTarget>()
 /** Which model each request of this page asks. */
 export const requestModels = new Map<string, ModelRef>()
 
-/** The same for requests that asked for a thinking effort, until the service takes or refuses it. */
+/** The models of requests that asked for a thinking effort, until the service takes or refuses it. */
 export const effortRequests = new Map<string, ModelRef>()
 
 /** Requests that the main process doesn't know yet: the page still gathers what goes with them. */

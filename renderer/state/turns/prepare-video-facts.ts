@@ -40,7 +40,7 @@ export async function prepareVideoFacts(target: ReplyTarget, flags: TurnFlags): 
   updateVariant(target, variant => without(variant, 'progress'))
 }
 
-/** Of the last few messages. */
+/** The videos of the last few messages. */
 function sentVideos(history: Message[]): string[] {
   return history
     .filter(message => message.role === 'user')

@@ -27,7 +27,10 @@ export async function resumeInterruptedTasks(): Promise<void> {
   }
 }
 
-/** Not what the user quit on purpose, and not again and again what may itself have made the program crash. */
+/**
+ * Whether a task goes on by itself: not what the user quit on purpose, and not again and again what may itself have
+ * made the program crash.
+ */
 function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
   if (left === 'quit' || Date.now() - updatedAt > dayMs) return false
   return resumed < (left ? 3 : 1)

@@ -19,7 +19,7 @@ import { goOnWithRun } from './scheduled-runs'
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
   genValues?: GenParams
-  /** It carries on earlier work, which may have been a scheduled task's. */
+  /** The turn carries on earlier work, which may have been a scheduled task's. */
   goesOn?: boolean
 }
 

@@ -20,7 +20,7 @@ import { reportRun } from './scheduled-runs'
 import { cronLabel, firedCrons, loadCrons } from './schedules'
 import { faultOf, startTurn } from './start-turn'
 
-/** One that comes round again before it could start runs once. */
+/** A timer's turn is due. One that comes round again before it could start runs once. */
 export function cronFired(cron: ConversationCron): void {
   const waiting = firedCrons.get(cron.convId) ?? []
   if (!waiting.some(({ id }) => id === cron.id)) firedCrons.set(cron.convId, [...waiting, cron])

@@ -1,6 +1,6 @@
 import type { DemuxedVideo } from '../containers/demuxed-video'
 
-/** By the number in a VP9 key frame. */
+/** The matrices by their number in a VP9 key frame. */
 const vp9Matrices: Record<number, VideoMatrixCoefficients> = { 1: 'smpte170m', 2: 'bt709', 3: 'smpte170m' }
 
 /**
@@ -18,7 +18,7 @@ export function colourSpaceOf(
   return matrix && { matrix, primaries: 'bt709', transfer: 'bt709', fullRange: told?.fullRange ?? false }
 }
 
-/** In the profile of 8 bits, they follow the frame's sync code. */
+/** The colours that a VP9 key frame tells. In the profile of 8 bits, they follow the frame's sync code. */
 function vp9Colours([first = 0, , , , colours = 0]: Uint8Array) {
   return first >> 4 === 0b1000 ? { matrix: vp9Matrices[colours >> 5], fullRange: (colours & 0x10) !== 0 } : undefined
 }

@@ -18,7 +18,7 @@ export const audioCodecs = {
 
 const blockLength = 4800
 
-/** Where the browser has no AAC, as on Linux, it is Opus. */
+/** Encodes a sound. Where the browser has no AAC, as on Linux, it becomes Opus. */
 export async function encodeAudio(pcm: Stereo, preferred: AudioCodec, checkCancel: () => void): Promise<EncodedAudio> {
   const codec = await firstSupported([preferred, 'opus'])
   const encoding = new Encoding<AudioData>(outputs => {

@@ -48,7 +48,9 @@ function targetBitrate(kind: EncoderPlan['kind'], { width, height, fps, quality 
   return clamp(Math.round(pixels * fps * perPixel), 300_000, 60_000_000)
 }
 
-/** From 3.0 to 5.2: their byte in a codec string, and how many macroblocks they allow. Beyond them is 6.0. */
+/**
+ * The levels from 3.0 to 5.2: their byte in a codec string, and how many macroblocks they allow. Beyond them is 6.0.
+ */
 const h264Levels = [
   { byte: '1E', perSecond: 40_500, perFrame: 1620 },
   { byte: '1F', perSecond: 108_000, perFrame: 3600 },

@@ -26,7 +26,7 @@ export class MovingPicture implements VideoSource {
 
   private constructor(
     private readonly decoder: ImageDecoder,
-    /** In seconds. */
+    /** When each frame ends, in seconds. */
     private readonly ends: number[],
     private frame: VideoFrame,
   ) {

@@ -5,7 +5,10 @@ import { FrameDecoder } from './frame-decoder'
 import { MediaElementSource } from './media-element-source'
 import type { VideoSource } from './video-source'
 
-/** With a decoder of its own where we can read the file, which is exact and quick. Else with the browser's player. */
+/**
+ * Opens a video with a decoder of its own where we can read the file, which is exact and quick. Else with the browser's
+ * player.
+ */
 export async function openVideoSource(bytes: Bytes, type: string): Promise<VideoSource> {
   let video: DemuxedVideo | undefined
   try {

@@ -6,7 +6,7 @@ export interface VideoSource {
   readonly width: number
   readonly height: number
   readonly duration: number
-  /** Of the pictures that it gives. */
+  /** The rotation of the pictures that it gives. */
   readonly rotation: Rotation
   seek(time: number): Promise<void>
   /** What is shown at that time. It stays the source's own, and is good until the next call. */

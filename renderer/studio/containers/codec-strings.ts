@@ -4,7 +4,7 @@ import { twoDigits } from '../../../shared/format'
 import { lookUp } from '../../../shared/look-up'
 import { viewOf } from '../../../shared/studio/bytes'
 
-/** By the type of the sample entry. Empty for what we don't know. */
+/** What the browser calls a codec, by the type of the sample entry. Empty for what we don't know. */
 export function mp4CodecString(type: string, record: Uint8Array): string {
   return lookUp(mp4Codecs, type)?.(record, type) ?? ''
 }

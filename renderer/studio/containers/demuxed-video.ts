@@ -2,14 +2,14 @@
 export interface DemuxedVideo {
   /** "avc1.640028" */
   codec: string
-  /** As stored. */
+  /** The width as stored. */
   width: number
   height: number
   /** How wide it is to be shown at that height, where its pixels are not square. */
   shownWidth?: number
   rotation: Rotation
   description?: Uint8Array
-  /** In decoding order. */
+  /** The samples in decoding order. */
   samples: VideoSample[]
   /** When the file's sound begins, in microseconds. */
   soundStart?: number
@@ -33,7 +33,10 @@ export function uprightSize({ width, height, rotation }: Pick<DemuxedVideo, 'wid
   return rotation % 180 === 0 ? { width, height } : { width: height, height: width }
 }
 
-/** With times that count from the first picture or sound. A piece of a longer recording has those of the whole. */
+/**
+ * The video with times that count from its first picture or sound. A piece of a longer recording has those of the
+ * whole.
+ */
 export function fromItsStart(video: DemuxedVideo): DemuxedVideo {
   const { samples, soundStart } = video
   const start = samples.reduce((least, { us }) => Math.min(least, us), soundStart ?? Number.POSITIVE_INFINITY)

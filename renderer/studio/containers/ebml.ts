@@ -68,7 +68,7 @@ export function floatBytes(value: number): Uint8Array {
   return bytes
 }
 
-/** For bodies that are too large to be copied at every level. */
+/** The header alone, for bodies that are too large to be copied at every level. */
 export function elementHeader(name: Name, size: number): Uint8Array {
   let length = 1
   while (size >= 2 ** (7 * length) - 1) length++ // all ones would mean "unknown"
@@ -94,7 +94,7 @@ export interface EbmlElement {
   end: number
   /** Written while recording: it has no size. */
   open: boolean
-  /** It would reach beyond what it lies in. */
+  /** The element would reach beyond what it lies in. */
   cut: boolean
 }
 

@@ -10,7 +10,7 @@ export class Mp4BoxReader {
   constructor(
     readonly body: Uint8Array,
     readonly type = '',
-    /** Where its header lies in the box around it. */
+    /** Where the box's header lies in the box around it. */
     readonly start = 0,
   ) {
     this.view = viewOf(body)
@@ -73,7 +73,7 @@ export class Mp4BoxReader {
     return path.reduce<Mp4BoxReader | undefined>((box, type) => box?.children(type)[0], this)
   }
 
-  /** Of a table that begins with its count. `read` gets the place of each entry. */
+  /** The entries of a table that begins with their count. `read` gets the place of each. */
   entries<Entry>(size: number, read: (at: number) => Entry): Entry[] {
     const count = Math.min(this.u32(4), Math.floor((this.body.length - 8) / size))
     return Array.from({ length: count }, (_, i) => read(8 + i * size))

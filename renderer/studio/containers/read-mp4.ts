@@ -11,7 +11,7 @@ interface Track {
   table: Mp4BoxReader
   /** The length of a tick in its media, in microseconds like `pause`. */
   tick: number
-  /** So long after the file's beginning it begins, with what its media has at `start` ticks. */
+  /** So long after the file's beginning the track begins, with what its media has at `start` ticks. */
   pause: number
   start: number
 }
@@ -51,7 +51,10 @@ function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
   }
 }
 
-/** One that starts at -1 is a pause. Lengths count in ticks of the movie, starts in those of the media. */
+/**
+ * The track's edits. One that starts at -1 is a pause. Lengths count in ticks of the movie, starts in those of the
+ * media.
+ */
 function editsOf(track: Mp4BoxReader): { length: number; start: number }[] {
   const list = track.find('edts', 'elst')
   if (list?.version !== 1) return list?.entries(12, at => ({ length: list.u32(at), start: list.i32(at + 4) })) ?? []
@@ -92,7 +95,7 @@ function videoOf(track: Track, file: Mp4BoxReader, extension?: Mp4BoxReader): De
   }
 }
 
-/** In microseconds. What a track has before its start is not heard. */
+/** When a track starts, in microseconds. What it has before that is not heard. */
 function startOf({ table, id, tick, pause, start }: Track, file: Mp4BoxReader): number {
   return pause + Math.max(0, firstTimeOf(table, file, id) - start) * tick
 }

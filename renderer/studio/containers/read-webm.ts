@@ -4,7 +4,7 @@ import { type EbmlElement, EbmlReader, ids } from './ebml'
 
 interface WebmVideoTrack extends DemuxedVideo {
   number: number
-  /** Of the sound's track. */
+  /** The number of the sound's track. */
   soundNumber: number
 }
 
@@ -81,7 +81,7 @@ function readCluster(reader: EbmlReader, cluster: EbmlElement, track: WebmVideoT
   return cluster.end
 }
 
-/** Each lasts until the next one is shown, and the last as long as they do on average. */
+/** Each sample lasts until the next one is shown, and the last as long as they do on average. */
 function fillDurations(samples: VideoSample[]): void {
   const shown = samples.toSorted((a, b) => a.us - b.us)
   const span = (shown.at(-1)?.us ?? 0) - (shown[0]?.us ?? 0)

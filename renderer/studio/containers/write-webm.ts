@@ -15,7 +15,7 @@ export interface WebmTrack {
 
 interface Cluster {
   ms: number
-  /** Its body. */
+  /** The body of the cluster. */
   parts: Uint8Array[]
 }
 
@@ -87,7 +87,7 @@ function audioFields(track: WebmTrack): Uint8Array[] {
   ]
 }
 
-/** One begins with every key frame, and before a block's distance from its start outgrows 16 bits. */
+/** A cluster begins with every key frame, and before a block's distance from its start outgrows 16 bits. */
 function clustersOf(tracks: WebmTrack[]): Cluster[] {
   const blocks = tracks
     .flatMap(({ kind, samples }, i) =>
@@ -109,7 +109,7 @@ function clustersOf(tracks: WebmTrack[]): Cluster[] {
   return clusters
 }
 
-/** They push back the clusters that they point at: they are built again until their size stays. */
+/** Cues push back the clusters that they point at: they are built again until their size stays. */
 function cuesOf(clusters: Cluster[], start: number, ownSize = 0): Uint8Array {
   let position = start + ownSize
   const points = clusters.map(({ ms, parts }) => {

@@ -50,7 +50,7 @@ export class Footage {
     return loaded
   }
 
-  /** Without those that can't be decoded. */
+  /** The overlays without those that can't be decoded. */
   async loadOverlays(overlays: EditOverlay[]): Promise<LoadedOverlay[]> {
     const loaded: LoadedOverlay[] = []
     for (const overlay of overlays) {
@@ -74,7 +74,7 @@ export class Footage {
 
 const looks = { image: probePicture, video: probeVideo, overlay: decodePicture }
 
-/** One that moves is as good as a video. */
+/** A picture that moves is as good as a video. */
 async function probePicture(source: Source): Promise<ClipVisual> {
   const open = () => MovingPicture.open(source.bytes, source.type)
   const moving = await open().catch(() => null)

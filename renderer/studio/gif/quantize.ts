@@ -3,7 +3,7 @@
 export interface QuantizedFrame {
   /** Red, green and blue of 256 colours. Those that are not needed are black. */
   palette: Uint8Array
-  /** One for each pixel. */
+  /** The place in the palette for each pixel. */
   indices: Uint8Array
 }
 
@@ -16,7 +16,7 @@ interface ColourBox {
 const cellCount = 1 << 15
 /** Where red, green and blue lie in a cell's number. */
 const shifts = [10, 5, 0]
-/** All of the error would make flat areas crawl from frame to frame. */
+/** How much of the error is handed on: all of it would make flat areas crawl from frame to frame. */
 const ditherStrength = 0.75
 
 const cellOf = (r: number, g: number, b: number) => ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3)

@@ -11,7 +11,7 @@ const openAhead = 0.5
 export class ClipPictures {
   /** The keys of the sources that failed to open. Their clips have no pictures. */
   readonly unopened = new Set<string>()
-  /** Null for a clip that has had its turn. */
+  /** The open clips. Null for one that has had its turn. */
   private readonly sources = new Map<PlacedClip, { source: VideoSource; canvas: FrameCanvas } | null>()
 
   constructor(private readonly clips: PlacedClip[]) {}

@@ -23,13 +23,13 @@ export interface LoadedClip {
 
 /** Times are seconds. */
 export interface PlacedClip extends LoadedClip {
-  /** On the finished video. */
+  /** When it begins in the finished video. */
   at: number
   dur: number
-  /** In its source. */
+  /** When it begins in its source. */
   from: number
   speed: number
-  /** By which it comes, and goes. */
+  /** The transitions by which it comes, and goes. */
   tin?: PlacedTransition
   tout?: PlacedTransition
 }
@@ -46,7 +46,10 @@ export interface Timeline {
 
 const shortest = 0.05
 
-/** One after the other. A transition takes at most half of both its clips, so no more than two ever overlap. */
+/**
+ * Places the clips one after the other. A transition takes at most half of both its clips, so no more than two ever
+ * overlap.
+ */
 export function placeClips(clips: LoadedClip[]): Timeline {
   const placed: PlacedClip[] = []
   let total = 0

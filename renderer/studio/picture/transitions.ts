@@ -9,7 +9,7 @@ export interface ClipLook {
   dy?: number
   scale?: number
   blur?: number
-  /** It shows only here. */
+  /** The layer shows only here. */
   within?: Box
 }
 
@@ -17,7 +17,7 @@ export interface ClipLook {
 export type Layer = [what: 'old' | 'new' | 'white', look?: ClipLook]
 
 interface Moment extends Size {
-  /** From 0 to 1: evenly, and eased. */
+  /** How far the transition is, from 0 to 1: evenly, and eased. */
   p: number
   c: number
 }

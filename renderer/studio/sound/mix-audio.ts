@@ -5,14 +5,14 @@ import { timeStretch } from './time-stretch'
 
 /** Times are seconds. */
 export interface ClipSound {
-  /** All of its source. */
+  /** The sound of the whole source. */
   pcm: Stereo
   /** The part of it that is used. Before 0 it is silent. */
   from: number
   to: number
   speed: number
   volume: number
-  /** On the finished video. */
+  /** When it begins in the finished video. */
   at: number
   dur: number
   fadeIn: number
@@ -25,7 +25,7 @@ export interface ClipSound {
 export interface MusicBed {
   pcm: Stereo
   volume: number
-  /** On the finished video. */
+  /** When it begins in the finished video. */
   at: number
   end: number
   /** Into the music. */
@@ -90,7 +90,7 @@ function addMusic(mix: Stereo, music: MusicBed, duck: boolean): boolean {
   return true
 }
 
-/** From 0 to 1 within `length` samples of an edge. */
+/** The volume near an edge: from 0 to 1 within `length` samples. */
 function ramp(distance: number, length: number): number {
   return distance < length ? distance / length : 1
 }

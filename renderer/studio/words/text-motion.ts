@@ -3,7 +3,7 @@ import { easeOutBack, easeOutCubic, progressOf } from '../picture/easing'
 
 /** A text at one moment of its coming and going. */
 export interface TextMotion {
-  /** As much of it as is there. */
+  /** As much of the text as is there. */
   text: string
   opacity: number
   /** How far it has come in, from 0 to 1. */

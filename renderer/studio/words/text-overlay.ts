@@ -6,7 +6,7 @@ import { type TextMotion, textMotion } from './text-motion'
 import { wrapTextLines } from './wrap-lines'
 
 interface Style {
-  /** In a 1080p frame. */
+  /** The font size in a 1080p frame. */
   size: number
   weight: number
   position: FramePosition

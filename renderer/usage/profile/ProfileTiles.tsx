@@ -33,7 +33,7 @@ export function ProfileTiles({ tokens, stats }: ProfileTilesProps) {
 interface ProfileTileProps {
   label: string
   value?: number
-  /** In place of a value that counts up. */
+  /** A text in place of a value that counts up. */
   text?: string
   /** A text to translate. */
   unit?: string

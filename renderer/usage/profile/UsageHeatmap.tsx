@@ -4,7 +4,7 @@ import { type HeatmapDay, heatmapWeeks } from './heatmap'
 import './UsageHeatmap.css'
 
 interface UsageHeatmapProps {
-  /** By day: "2025-03-09". */
+  /** The values by day: "2025-03-09". */
   values: Record<string, number>
   measure: 'tokens' | 'messages'
 }

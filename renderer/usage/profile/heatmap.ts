@@ -4,7 +4,7 @@ import { dayMs, noonOf } from '../ranges'
 export interface HeatmapDay {
   key: string
   value: number
-  /** From 0 for a day without use to 4. */
+  /** How much was used, from 0 for a day without use to 4. */
   level: number
   future: boolean
 }

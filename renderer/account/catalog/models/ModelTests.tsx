@@ -14,7 +14,7 @@ import { failureText, VerdictLine } from '../Verdict'
 import { effortVerdict, modelTestVerdict, secondsText } from './test-verdicts'
 
 interface ModelTestsProps {
-  /** As it is saved. */
+  /** The upstream as it is saved. */
   upstream?: RelayUpstream
   /** The model's name there, as it is typed. */
   name: string

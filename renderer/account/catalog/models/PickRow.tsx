@@ -23,7 +23,7 @@ interface PickRowProps {
   pricing: Pricing
   /** This upstream's model of that name is in the catalogue already. */
   sold: boolean
-  /** There while it is picked. */
+  /** There while the model is picked. */
   form?: ModelForm
   onToggle(): void
   onChange: FormProps['onChange']

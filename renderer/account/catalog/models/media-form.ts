@@ -12,7 +12,7 @@ export type Source = 'upstream' | 'known' | 'guess'
 
 /** The costs of a picture or video model, as they are being typed. */
 export interface MediaPriceForm {
-  /** Of a picture. */
+  /** The price of a picture. */
   img: string
   unit: RelayVideoPrice['unit']
   /** The cost of each resolution that is offered. */
@@ -21,7 +21,7 @@ export interface MediaPriceForm {
   durs: string
   ratios: string[]
   api: NonNullable<RelayVideoPrice['api']>
-  /** Of resolutions, durations and ratios. Absent for those of a saved model. */
+  /** Where resolutions, durations and ratios come from. Absent for those of a saved model. */
   from?: Source
 }
 

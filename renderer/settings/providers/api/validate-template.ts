@@ -33,7 +33,10 @@ export function validateVideoTemplate(text: string): Checked {
     : { problem: null, template: template as unknown as VideoApiTemplate }
 }
 
-/** For the editor. A body that is plain JSON stands there as such, not as one long line full of escapes. */
+/**
+ * The template as the editor shows it: a body that is plain JSON stands there as such, not as one long line full of
+ * escapes.
+ */
 export function templateText(template: VideoApiTemplate): string {
   try {
     const body: unknown = JSON.parse(template.body ?? '')

@@ -12,7 +12,7 @@ import { kilnorModelName, quantizationDescription } from './texts'
 
 interface SizeListProps {
   state: KilnorState
-  /** Until it has come, every size fits. */
+  /** What the computer can run. Until that is known, every size fits. */
   check: KilnorCheckResult | undefined
   chosen: KilnorQuantization | undefined
   onChoose(model: string): void

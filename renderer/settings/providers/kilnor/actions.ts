@@ -1,7 +1,9 @@
 import { type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/kilnor'
 import { getStoreState, ipcClient, patchSettings, showFailure } from '../../../state'
 
-/** From the source that is chosen now, also when an install goes on: another one may be why it is tried again. */
+/**
+ * Installs from the source that is chosen now, also when an install goes on: another one may be why it is tried again.
+ */
 export function startInstall(options: Omit<KilnorInstallOptions, 'source'>): void {
   patchSettings('kilnor', { root: options.root })
   const source = kilnorSourceOf(getStoreState().settings?.kilnor?.source)

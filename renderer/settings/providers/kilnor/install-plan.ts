@@ -16,7 +16,7 @@ export interface InstallPlan {
   possible: boolean
   /** The size takes the place of an installed one. */
   switching: boolean
-  /** Under the folder. */
+  /** What stands under the folder. */
   space?: { text: string; bad: boolean }
   /** Beside the button. */
   note: string
@@ -29,7 +29,7 @@ export function quantizationFit({ model, ram, ramAll = 0 }: KilnorQuantization, 
   return amount < (model === 'IQ3_S' ? 90 : ramAll) ? 'tight' : 'ok'
 }
 
-/** In GB. */
+/** Amounts of data, in GB. */
 interface Amounts {
   download: number
   have: number

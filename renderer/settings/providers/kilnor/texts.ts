@@ -30,7 +30,7 @@ export function hardwareSummary({ gpu, ramGB }: KilnorCheckResult): string {
   return joinFacts(...card, translate('{0} GB 内存', ramGB), gpu?.driver && translate('驱动 {0}', gpu.driver))
 }
 
-/** In the decimal units that downloads are told in. */
+/** A size in the decimal units that downloads are told in. */
 export function formatGB(bytes: number): string {
   return `${(bytes / 1e9).toFixed(bytes >= 1e10 ? 0 : 1)} GB`
 }

@@ -24,9 +24,9 @@ export interface CanvasContext extends LayoutContext {
 
 export interface LaidElement {
   els: Layer
-  /** Of content, which has to keep clear of the title, the footer and other content. */
+  /** The box of content, which has to keep clear of the title, the footer and other content. */
   box?: Box
-  /** It was pushed up from the bottom of the page, and the model has been told. */
+  /** The element was pushed up from the bottom of the page, and the model has been told. */
   low?: boolean
 }
 

@@ -25,7 +25,7 @@ const elementLayouts: { [Type in ElementType]: ElementLayout<Type> } = {
   drawing: layoutMedia,
 }
 
-/** These are kept on the page. A shape may be meant to run off it. */
+/** Elements that are kept on the page. A shape may be meant to run off it. */
 const placedElementTypes: ElementType[] = ['text', 'bullets', 'image', 'video', 'equation', 'table', 'chart', 'drawing']
 
 export function layoutCanvasElement(

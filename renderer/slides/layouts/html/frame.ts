@@ -32,7 +32,7 @@ function htmlSlideBaseStyle(theme: DeckTheme): string {
     [${marks.noPseudo}]::before, [${marks.noPseudo}]::after { content: none !important }`
 }
 
-/** They go, and what stood in them stays. */
+/** Elements that go, while what stood in them stays. */
 const unwrapped =
   'iframe, frame, frameset, object, embed, link, meta, base, form, input, button, textarea, select, audio, canvas, template, noscript'
 

@@ -83,7 +83,7 @@ function forTheFile(image: ImageElement): Layer {
   return { t: 'draw', ...boxOf(image), kind: 'html', code: imageHtml({ ...image, x: 0, y: 0 }, image.src) }
 }
 
-/** For the keywords that keep the picture's proportions. */
+/** The size of a picture under the keywords that keep its proportions. */
 function fittedSize(fit: string, natural: Size, area: Size): Size | undefined {
   const ratios = [area.w / natural.w, area.h / natural.h]
   const contain = Math.min(...ratios)

@@ -4,7 +4,7 @@ import type { TextMeasurer } from '../pieces/measurer'
 import { type Counters, countOn, generatedText } from './generated-text'
 import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks } from './reading'
 
-/** Under a name that none of the page's own rules means. */
+/** An element of ours, under a name that none of the page's own rules means. */
 function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
   const element = near.ownerDocument.createElement('tavrin-box')
   element.setAttribute(mark, value)

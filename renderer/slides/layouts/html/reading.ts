@@ -18,7 +18,7 @@ export interface Reading {
 /** What an element has from those around it. */
 export interface Inherited {
   opacity: number
-  /** Only this much of the page can show it. */
+  /** Only this much of the page can show the element. */
   clip: Clip
 }
 
@@ -73,7 +73,7 @@ function inset({ x, y, w, h }: Box, widthOf: (side: Side) => number): Box {
   return { x: x + left, y: y + top, w: Math.max(0, w - left - right), h: Math.max(0, h - top - bottom) }
 }
 
-/** Null when the boxes do no more than touch. */
+/** What two boxes share. Null when they do no more than touch. */
 export function meeting(a: Box, b: Box): Box | null {
   const shared = overlapOf(a, b)
   return shared.w > 0.25 && shared.h > 0.25 ? shared : null
@@ -88,7 +88,7 @@ export const fontSizeOf = (style: Style) => lengthIn(style.fontSize) || 16
 export const isBold = (style: Style) => Number(style.fontWeight) >= 600
 export const faceOf = (style: Style, { theme, fonts }: Reading) => resolveCssFont(style.fontFamily, theme.body, fonts)
 
-/** Its background fills its letters and not its box. */
+/** The element's background fills its letters and not its box. */
 export const paintsLetters = (style: Style) => style.backgroundClip === 'text'
 
 export function textColorOf(style: Style): string | undefined {

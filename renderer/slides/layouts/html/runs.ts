@@ -29,7 +29,7 @@ const emSpace = '\u2003'
 const enSpace = '\u2002'
 const quarterSpace = '\u2005'
 
-/** To a quarter of the font size. */
+/** Spaces that take so much room, to a quarter of the font size. */
 function roomFor(ems: number): string {
   const quarters = Math.max(0, Math.round(4 * ems))
   return emSpace.repeat(quarters >> 2) + enSpace.repeat((quarters >> 1) % 2) + quarterSpace.repeat(quarters % 2)
@@ -82,7 +82,7 @@ export class RunReader {
     }
   }
 
-  /** From the first that has words to the last. */
+  /** The paragraphs from the first that has words to the last. */
   paragraphs(): TextRun[][] {
     const isWritten = (runs: TextRun[]) => runsText(runs).trim() !== ''
     const kept = this.paras.slice(Math.max(0, this.paras.findIndex(isWritten)), this.paras.findLastIndex(isWritten) + 1)

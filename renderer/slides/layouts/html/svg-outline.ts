@@ -19,7 +19,7 @@ const outlines: Record<string, Outline> = {
   ellipse: length => ovalOutline(length('cx'), length('cy'), length('rx'), length('ry')),
 }
 
-/** In the shape's own units. Empty when it can't be read. */
+/** The outline in the shape's own units. Empty when it can't be read. */
 export function outlineOf(shape: Element): PathSegment[] {
   const length = (name: string) => (Reflect.get(shape, name) as SVGAnimatedLength).baseVal.value
   return lookUp(outlines, shape.localName)?.(length, shape) ?? []

@@ -13,7 +13,7 @@ export interface TitleWords {
   subtitle?: string
   /** Names, place and date, under the subtitle. */
   lines?: string[]
-  /** Of a section. */
+  /** The number of a section. */
   number?: string
 }
 

@@ -28,7 +28,7 @@ export function shrinkToFloor<Measured>(
   }
 }
 
-/** The same, but what fits at none of the sizes is set one step smaller still, so that less of it sticks out. */
+/** Like `shrinkToFloor`, but what fits at no size is set one step smaller still, so that less of it sticks out. */
 export function shrink<Measured>(
   sizes: Sizes,
   measure: (size: number) => Measured,
@@ -92,12 +92,12 @@ export function clipped(block: TextBlock, room: Size): TextBlock {
 }
 
 export interface PlaceholderOptions {
-  /** For a box that names no size. */
+  /** The font size for a box that names none. */
   size: number
   min: number
   max: number
   bold: boolean
-  /** At most; fewer where the box is too low for them. */
+  /** The most lines; fewer where the box is too low for them. */
   lines: number
 }
 

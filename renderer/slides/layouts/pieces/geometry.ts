@@ -45,7 +45,7 @@ export function columnsIn(room: Pick<Box, 'x' | 'w'>, count: number, gap: number
   return { w, left: (column: number) => room.x + column * (w + gap) }
 }
 
-/** As large as it fits, in the middle. */
+/** Where something of that size stands in a box: as large as it fits, in the middle. */
 export function containedIn(box: Box, natural: Size): Box {
   const scale = Math.min(box.w / natural.w, box.h / natural.h)
   const [w, h] = [natural.w * scale, natural.h * scale]

@@ -32,7 +32,7 @@ export class TextMeasurer {
     return this.text(text?.trim() ? [paragraph(text, stress, { align })] : [], w, style)
   }
 
-  /** Of the longest of them, when none wraps. */
+  /** The width of the longest paragraph, when none wraps. */
   width(paras: TextPara[], style: Omit<TextStyle, 'line'>): number {
     const look = { ...style, line: style.size, color: '#000000', nowrap: true }
     return this.sizeOf(paragraphsHtml(paras, look, this.theme), 'max-content').w

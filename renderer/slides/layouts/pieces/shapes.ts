@@ -6,7 +6,7 @@ import { boxOf } from './geometry'
 /** An element, several, or something that a slide turned out not to have. */
 export type Layer = SlideElement | Layer[] | undefined | false | ''
 
-/** From the lowest to the topmost. */
+/** All that there is of these, from the lowest to the topmost. */
 export function layers(...all: Layer[]): SlideElement[] {
   return all.flatMap(layer => (Array.isArray(layer) ? layers(...layer) : layer || []))
 }

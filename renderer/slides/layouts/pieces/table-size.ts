@@ -33,7 +33,7 @@ export function fitTable(
   return shrinkToFloor(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
 }
 
-/** One that is too tall even at its least size counts as too much, and is set as small as it takes. */
+/** Sets a table. One that is too tall even at its least size counts as too much, and is set as small as it takes. */
 export function squeezeTable(table: TableSpec, room: Size, sizes: TableSizes, m: TextMeasurer): Fitted<SizedTable> {
   const sized = fitTable(table, room, sizes, m)
   if (sized.h <= room.h) return [sized, true]

@@ -17,10 +17,10 @@ export function texFaults(els: SlideElement[]): string[] {
   ]
 }
 
-/** Not "$5 for a user_id and $6". */
+/** A formula among words, but not "$5 for a user_id and $6". */
 const texAmongWords = /\$[^$\n]*[\\^_][^$\n]*\$(?!\d)|\\\([^\n]+?\\\)/
 
-/** By paragraph or cell, without what is code. */
+/** The texts of an element by paragraph or cell, without what is code. */
 function runsIn(element: SlideElement): TextRun[][] {
   const all =
     element.t === 'text'

@@ -32,12 +32,12 @@ export function plain(text: string | undefined, align?: Align): TextPara[] {
   return text?.trim() ? [{ runs: [{ text: text.trim() }], align }] : []
 }
 
-/** With `gap` between them. */
+/** Paragraphs with `gap` between them. */
 export function apart(paras: TextPara[], gap: number): TextPara[] {
   return paras.map((para, i) => ({ ...para, before: i > 0 ? gap : 0 }))
 }
 
-/** Those of the texts that say something. */
+/** The texts that say something. */
 export function given(...texts: (string | undefined)[]): string[] {
   return texts.flatMap(text => text?.trim() || [])
 }

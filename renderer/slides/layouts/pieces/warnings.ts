@@ -8,7 +8,7 @@ const kindNames: Partial<Record<SlideElement['t'], string>> = {
   draw: 'a drawing',
 }
 
-/** So that the model knows which of its things a warning means. */
+/** Names an element so that the model knows which of its things a warning means. */
 export function describeElement(element: SlideElement): string {
   if (element.t !== 'text') return kindNames[element.t] ?? element.t
   const words = element.paras.map(({ runs }) => runsText(runs)).join(' ')

@@ -3,7 +3,7 @@ import type { Point } from '../pieces/shapes'
 
 export interface Arc {
   radii: Point
-  /** Of the ellipse, in degrees. */
+  /** The rotation of the ellipse, in degrees. */
   rotation: number
   /** The longer way round. */
   large: boolean

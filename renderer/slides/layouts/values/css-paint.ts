@@ -19,7 +19,7 @@ export function parseCssColor(text: string): CssColor | null {
   return color && color.a > invisible ? color : null
 }
 
-/** Also one that is transparent. */
+/** Reads a colour, also one that is transparent. */
 function readColor(text: string): CssColor | null {
   if (/^transparent$/i.test(text)) return { hex: '#000000', a: 0 }
   const rgb = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/]\s*([\d.]+)(%?)\s*)?\)$/i.exec(text)
@@ -48,7 +48,7 @@ function inSrgb(text: string): CssColor | null {
 
 const degreesIn = { deg: 1, turn: 360, rad: 180 / Math.PI, grad: 0.9 }
 
-/** By their words in alphabetical order. */
+/** The angles of named directions, whose words stand in alphabetical order. */
 const directions = {
   top: 0,
   'right top': 45,

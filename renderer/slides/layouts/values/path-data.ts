@@ -11,7 +11,10 @@ interface Pen {
 }
 
 interface Command {
-  /** Its numbers: x and y are coordinates, which may be relative; f is a flag; n any other number. */
+  /**
+   * The numbers that the command takes: x and y are coordinates, which may be relative; f is a flag; n any other
+   * number.
+   */
   takes: string
   /** `point(i)` is the pair of numbers from the i-th on. */
   steps(pen: Pen, point: (i: number) => Point, numbers: number[]): PathSegment[]

@@ -12,7 +12,7 @@ export type TemplateFill =
 
 export interface TemplateLine {
   col: ResolvedColor
-  /** In points. */
+  /** The width in points. */
   w: number
   dash: boolean
 }

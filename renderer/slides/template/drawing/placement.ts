@@ -25,7 +25,7 @@ function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
   }
 }
 
-/** Of a shape, a picture or a group. */
+/** Where a shape, a picture or a group stands. */
 export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
   return readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
 }

@@ -6,7 +6,7 @@ import { attribute, child, children, type Node } from '../nodes'
 interface Measures extends Size {
   /** Where one of the shape's handles stands, as a share. `usual` is in hundred-thousandths, like the file's values. */
   handle(name: string, usual: number): number
-  /** The same as a length: that share of the shorter side. */
+  /** A handle's place as a length: that share of the shorter side. */
   cut(usual: number, name?: string): number
 }
 

@@ -102,7 +102,9 @@ function lineElement(
   }
 }
 
-/** Its picture has room for the outline, and for the corners that turning swings out of the box. */
+/**
+ * A shape that is drawn as a picture, with room for the outline and for the corners that turning swings out of the box.
+ */
 export function drawnShape(
   d: string,
   box: Box & Partial<Placement>,

@@ -9,7 +9,7 @@ import type { PartContext } from './theme'
 
 // Each of these reads one thing from the settings of a run, a paragraph or a text body, or finds it unsaid there.
 
-/** In points of our page. */
+/** The font size in points of our page. */
 export function sizeOf(run: Node, { k }: PartContext): number | undefined {
   const hundredths = whole(run, 'sz') ?? 0
   return hundredths > 0 ? twoDecimals(hundredths * 127 * k) : undefined

@@ -4,7 +4,7 @@ import { colorChild, type TemplatePalette } from './colors'
 
 export interface TemplateTheme {
   scheme: TemplatePalette['scheme']
-  /** For headings, and for all other words. */
+  /** The typefaces for headings, and for all other words. */
   major: TemplateFaces
   minor: TemplateFaces
   /** The styles that shapes and backgrounds refer to by number. */
