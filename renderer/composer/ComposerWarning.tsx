@@ -2,7 +2,7 @@ import { isMediaModel, isPictureModel, isVideoModelEntry } from '../../shared/mo
 import type { ModelEntry } from '../../shared/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'
-import type { PendingAttachment } from './attachments'
+import type { PendingAttachment } from './attachments/attachments'
 
 /** Says so when the chosen model can't take what is attached. */
 export function ComposerWarning({ chips, model }: { chips: PendingAttachment[]; model: ModelEntry }) {

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { foldStart } from '../content/FoldedStart'
 import type { RendererState } from '../state'
-import type { PendingAttachment } from './attachments'
+import type { PendingAttachment } from './attachments/attachments'
 
 /** What was written and not sent. */
 export interface ComposerDraft {

@@ -1,5 +1,5 @@
 import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
-import { longText } from './MessageField'
+import { longText } from './field/MessageField'
 
 /** The arrow flies off, and the text after it. */
 export function playSending(field: HTMLTextAreaElement): void {

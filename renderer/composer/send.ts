@@ -1,6 +1,6 @@
 import { translate } from '../../shared/texts/translate'
 import { getStoreState, type RendererState, sendMessage, showToast, steerTask } from '../state'
-import { revokePreview, storedIn } from './attachments'
+import { revokePreview, storedIn } from './attachments/attachments'
 import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft, wholeText } from './drafts'
 import { playSending } from './send-motion'
 

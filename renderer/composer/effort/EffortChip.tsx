@@ -21,7 +21,7 @@ import {
   updateSettings,
   useStore,
 } from '../../state'
-import { useModelChoice } from '../use-model-choice'
+import { useModelChoice } from '../models/use-model-choice'
 import { EffortPanel } from './EffortPanel'
 import './EffortChip.css'
 

@@ -1,7 +1,7 @@
 import { type RefObject, useRef } from 'react'
 import { getStoreState } from '../../state'
 import { draftKeyOf } from '../drafts'
-import { focusText, writeText } from '../write-text'
+import { focusText, writeText } from '../field/write-text'
 import { useVoiceInput, type VoiceInput } from './voice-input'
 
 /** To press the microphone, the user has just left the field. Who left it longer ago no longer thinks of the caret. */

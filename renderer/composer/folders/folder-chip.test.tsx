@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { settingsDefaults } from '../../shared/settings'
-import { fakeBridge } from '../../tests/fake-bridge'
-import { getStoreState, setStoreState } from '../state'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, setStoreState } from '../../state'
 import { FolderChip } from './FolderChip'
 
 afterEach(cleanup)

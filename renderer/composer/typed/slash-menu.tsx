@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useState } from 'react'
-import type { SavedWorkflow } from '../../shared/agents'
-import { translate } from '../../shared/texts/translate'
-import { currentFolders, getStoreState, hasWorkflows, ipcClient, slashCommands, useStore } from '../state'
+import type { SavedWorkflow } from '../../../shared/agents'
+import { translate } from '../../../shared/texts/translate'
+import { currentFolders, getStoreState, hasWorkflows, ipcClient, slashCommands, useStore } from '../../state'
+import { focusText, writeText } from '../field/write-text'
 import { TypedMenu } from './TypedMenu'
 import { useTypedList } from './typed-list'
-import { focusText, writeText } from './write-text'
 import './slash-menu.css'
 
 /** Something that a message can begin with. */

@@ -7,10 +7,10 @@ import {
   dropAttachments,
   getStoreState,
   subscribeStore,
-} from '../state'
+} from '../../state'
+import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
+import { focusText, writeText } from '../field/write-text'
 import { addFiles, attach, chipFromAttachment, dropDraftFiles, revokePreview, storedIn } from './attachments'
-import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from './drafts'
-import { focusText, writeText } from './write-text'
 
 type Field = RefObject<HTMLTextAreaElement | null>
 

@@ -1,7 +1,7 @@
-import { type Attachment, attachmentUrl } from '../../shared/conversation'
-import { randomId } from '../../shared/random-id'
-import { translate } from '../../shared/texts/translate'
-import type { Mention } from '../content/mention-words'
+import { type Attachment, attachmentUrl } from '../../../shared/conversation'
+import { randomId } from '../../../shared/random-id'
+import { translate } from '../../../shared/texts/translate'
+import type { Mention } from '../../content/mention-words'
 import {
   attachmentKindOf,
   cleanIpcError,
@@ -10,9 +10,9 @@ import {
   getStoreState,
   processFile,
   showToast,
-} from '../state'
-import { allDrafts, changeDraft, draftKeyOf, draftOf } from './drafts'
-import { renumberMentions } from './mentions'
+} from '../../state'
+import { allDrafts, changeDraft, draftKeyOf, draftOf } from '../drafts'
+import { renumberMentions } from '../typed/mentions'
 
 /** A file that goes along with the next message: a chip above the text. */
 export type PendingAttachment = {

@@ -1,7 +1,7 @@
-import { mentionOf, wholeMention } from '../content/mention-words'
-import { longText } from './MessageField'
+import { mentionOf, wholeMention } from '../../content/mention-words'
+import { longText } from '../field/MessageField'
+import { ultracodeWord } from '../ultracode'
 import type { MentionItem } from './mentions'
-import { ultracodeWord } from './ultracode'
 
 interface MarkedTextProps {
   text: string

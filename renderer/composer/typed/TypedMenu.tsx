@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { classNames } from '../kit/class-names'
+import { classNames } from '../../kit/class-names'
 import type { TypedList } from './typed-list'
 import './TypedMenu.css'
 
@@ -92,7 +92,7 @@ function caretCoordinates(field: HTMLTextAreaElement, index: number): { x: numbe
   const rest = document.createElement('span')
   mirror.className = 'composer-text' // the same face and width, so the lines break alike
   mirror.textContent = field.value.slice(0, index)
-  rest.textContent = field.value.slice(index, index + 100) || '.' // its first word decides on which line it stands
+  rest.textContent = field.value.slice(index, index + 100) || '..' // its first word decides on which line it stands
   mirror.append(rest)
   field.after(mirror)
   const { offsetLeft: x, offsetTop: y } = rest

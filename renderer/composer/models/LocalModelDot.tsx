@@ -1,9 +1,9 @@
-import type { KilnorState } from '../../shared/kilnor'
-import type { LocalModelStatus } from '../../shared/models/local-models'
-import { translate } from '../../shared/texts/translate'
-import { areRefusalsRemoved, keepAliveText, kilnorReadiness, loadSeconds } from '../content/local/readiness'
-import { type Readiness, StatusDot } from '../content/local/StatusDot'
-import { useStore } from '../state'
+import type { KilnorState } from '../../../shared/kilnor'
+import type { LocalModelStatus } from '../../../shared/models/local-models'
+import { translate } from '../../../shared/texts/translate'
+import { areRefusalsRemoved, keepAliveText, kilnorReadiness, loadSeconds } from '../../content/local/readiness'
+import { type Readiness, StatusDot } from '../../content/local/StatusDot'
+import { useStore } from '../../state'
 
 /** How a model in Ollama stands. */
 export function LocalModelDot({ status }: { status: LocalModelStatus | null | undefined }) {

@@ -1,7 +1,7 @@
-import { isPictureModel, isVideoModelEntry } from '../../shared/models/model-kinds'
-import type { ModelChoice } from '../../shared/providers'
-import { translate } from '../../shared/texts/translate'
-import type { PendingAttachment } from './attachments'
+import { isPictureModel, isVideoModelEntry } from '../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../shared/providers'
+import { translate } from '../../../shared/texts/translate'
+import type { PendingAttachment } from '../attachments/attachments'
 
 interface Situation {
   running: boolean

@@ -1,8 +1,8 @@
-import { mediaMentionLabel } from '../content/mention-words'
-import { Collapse } from '../kit/Collapse'
+import { mediaMentionLabel } from '../../content/mention-words'
+import { Collapse } from '../../kit/Collapse'
+import type { MentionItem } from '../typed/mentions'
 import { AttachmentChip } from './AttachmentChip'
 import { type PendingAttachment, removeAttachment } from './attachments'
-import type { MentionItem } from './mentions'
 
 interface AttachmentRowProps {
   chips: PendingAttachment[]

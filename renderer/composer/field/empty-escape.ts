@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef } from 'react'
-import { getStoreState, isLoopActive, openRewind, stopLoop } from '../state'
-import { type ComposerDraft, wholeText } from './drafts'
-import { isRunning } from './send'
+import { getStoreState, isLoopActive, openRewind, stopLoop } from '../../state'
+import { type ComposerDraft, wholeText } from '../drafts'
+import { isRunning } from '../send'
 
 /** Two presses within this time count as one wish. */
 const twiceMs = 600

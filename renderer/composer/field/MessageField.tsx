@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
-import { classNames } from '../kit/class-names'
+import { classNames } from '../../kit/class-names'
 import { isUnbroken } from './unbroken'
 import { focusText, writeText } from './write-text'
 import './MessageField.css'

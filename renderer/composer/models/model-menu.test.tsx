@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ProviderEntry } from '../../shared/providers'
-import { settingsDefaults } from '../../shared/settings'
-import { fakeBridge } from '../../tests/fake-bridge'
-import { getStoreState, modelMenuBus, setStoreState } from '../state'
+import type { ProviderEntry } from '../../../shared/providers'
+import { settingsDefaults } from '../../../shared/settings'
+import { fakeBridge } from '../../../tests/fake-bridge'
+import { getStoreState, modelMenuBus, setStoreState } from '../../state'
 import { ModelMenu } from './ModelMenu'
 
 afterEach(cleanup)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PendingAttachment } from './attachments'
+import type { PendingAttachment } from '../attachments/attachments'
 import { filterMentionItems, mentionQueryAt, numberedMedia, renumberMentions } from './mentions'
 
 const chip = (name: string, kind: PendingAttachment['kind'], more = {}): PendingAttachment => ({

@@ -1,5 +1,5 @@
-import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../content/mention-words'
-import type { PendingAttachment } from './attachments'
+import { type Mention, mediaMentionLabel, mentionOf, splitMentions } from '../../content/mention-words'
+import type { PendingAttachment } from '../attachments/attachments'
 
 /** A picture, video or sound that the text can name. */
 export interface MentionItem extends Mention {

@@ -1,12 +1,12 @@
 import { memo, useState } from 'react'
-import { translate } from '../../shared/texts/translate'
-import { baseName } from '../content/steps/paths'
-import { classNames } from '../kit/class-names'
-import { FolderIcon } from '../kit/icons'
-import { Popover } from '../kit/Popover'
-import { allowedOf, chooseFolders, currentConversation, useStore } from '../state'
+import { translate } from '../../../shared/texts/translate'
+import { baseName } from '../../content/steps/paths'
+import { classNames } from '../../kit/class-names'
+import { FolderIcon } from '../../kit/icons'
+import { Popover } from '../../kit/Popover'
+import { allowedOf, chooseFolders, currentConversation, useStore } from '../../state'
+import { ToggleChip } from '../ToggleChip'
 import { FolderMenu } from './FolderMenu'
-import { ToggleChip } from './ToggleChip'
 
 /** The folders in which the model can work here. */
 export const FolderChip = memo(function FolderChip() {
