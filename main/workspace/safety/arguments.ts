@@ -11,6 +11,9 @@ export interface Argument {
 /** Sorts what a program gets. `takes` lists the options whose value stands behind them. */
 export function readArguments(words: readonly string[], takes = ''): Argument[] {
   const taking = takes.split(/\s+/)
+  // PowerShell knows no letter case.
+  const takesNext = (word: string) =>
+    taking.some(option => option === word || (option.length > 2 && option.toLowerCase() === word.toLowerCase()))
   const letters = taking.filter(option => /^-\w$/.test(option)).map(([, letter]) => letter ?? '')
   const read: Argument[] = []
   let onlyWords = false
@@ -22,7 +25,7 @@ export function readArguments(words: readonly string[], takes = ''): Argument[] 
     else if (word === '--') {
       onlyWords = true
       read.push({ option: word, value: '', at })
-    } else if (taking.includes(word)) {
+    } else if (takesNext(word)) {
       read.push({ option: word, value: words[at + 1] ?? '', at })
       at++
     } else if (last > 0 && /^-\w+$/.test(word.slice(0, last + 1))) {

@@ -98,8 +98,11 @@ function commandOf(node: Node): Step {
   if (isDeclaration) command.words.push(word(node.children[0]?.text ?? ''))
   const parts = node.type === 'variable_assignment' ? [node] : node.namedChildren
   for (const part of parts) {
-    if (part.type === 'variable_assignment') command.sets.push(assignmentOf(part))
-    else if (part.type === 'command_name') command.words.push(...part.namedChildren.map(wordOf))
+    if (part.type === 'variable_assignment') {
+      const set = assignmentOf(part)
+      command.sets.push(set)
+      if (isDeclaration) command.words.push(word(set.name))
+    } else if (part.type === 'command_name') command.words.push(...part.namedChildren.map(wordOf))
     else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))
     else if (part.type === 'herestring_redirect') command.input = readHereString(part, command.words)
     else if (words.has(part.type)) command.words.push(wordOf(part))

@@ -3,7 +3,7 @@ import { basename, resolve, sep } from 'node:path'
 import { isFile, isFolder } from '../../shell/disk/look'
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { textsInCode } from './code'
-import { staysInside } from './paths'
+import { isGitsOwn, mayHoldSecrets, staysInside } from './paths'
 import { findProgram, isRiskyTask, neverUnasked, type Program, staysHere } from './programs'
 import { anything, type Command, cut, type Piece, type Step, someName, type Word } from './script'
 
@@ -135,7 +135,7 @@ export class Judge {
     const readings = this.readingsOf(words, standing)
     for (const { path, writes, appends } of files) {
       const texts = this.textsOf(path, standing)
-      this.demand(texts.every(text => this.isInside(text, folders)))
+      this.demand(texts.every(text => this.isInside(text, folders) && !(writes ? isGitsOwn : mayHoldSecrets)(text)))
       if (!writes) standing.input = anything
       // A file that only gets emptied is lost.
       const isEmptied =
@@ -172,6 +172,10 @@ export class Judge {
       for (const [index, word] of words.entries()) this.set(`${index + 1}`, [word])
       return this.follow(body, standing)
     }
+    if (name === 'read') {
+      for (const word of plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')))
+        this.set(word, this.linesOf(input))
+    }
     if (/^(?:cd|chdir|pushd|push-location|set-location|sl)$/i.test(name)) return this.changeFolder(words, folders)
     if (/^(?:popd|pop-location)$/i.test(name)) return this.changeFolder(['-'], folders)
 
@@ -202,7 +206,7 @@ export class Judge {
   /** Answers what it writes. */
   private call(program: Program, words: readonly string[], standing: Standing): string {
     const { folders, input } = standing
-    const { asks, only, tasks, sends, runs, prints, text = '', textFrom, takes = '', code = '' } = program
+    const { asks, only, tasks, sends, runs, shows, prints, text = '', textFrom, takes = '', code = '' } = program
     const isCommand = runs === 'command' || runs === 'packaged' || runs === 'text'
     const args = readArguments(words, `${takes} ${text} ${isCommand ? '' : code}`)
     const own = isCommand ? args.slice(0, args.findIndex(({ option }) => option === '') >>> 0) : args
@@ -232,7 +236,11 @@ export class Judge {
     let texts = textFrom && hasOption(args, textFrom) ? 0 : (program.texts ?? 0)
     for (const arg of args) {
       const isText = arg.option ? hasOption([arg], text) : texts-- > 0
-      if (!isText) this.demand(this.isInside(arg.value, folders) && this.isInside(arg.option, folders))
+      if (isText) continue
+      this.demand(this.isInside(arg.value, folders) && this.isInside(arg.option, folders))
+      this.demand(prints === 'names' || (shows && !arg.option) || !isGitsOwn(arg.value))
+      // `cp .env.example .env` shows nothing.
+      this.demand(!mayHoldSecrets(arg.value) || (!shows && (!!arg.option || arg === args.at(-1))))
     }
     if (prints === 'names') return someName
     if (prints === 'words')
@@ -255,7 +263,7 @@ export class Judge {
       this.assign(name, [value.join('=')], true)
     }
     const inner = words.slice(at + skip)
-    if (inner.length === 0) return anything
+    this.demand(inner.length > 0) // `env` alone shows all variables, and so the keys among them
     const isEach = takes?.startsWith('-I') === true
     if (isEach) return this.runForEach(inner, valuesOf(args, '-I')[0], standing)
     const [name = '', ...more] = inner
@@ -369,6 +377,14 @@ export class Judge {
     this.set(name, values)
   }
 
+  /** A line, or a word of it, may come to stand in a variable. */
+  private linesOf(input: string): string[] {
+    const lines = input.split('\n').slice(0, mostReadings)
+    return lines.some(line => line.includes(anything))
+      ? [anything]
+      : [...lines, ...lines.flatMap(line => line.split(/\s+/))]
+  }
+
   private set(name: string, values: readonly string[]): void {
     const known = this.variables.get(name) ?? new Set()
     for (const value of values) known.add(value)
@@ -427,6 +443,7 @@ export class Judge {
     if (/^(?:TMPDIR|env:te?mp)$/.test(name)) return [tmpdir()]
     if (this.isPowerShell && name === '_') return [input]
     if (/^(?:true|false)$/.test(name)) return [name]
+    this.demand(!/key|token|secret|passw|credential/i.test(name))
     if (/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid|null)$/i.test(name)) return [someName]
     return [anything]
   }

@@ -13,10 +13,24 @@ const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\
 const gitsFiles = /(?:^|[\\/])\.git(?:[\\/]+(?:hooks|config|info|modules)\b|[\\/]*$)/i
 const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 
+/** Files that usually hold keys and passwords. */
+const secrets = new RegExp(
+  `(?:^|[\\\\/])(?:${[
+    '\\.env(?!\\.(?:example|sample|template|dist|defaults))(?:\\.[\\w.]+)?|\\.e[\\w.]*[*?[].*|id_(?:rsa|dsa|ecdsa|ed25519)',
+    '\\.(?:npmrc|netrc|pypirc|pgpass|htpasswd|git-credentials)|(?:credentials|secrets?)(?:\\.\\w+)?',
+    '[^\\\\/]*\\.(?:pem|key|p12|pfx|keystore|jks|kdbx)',
+  ].join('|')})$`,
+  'i',
+)
+
+export const mayHoldSecrets = (path: string) => secrets.test(path)
+
+export const isGitsOwn = (path: string) => gitsFiles.test(path)
+
 /** Whether all that may be a path in a word leads into the open folders. */
 export function staysInside(word: string, folder: string, roots: readonly string[]): boolean {
   if (word.includes(anything) || ownData.test(word)) return false
-  return pathsIn(word, roots).every(path => !gitsFiles.test(path) && isInside(path, folder, roots))
+  return pathsIn(word, roots).every(path => isInside(path, folder, roots))
 }
 
 /** The word as a whole, and what stands in it behind an option, a sign or in an address: `-T/etc/x`, `file:///etc/x`. */

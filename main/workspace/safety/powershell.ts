@@ -5,18 +5,26 @@ import { anything, type Command, cut, type Piece, type Step, word } from './scri
 const harmlessMethods =
   /^(?:to(?:string|upper|lower|array)|trim(?:start|end)?|split|replace|(?:last)?indexof|contains|startswith|endswith|substring|pad(?:left|right)|add\w*s|equals|gettype|round|floor|ceiling|abs|min|max)$/i
 
-/**
- * The grammar stumbles over what only other programs get: `--mode=x`, `--`, `@types/node`, `a,b`. In quotes they mean the
- * same. What already is in quotes or a comment stays.
- */
+/** Types whose own methods only reckon. */
+const harmlessTypes = /^\[(?:math|string|char|int|long|double|decimal|datetime|timespan|version|guid)\]$/i
+
+const plainSign = '[\\w./\\\\:@=+~^*?%-]'
+/** Such as `--mode=x`, `--`, `@types/node`, `a, b` and `1..5`. */
+const bareWords = [
+  `--?[\\w.-]+=(?:${plainSign}|"[^"\`]*"|'[^'"]*')*`,
+  '--',
+  `@[\\w-]+/${plainSign}+`,
+  `${plainSign}+(?:,[ \\t]*${plainSign}+)+`,
+  `${plainSign}+(?=,)`,
+  '\\d+\\.\\.\\d+',
+].join('|')
+const quotesAndComments = /@"[\s\S]*?\n"@|@'[\s\S]*?\n'@|"(?:[^"`]|`[\s\S]|"")*"|'[^']*'|<#[\s\S]*?#>|(?<![^\s;({|])#.*/
+const stumbling = new RegExp(`${quotesAndComments.source}|(?<=^|\\s)(${bareWords})(?=[\\s;|)},]|$)`, 'g')
+
+/** The grammar stumbles over some words that only other programs get. In quotes they mean the same. */
 export function quoteForPowerShell(line: string): string {
-  const asIs = /@"[\s\S]*?\n"@|@'[\s\S]*?\n'@|"(?:[^"`]|`[\s\S]|"")*"|'[^']*'|<#[\s\S]*?#>|(?<![^\s;({|])#.*/
-  const plain = '[\\w./\\\\:@=+~^*?%-]'
-  const option = `--?[\\w.-]+=(?:${plain}|"[^"\`]*"|'[^'"]*')*`
-  const bare = new RegExp(`(?<=\\s)(?:${option}|--|@[\\w-]+/${plain}+|${plain}+(?:,${plain}+)+)(?=[\\s;|)}]|$)`)
-  return line.replace(new RegExp(`${asIs.source}|(${bare.source})`, 'g'), (piece, found?: string) =>
-    found ? `"${found.replace(/["']/g, '')}"` : piece,
-  )
+  const quoted = line.replace(stumbling, (piece, found?: string) => (found ? `"${found.replace(/["']/g, '')}"` : piece))
+  return quoted.replace(/\b\d+[kmgt]b\b/gi, size => size.toLowerCase())
 }
 
 /** Reads what the grammar has found in a line for PowerShell. */
@@ -146,12 +154,15 @@ function piecesOf(node: Node): Piece[] {
     case 'array_expression':
       return [{ output: { kind: 'row', steps: parts.map(readPowerShell) }, quoted: false }]
     case 'script_block_expression':
-      return [{ output: { kind: 'maybe', steps: parts.map(readPowerShell) }, quoted: true }]
+      // The space tells its result from a word: `% Delete` calls a method.
+      return [{ output: { kind: 'maybe', steps: parts.map(readPowerShell) }, quoted: true }, ' ']
     case 'member_access':
       // Such as the name of a file. What a type knows can't be told.
       return first && first.type !== 'type_literal' ? piecesOf(first) : [anything]
     case 'invokation_expression': {
-      const isHarmless = harmlessMethods.test(parts.find(part => part.type === 'member_name')?.text ?? '')
+      const isPlainType = first?.type !== 'type_literal' || harmlessTypes.test(first.text)
+      const isHarmless =
+        isPlainType && harmlessMethods.test(parts.find(part => part.type === 'member_name')?.text ?? '')
       if (!isHarmless) return [{ output: { kind: 'unclear' }, quoted: true }]
       return [...parts.flatMap(piecesOf), anything]
     }

@@ -25,6 +25,8 @@ export interface Program {
   tasks?: true
   /** What it gets leaves the computer, so all of it must be known. */
   sends?: true
+  /** It shows what files hold, but changes none. */
+  shows?: true
   /** What it writes: names below the folder, the words that it gets, or what it reads. Else nobody knows. */
   prints?: 'names' | 'words' | 'input'
 }
@@ -53,12 +55,17 @@ const messages = '-m --message'
 const table: [names: string, program?: Program][] = [
   // They only look, compare and count.
   [
-    `cat type gc get-content head tail tac nl wc uniq comm diff cmp fold fmt expand unexpand od hexdump strings file stat
-    du df tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat bat readlink realpath
-    select-object select sort-object group-object measure-object measure get-filehash compare-object format-table ft
+    `cat type gc get-content head tail tac nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df
+    tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat bat readlink realpath
+    get-filehash`,
+    { shows: true, prints: 'input' },
+  ],
+  // They get no paths, but objects and the names of their properties.
+  [
+    `select-object select sort-object group-object group measure-object measure compare-object compare format-table ft
     format-list fl convertfrom-json convertto-json convertfrom-csv convertto-csv out-string out-host out-null get-unique
-    get-member gm`,
-    { prints: 'input' },
+    get-member gm where-object ? where`,
+    { texts: 99, prints: 'input' },
   ],
   ['ls dir gci get-childitem get-item gi resolve-path rvpa', { prints: 'names' }],
   [
@@ -70,11 +77,12 @@ const table: [names: string, program?: Program][] = [
   ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'names' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
-  ['pwd dirname rev xxd base64 base32 iconv less more zless xmllint jo csvcut csvlook'],
-  ['sort', { asks: '--compress-program', text: '-t --field-separator', prints: 'input' }],
-  ['cut paste', { text: '-d --delimiter' }],
-  ['join', { text: '-t' }],
-  ['column', { text: '-s --separator -o --output-separator' }],
+  ['rev xxd base64 base32 iconv less more zless xmllint jo csvcut csvlook', { shows: true }],
+  ['pwd dirname uniq'],
+  ['sort', { asks: '--compress-program', text: '-t --field-separator', shows: true, prints: 'input' }],
+  ['cut paste', { text: '-d --delimiter', shows: true }],
+  ['join', { text: '-t', shows: true }],
+  ['column', { text: '-s --separator -o --output-separator', shows: true }],
   ['tr basename split-path seq expr factor sleep start-sleep', { texts: 99, prints: 'names' }],
   ['split csplit', { asks: '--filter' }],
   ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
@@ -83,11 +91,21 @@ const table: [names: string, program?: Program][] = [
   ['rg', grep('--pre --hostname-bin', '-g --glob --iglob -t -T --type')],
   [
     'select-string sls',
-    { text: '-pattern -include -exclude', texts: 1, takes: '-Path -path -Context', prints: 'input' },
+    { text: '-pattern -include -exclude', texts: 1, takes: '-Path -Context', shows: true, prints: 'input' },
   ],
-  ['sed', { asks: '-f --file', text: '-e --expression', texts: 1, textFrom: '-e --expression', only: isPlainSed }],
-  ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk }],
-  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file' }],
+  [
+    'sed',
+    {
+      asks: '-f --file',
+      text: '-e --expression',
+      texts: 1,
+      textFrom: '-e --expression',
+      only: isPlainSed,
+      shows: true,
+    },
+  ],
+  ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk, shows: true }],
+  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file', shows: true }],
   [
     'find',
     {
@@ -102,11 +120,11 @@ const table: [names: string, program?: Program][] = [
 
   // Words of the shells themselves.
   [
-    `true false exit return break continue shift wait jobs times umask ulimit set setopt shopt getopts local declare
-    typeset readonly export test-path join-path get-variable :`,
+    `true false exit return break continue shift wait jobs times umask ulimit setopt shopt getopts local test-path join-path get-variable :`,
   ],
-  ['where-object ? where', { texts: 99, prints: 'input' }],
-  ['foreach-object %', { texts: 99, prints: 'words' }],
+  ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
+  // Alone they show all variables, and so the keys among them.
+  ['set export declare typeset readonly', { asks: '-p', only: args => args.length > 0 }],
   ['test [', { texts: 99, asks: '-v' }],
   ['read unset', { texts: 99, only: args => plainWords(args).every(name => /^\w+$/.test(name)) }],
 
@@ -348,6 +366,14 @@ function changesBranch(args: readonly Argument[], isThere: (path: string) => boo
   return more.length === 0 && !/^\.|[*?[:\0]|\.[a-z]\w{0,5}$|\/$/i.test(name) && !isThere(name)
 }
 
+/** `% Delete` calls the method of that name. */
+function isBlockOrProperty(word: string): boolean {
+  return (
+    !/^\w+$/.test(word) ||
+    /^(?:(?:full|base|file)?name|path|line|length|extension|value|version|inputobject|id)$/i.test(word)
+  )
+}
+
 function grep(asks = '', more = ''): Program {
   return {
     asks,
@@ -355,6 +381,7 @@ function grep(asks = '', more = ''): Program {
     texts: 1,
     textFrom: '-e -f --regexp --file --files',
     takes: '-A -B -C -m',
+    shows: true,
     prints: 'input',
   }
 }
