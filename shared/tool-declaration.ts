@@ -1,8 +1,9 @@
 /** How a tool is declared to a model. */
 import type { FunctionTool, ToolDeclaration, ToolParameters } from './tool'
+import type { ToolName } from './tool-facts'
 
 export function functionTool(
-  name: string,
+  name: ToolName,
   description: string,
   properties: ToolParameters['properties'] = {},
   required: string[] = [],

@@ -4,6 +4,7 @@ import type { VideoFacts } from '../../shared/conversation'
 import type { ApiFormat } from '../../shared/providers'
 import type { Settings } from '../../shared/settings'
 import type { MediaIndex, PlanStep, ToolDeclaration, ToolMeta } from '../../shared/tool'
+import type { OwnStep } from '../../shared/tool-facts'
 import type { UsageFeature } from '../../shared/usage'
 import type { AgentRun } from '../agents'
 import type { ToolCard } from './tool-family'
@@ -59,7 +60,7 @@ export interface Turn {
   /** Adds to the system message from the next step on. */
   addGuidance(text: string): void
   /** A card for something that the program does by itself, such as a check. */
-  openCard(name: string, args: Record<string, unknown>): OwnCard
+  openCard(name: OwnStep, args: Record<string, unknown>): OwnCard
   /** The text of a PDF, Word, Excel or PowerPoint file, read by the window. */
   readDocument(name: string, bytes: Uint8Array): Promise<string>
   readDocumentFile(path: string): Promise<string>

@@ -1,45 +1,29 @@
 import type { AgentKind } from '../../../shared/agents'
+import { type ToolName, toolFacts } from '../../../shared/tool-facts'
 
 /** Whether agents of a kind see a tool and may call it. `server`: the tool server that it comes from. */
 export function isToolAllowedForKind(kind: AgentKind, tool: string, server?: string): boolean {
-  if (kindForbiddenTools.includes(tool)) return false
+  const agents = toolFacts(tool)?.agents
+  if (agents === 'all') return true
+  if (agents === 'none') return false
   const from = tool.startsWith('mcp__') ? (server ?? tool.split('__')[1] ?? '') : null
-  if (from === null && kind.readOnly && !readOnlyToolNames.includes(tool)) return false
+  if (from === null && kind.readOnly && agents !== 'looking') return false
   if (from !== null && kind.mcpServers && !kind.mcpServers.some(entry => isSameServer(entry, from))) return false
   const matches = (entry: string) => toolEntryMatches(entry, tool, from)
   if (kind.disallowed?.some(matches)) return false
-  if (!kind.tools || (kind.memory && memoryFileToolNames.includes(tool))) return true
+  if (!kind.tools || (kind.memory && memoryFileTools.has(tool))) return true
   return kind.tools.some(matches)
 }
 
-/** What is known of the user stays with the main assistant. */
-const kindForbiddenTools = ['memory_view', 'memory_edit', 'search_chats', 'save_skill']
-
-const readOnlyToolNames = [
-  'web_search',
-  'fetch_url',
-  'list_directory',
-  'read_file',
-  'search_files',
-  'run_command',
-  'pdf_page',
-  'pdf_figures',
-  'use_skill',
-  'read_skill_file',
-  'load_tools',
-  'update_plan',
-  'task_output',
-]
-
 /** An agent needs them to keep its memory folder. */
-const memoryFileToolNames = ['read_file', 'write_file', 'edit_file', 'list_directory']
+const memoryFileTools = new Set<string>(['read_file', 'write_file', 'edit_file', 'list_directory'] satisfies ToolName[])
 
-const commandTools = ['run_command', 'move_file', 'delete_file', 'task_output', 'stop_task']
-const agentTools = ['agent', 'send_message', 'stop_task', 'task_output']
+const commandTools: ToolName[] = ['run_command', 'move_file', 'delete_file', 'task_output', 'stop_task']
+const agentTools: ToolName[] = ['agent', 'send_message', 'stop_task', 'task_output']
 
 /** Names by which definition files may call our tools, in lower case. */
-const foreignToolNames = new Map(
-  Object.entries({
+const foreignToolNames = new Map<string, string[]>(
+  Object.entries<ToolName[]>({
     read: ['read_file'],
     write: ['write_file', 'create_directory'],
     edit: ['edit_file'],

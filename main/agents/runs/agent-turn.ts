@@ -35,8 +35,7 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: Agen
     index: caller.media,
     agent: run,
     def: kind,
-    // Whatever its kind, it must be able to hand back its result.
-    allows: (tool, server) => tool === 'structured_output' || isToolAllowedForKind(kind, tool, server),
+    allows: (tool, server) => isToolAllowedForKind(kind, tool, server),
   }
   let running = true
   const stop = () => {

@@ -8,9 +8,9 @@ import type { AgentJob } from './run-agent'
 /** Runs an agent for each call, and answers how it ended. */
 function scripted(agents: Agents): ToolFamily {
   return {
-    owns: name => name === 'script',
+    owns: name => name === 'workflow',
     offer: turn => ({
-      tools: [functionTool('script', '')],
+      tools: [functionTool('workflow', '')],
       async run({ id, args }) {
         const stop = new AbortController()
         const job: AgentJob = {
@@ -41,7 +41,7 @@ test('a script’s agent runs unlisted with its kind and worktree, starts no age
     { prompt: '#think Stop me. #hang' },
     { prompt: 'Any', agentType: 'wizard' },
   ]
-  const results = await team.results(jobs.map(job => call('script', job)).join(' '))
+  const results = await team.results(jobs.map(job => call('workflow', job)).join(' '))
   expect(results.map(text => JSON.parse(text))).toMatchObject([
     { text: 'Written.', failure: null, type: 'general-purpose', worktreeNote: expect.stringContaining('tavrin/wf-1') },
     { text: '', failure: expect.any(String), type: 'Plan', model: 'practice-large' },

@@ -11,8 +11,8 @@ const unasked = { videos: 4, pictures: 8 }
 
 const makers = { generate_video: 'videos', generate_image: 'pictures' } as const
 
-export function makesMedia({ name }: ToolCall): boolean {
-  return Object.hasOwn(makers, name)
+export function makesMedia(call: ToolCall): call is ToolCall & { name: keyof typeof makers } {
+  return Object.hasOwn(makers, call.name)
 }
 
 /** Every picture and video costs money, so a great many at once need the user's word. */
@@ -50,9 +50,9 @@ export function declineMedia(call: ToolCall): ToolResult | null {
 function countMedia(turn: RunningTurn, calls: ToolCall[]): { videos: number; pictures: number } {
   const most = mostMediaPerCall[turn.request.power?.mode ?? 'save']
   const sum = { videos: 0, pictures: 0 }
-  for (const { name, arguments: text } of calls) {
-    if (!Object.hasOwn(makers, name) || !offersTool(turn, name)) continue
-    const what = makers[name as keyof typeof makers]
+  for (const { name, arguments: text } of calls.filter(makesMedia)) {
+    if (!offersTool(turn, name)) continue
+    const what = makers[name]
     const wanted = Math.max(1, Math.round(Number(parseToolArguments(text)?.count)) || 1)
     sum[what] += Math.min(wanted, most[what])
   }

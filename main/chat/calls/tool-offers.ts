@@ -1,14 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
 import type { ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
+import { type ToolName, toolFacts } from '../../../shared/tool-facts'
 import { appendSystemText, replaceSystemText } from '../../models'
 import { log } from '../../shell'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import { type GuidanceTopic, guidanceTopics, type ToolFamily, type ToolOffer } from '../tool-family'
-
-/** Tools that every teammate has, whatever its kind may use otherwise. */
-const teammateTools = ['send_message', 'exit_plan_mode', 'task_create', 'task_update', 'task_list', 'task_get']
 
 /** Asks every family what it brings to the turn. */
 export async function gatherOffers(turn: RunningTurn): Promise<void> {
@@ -46,11 +44,11 @@ export function offeredTools(turn: RunningTurn): ToolDeclaration[] {
 export function mayUse({ sub, engine }: RunningTurn, tool: string): boolean {
   if (!sub) return true
   const server = engine.families.find(family => family.owns(tool))?.serverOf?.(tool)
-  return sub.allows(tool, server) || (sub.agent.teammate === true && teammateTools.includes(tool))
+  return sub.allows(tool, server) || (sub.agent.teammate === true && toolFacts(tool)?.agents === 'teammates')
 }
 
-export function offersTool(turn: RunningTurn, ...names: string[]): boolean {
-  return turn.tools.some(tool => names.includes(toolName(tool)))
+export function offersTool(turn: RunningTurn, ...names: ToolName[]): boolean {
+  return turn.tools.some(tool => names.some(name => name === toolName(tool)))
 }
 
 /** Puts in what the model has to know in any case. */

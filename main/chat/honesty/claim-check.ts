@@ -1,5 +1,6 @@
 import type { ClaimKind } from '../../../shared/claims'
 import { translate } from '../../../shared/texts/translate'
+import type { ToolName } from '../../../shared/tool-facts'
 import { log } from '../../shell'
 import { isComputerTool } from '../calls/computer-tools'
 import { offersTool } from '../calls/tool-offers'
@@ -36,13 +37,13 @@ function gaveUp(claim: ClaimTexts): Move {
 
 /** Only what the model could have done, and did not, can be made up. */
 function possibleClaims(turn: RunningTurn): Record<ClaimKind, boolean> {
-  const called = [...turn.calledTools]
-  const untouched = (...tools: string[]) => offersTool(turn, ...tools) && !called.some(name => tools.includes(name))
+  const untouched = (...tools: ToolName[]) =>
+    offersTool(turn, ...tools) && !tools.some(tool => turn.calledTools.has(tool))
   return {
     image: untouched('generate_image'),
     video: untouched('generate_video', 'edit_video', 'render_animation'),
     search: untouched('web_search', 'fetch_url'),
-    computer: offersTool(turn, 'computer') && !called.some(isComputerTool),
+    computer: offersTool(turn, 'computer') && ![...turn.calledTools].some(isComputerTool),
   }
 }
 
@@ -53,7 +54,7 @@ function meansEditing(turn: RunningTurn): boolean {
 }
 
 /** The service's own computer tools can't be forced; ours beside them can. */
-function toolToForce(turn: RunningTurn, tool: string): string | undefined {
+function toolToForce(turn: RunningTurn, tool: ToolName): ToolName | undefined {
   const name = tool === 'computer' && offersTool(turn, 'computer_apps') ? 'computer_apps' : tool
   return offersTool(turn, name) ? name : undefined
 }

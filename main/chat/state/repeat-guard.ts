@@ -1,7 +1,5 @@
 import type { ToolCall } from '../../../shared/tool'
-
-/** To these, another indentation is another call. */
-const writingTools = new Set(['edit_file', 'write_file'])
+import { toolFacts } from '../../../shared/tool-facts'
 
 /** Notices a model that makes the same call over and over. */
 export class RepeatGuard {
@@ -14,7 +12,7 @@ export class RepeatGuard {
 
   /** Counts the call. False when it has been made too often. */
   allows({ name, arguments: text }: ToolCall): boolean {
-    const key = `${name}\0${writingTools.has(name) ? compact(text) : text.replace(/\s/g, '')}`
+    const key = `${name}\0${toolFacts(name)?.writes ? compact(text) : text.replace(/\s/g, '')}`
     const before = this.made.get(key) ?? 0
     this.made.set(key, before + 1)
     return before < this.allowed

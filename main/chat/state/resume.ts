@@ -1,5 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
+import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
+import type { ToolName } from '../../../shared/tool-facts'
 import { withPlainCallIds } from '../../models'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
 import { wrapSteerMessage } from '../requests/steering'
@@ -58,13 +60,21 @@ export function resumeTask(turn: RunningTurn): void {
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
 }
 
-function cutOffText({ engine, convId }: RunningTurn, callId: string, tool: string): string {
-  if (tool === 'generate_video') {
-    return "This call was cut off when Tavrin closed. What the video service had taken by then goes on in its card, where the user can also make again what was lost. Don't call generate_video again for it."
-  }
-  if (tool !== 'agent') {
-    return 'This call was cut off when Tavrin closed: it may or may not have taken effect. Check before you repeat it.'
-  }
+function cutOffText(turn: RunningTurn, callId: string, tool: string): string {
+  const tell = lookUp(cutOffTexts, tool)
+  return tell
+    ? tell(turn, callId)
+    : 'This call was cut off when Tavrin closed: it may or may not have taken effect. Check before you repeat it.'
+}
+
+/** For tools whose work outlives the program. */
+const cutOffTexts: Partial<Record<ToolName, (turn: RunningTurn, callId: string) => string>> = {
+  generate_video: () =>
+    "This call was cut off when Tavrin closed. What the video service had taken by then goes on in its card, where the user can also make again what was lost. Don't call generate_video again for it.",
+  agent: cutOffAgentText,
+}
+
+function cutOffAgentText({ engine, convId }: RunningTurn, callId: string): string {
   const run = engine.program.agentRuns.find(convId, callId)
   return run
     ? `The sub-agent "${run.label}" (${run.id}) was cut off when Tavrin closed. Its work so far is kept: send_message to ${run.id} to have it go on from where it stopped (or start a new one).`

@@ -8,6 +8,7 @@ import type { ApiFormat } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
+import type { OwnStep, ToolName } from '../../../shared/tool-facts'
 import { apiStyleOf, appendSystemText, appendUserNote, lastUserText, lastUserTextWithNotes } from '../../models'
 import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
@@ -23,7 +24,7 @@ import { deliversNews } from './turn-texts'
 /** What is said when an answer speaks of a result that no tool has made. */
 export interface ClaimTexts {
   /** Made to be called when words alone don't help. */
-  tool: string
+  tool: ToolName
   notice(): string
   gaveUp(): string
   /** For the model. */
@@ -74,7 +75,7 @@ export class RunningTurn implements Turn {
   /** No more tools: the model has to make do with what it has. */
   answerNow = false
   /** The tool that the next request makes the model call. */
-  forcedTool: string | undefined
+  forcedTool: ToolName | undefined
 
   // What has happened
   step = 0
@@ -228,7 +229,7 @@ export class RunningTurn implements Turn {
     this.messages = appendSystemText(this.messages, text)
   }
 
-  openCard(name: string, args: Record<string, unknown>): OwnCard {
+  openCard(name: OwnStep, args: Record<string, unknown>): OwnCard {
     return openOwnCard(this, name, args)
   }
 

@@ -1,4 +1,6 @@
 import { formatCount, translate } from '../../../shared/texts/translate'
+import { toolName } from '../../../shared/tool-declaration'
+import { toolFacts } from '../../../shared/tool-facts'
 import {
   appendNoThink,
   appendSystemText,
@@ -8,14 +10,7 @@ import {
   withoutReasoningEffort,
 } from '../../models'
 import { existingFolders, log } from '../../shell'
-import {
-  addBackgrounds,
-  addFamilyGuidance,
-  gatherOffers,
-  noToolsNotice,
-  offersServerTools,
-  offersTool,
-} from '../calls/tool-offers'
+import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
 import { withGenerationPrompt } from '../media/media-roads'
 import { untilStopped } from '../state/patience'
@@ -116,27 +111,10 @@ function doWithoutTools(turn: RunningTurn): void {
   if (message) turn.notice(message)
 }
 
-/** Tools whose results a model is tempted to make up. */
-const temptingTools = [
-  'web_search',
-  'fetch_url',
-  'generate_video',
-  'generate_image',
-  'edit_video',
-  'make_subtitles',
-  'render_animation',
-  'browser',
-  'computer',
-  'make_slides',
-  'draw_figure',
-  'pdf_figures',
-  'pdf_page',
-]
-
 function addGuidance(turn: RunningTurn): void {
   const { request } = turn
   const texts = [
-    offersTool(turn, ...temptingTools) && toolHonestyText,
+    turn.tools.some(tool => toolFacts(toolName(tool))?.tempting) && toolHonestyText,
     turn.isOllama && smallStepsPrompt,
     request.research && request.tools && deepResearchPrompt,
   ]

@@ -1,6 +1,7 @@
 import { createContext, runInContext } from 'node:vm'
 import { translate } from '../../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
+import type { ToolName } from '../../../shared/tool-facts'
 import { failedCall } from '../../../shared/tool-failure'
 import type { SubRun, ToolOffer, WorkflowAnswer } from '../../chat'
 import { type Schema, validateJsonSchema } from './json-schema'
@@ -30,7 +31,7 @@ function structuredOutputToolDef(schema: Schema): FunctionTool {
   return {
     type: 'function',
     function: {
-      name: 'structured_output',
+      name: 'structured_output' satisfies ToolName,
       description:
         'Hand back your result, as structured data matching the schema of these parameters. Call it once, when you are done.',
       parameters: { ...parameters, type: 'object' },

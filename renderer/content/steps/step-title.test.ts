@@ -16,6 +16,7 @@ test.each<[name: string, args: object | string, title: string, meta?: object]>([
   ['task_update', { taskId: 3, status: 'deleted' }, '更新任务 #3'],
   ['mcp__git__log__all', {}, 'git · log__all'],
   ['mcp__git__log', {}, 'Git · History', { kind: 'mcp', server: 'Git', tool: 'log', title: 'History' }],
+  ['structured_output', { value: 1 }, '交出结果'],
   ['left_click', {}, '操作电脑', { kind: 'computer' }],
   ['constructor', {}, 'constructor'],
 ])('%s with %j is titled %s', (name, args, title, meta) => {

@@ -4,6 +4,7 @@ import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import type { McpToolMeta } from '../../../shared/tool-cards'
+import type { OwnStep, ToolName } from '../../../shared/tool-facts'
 import { asText, ellipsize } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { parseToolArgs } from './tool-args'
@@ -12,7 +13,7 @@ import { parseToolArgs } from './tool-args'
 export function toolStepTitle(name: string, args: string, meta?: ToolMeta): string {
   const title = lookUp(titles, name)
   if (title) return title(readCall(parseToolArgs(args), meta))
-  if (meta?.kind === 'computer' || name === 'computer' || name === 'computer_apps') return translate('操作电脑')
+  if (meta?.kind === 'computer') return usingComputer() // by the service's own tools
   if (!name.startsWith('mcp__')) return name
   if (meta?.kind !== 'mcp') return name.slice('mcp__'.length).replace('__', ' · ')
   const { server, title: own, tool } = meta as McpToolMeta
@@ -34,10 +35,12 @@ function readCall(args: Record<string, unknown>, meta: ToolMeta | undefined) {
 
 const changing = ({ file }: Call) => translate('修改 {0}', file('path'))
 const stopping = (call: Call) => translate('停下「{0}」', target(call, 'task_id', 'id'))
+const scheduling = () => translate('安排定时')
 const cutting = () => translate('剪辑视频')
+const usingComputer = () => translate('操作电脑')
 const readingSkill = ({ text }: Call) => translate('读技能「{0}」', short(text('name', 'skill')))
 
-const titles: Record<string, (call: Call) => string> = {
+const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   web_search: ({ card, text }) =>
     translate('搜索「{0}」', ellipsize(card<SearchMeta>('search')?.query || text('query'), 48)),
   fetch_url: ({ card, text }) => translate('阅读 {0}', siteOf(card<FetchMeta>('fetch')?.url || text('url')) || '…'),
@@ -53,6 +56,8 @@ const titles: Record<string, (call: Call) => string> = {
   pdf_page: ({ text }) => translate('看 PDF 第 {0} 页', text('page')),
   pdf_figures: () => translate('从 PDF 里找图'),
   verify: () => translate('检查改动'),
+  media_check: () => translate('同时生成许多'),
+  budget_check: () => translate('超过用量上限继续'),
   load_tools: () => translate('准备工具'),
   agent: ({ args, text }) => {
     const name = short(text('description', 'name'))
@@ -85,8 +90,23 @@ const titles: Record<string, (call: Call) => string> = {
   make_subtitles: cutting,
   render_animation: cutting,
   browser: () => translate('用浏览器'),
+  computer: usingComputer,
+  computer_apps: usingComputer,
   use_skill: readingSkill,
   read_skill_file: readingSkill,
+  save_skill: () => translate('正在保存技能'),
+  memory_view: () => translate('正在查看记忆'),
+  memory_edit: () => translate('正在更新记忆'),
+  search_chats: () => translate('正在搜索以前的对话'),
+  workflow: () => translate('运行工作流'),
+  structured_output: () => translate('交出结果'),
+  cron_create: scheduling,
+  cron_list: scheduling,
+  cron_delete: scheduling,
+  schedule_wakeup: scheduling,
+  scheduled_task_create: scheduling,
+  scheduled_task_list: scheduling,
+  scheduled_task_update: scheduling,
 }
 
 /** Whom a call is meant for. The card data know the name where the model gave an id. */
