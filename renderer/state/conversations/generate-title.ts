@@ -2,11 +2,10 @@ import type { Conversation } from '../../../shared/conversation'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
-import { pickLightModel } from '../models/light-model'
+import { modelCall, pickLightModel } from '../models/light-model'
 import { getStoreState } from '../renderer-store'
 import { shownText } from '../request/history'
 import { updateConversation } from './conversation-cache'
-import { modelCall } from './model-call'
 
 /** Names a conversation after its first exchange, unless the user has done so. */
 export async function generateTitle(convId: string): Promise<void> {

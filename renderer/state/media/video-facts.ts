@@ -59,3 +59,18 @@ async function reached(video: HTMLVideoElement, name: 'loadeddata' | 'seeked', w
   if ((await firstEvent(video, [name, 'error'], withinMs)) === name) return
   throw new Error(`${name}: ${video.error?.message || 'no answer'}`)
 }
+
+const probes = new Map<string, Promise<VideoFacts | null>>()
+
+/** The facts of a video, looked up once for all who ask at the same time or soon after. */
+export function probeVideoFacts(src: string): Promise<VideoFacts | null> {
+  const running = probes.get(src)
+  if (running) return running
+  const probe = extractVideoFacts(src).catch(error => {
+    console.error('looking at a video failed', error)
+    return null
+  })
+  probes.set(src, probe)
+  void probe.then(() => setTimeout(() => probes.delete(src), 30_000))
+  return probe
+}

@@ -1,8 +1,8 @@
 import { fewestFactsToTidy, type TidyResult } from '../../../shared/memory'
 import { currentConversation } from '../conversations/choices'
-import { modelCall } from '../conversations/model-call'
 import { refreshMemoryView } from '../conversations/tool-marks'
 import { ipcClient } from '../ipc'
+import { modelCall } from '../models/light-model'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { memoryModelFor } from './memory-model'
 

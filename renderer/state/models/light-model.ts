@@ -1,3 +1,4 @@
+import type { ModelCallFields } from '../../../shared/memory'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/providers'
 
@@ -15,4 +16,14 @@ export function pickLightModel({ provider, model }: ModelChoice): ModelChoice | 
   )
   if (light) return { provider, model: light }
   return chats ? { provider, model } : null
+}
+
+export function modelCall({ provider, model }: ModelChoice): ModelCallFields {
+  return {
+    baseURL: provider.baseURL,
+    apiKey: provider.apiKey,
+    model: model.id,
+    providerId: provider.id,
+    providerName: provider.name,
+  }
 }

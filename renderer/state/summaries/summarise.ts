@@ -1,8 +1,8 @@
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
-import { modelCall } from '../conversations/model-call'
 import { ipcClient } from '../ipc'
+import { modelCall } from '../models/light-model'
 import type { HistoryMessage } from '../request/history'
 import { buildSummaryPrompt } from './summary-prompt'
 
