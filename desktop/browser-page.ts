@@ -378,7 +378,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
 
   protected end(): void {
     this.destroyed = true
-    this.line.end()
+    this.line.close()
     this.markEnded()
   }
 }

@@ -112,7 +112,7 @@ export class PageLine extends Emitter<PortEvents> {
     this.send('@menu', this.drawn(items), x, y)
   }
 
-  end(): void {
+  close(): void {
     this.line?.close('The page has gone')
     this.line = null
   }

@@ -149,19 +149,13 @@ export class BrowserTab {
   /** True when the user has handed it back. A user who has walked away loses the hold in the end. */
   async waitWhileHeld(signal: AbortSignal): Promise<boolean> {
     if (!this.held || signal.aborted) return !signal.aborted
-    const handedBack = await new Promise<boolean>(resolve => {
-      const end = (outcome: boolean) => {
-        clearTimeout(timer)
-        signal.removeEventListener('abort', giveUp)
-        this.waiters.delete(wake)
-        resolve(outcome)
-      }
-      const wake = () => end(true)
-      const giveUp = () => end(false)
-      const timer = setTimeout(giveUp, longestHoldMs)
-      signal.addEventListener('abort', giveUp)
-      this.waiters.add(wake)
+    let wake = () => {}
+    const freed = new Promise<boolean>(resolve => {
+      wake = () => resolve(true)
     })
+    this.waiters.add(wake)
+    const handedBack = await within(longestHoldMs, freed, () => false, signal)
+    this.waiters.delete(wake)
     this.assertThere()
     if (!handedBack && !signal.aborted) this.handBack()
     return handedBack

@@ -4,6 +4,7 @@ import type { Page } from '../../../desktop'
 import { chatNews } from '../../../shared/channels/chat'
 import type { Tell } from '../../../shared/channels/row'
 import type { VideoFacts } from '../../../shared/conversation'
+import { within } from '../../../shared/pacing/within'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { tellPage } from '../../shell'
@@ -59,7 +60,7 @@ export class PageWork {
   answer(id: string, value: unknown, error?: string): boolean {
     const task = this.tasks.get(id)
     task?.finish({ value, ...(error && { error }) })
-    return task !== undefined
+    return this.tasks.delete(id)
   }
 
   /** Hands everything unfinished to a page that has just been loaded. */
@@ -77,17 +78,12 @@ export class PageWork {
     if (!receiver) return Promise.resolve('closed')
     const id = randomId()
     const payload = payloadOf(id)
-    return new Promise(resolve => {
-      const finish = (reply: Reply) => {
-        clearTimeout(timer)
-        this.tasks.delete(id)
-        resolve(reply)
-      }
-      const timer = setTimeout(finish, limitMs, 'late')
+    const reply = new Promise<Reply>(finish => {
       const tell = (asked: Page) => void tellPage(asked, news, payload)
       this.tasks.set(id, { tell, finish })
       tell(receiver)
     })
+    return within(limitMs, reply, () => 'late' as const).finally(() => this.tasks.delete(id))
   }
 }
 

@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { delimiter, dirname } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { HelperEventLine, HelperReplyLine } from '../../../desktop'
+import { within } from '../../../shared/pacing/within'
 import { isRecord, jsonIn } from '../../../shared/values'
 import { log, spawnGuarded } from '../../shell'
 
@@ -36,17 +37,14 @@ export class HelperProcess {
     const child = this.child ?? this.start()
     const id = this.next++
     const words = args.map(arg => (typeof arg === 'number' ? Math.round(arg) : arg))
-    let timer: NodeJS.Timeout | undefined
-    try {
-      return await new Promise((resolve, reject) => {
-        this.waits.set(id, { resolve, reject })
-        timer = setTimeout(() => reject(new Error('timeout')), timeoutMs)
-        child.stdin?.write(`${[id, command, ...words].join(' ')}\n`)
-      })
-    } finally {
-      clearTimeout(timer)
-      this.waits.delete(id)
+    const reply = new Promise<HelperReplyLine>((resolve, reject) => {
+      this.waits.set(id, { resolve, reject })
+      child.stdin?.write(`${[id, command, ...words].join(' ')}\n`)
+    })
+    const late = () => {
+      throw new Error('timeout')
     }
+    return within(timeoutMs, reply, late).finally(() => this.waits.delete(id))
   }
 
   get running(): boolean {

@@ -1,8 +1,8 @@
 import { statfs } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { type KilnorSize, kilnorModelFolder } from '../../../shared/kilnor'
+import { within } from '../../../shared/pacing/within'
 import { isAscii } from './code-page'
 
 // A root holds a folder for the engine's version, with its own Python in it, and one that all versions and sizes share.
@@ -45,7 +45,11 @@ async function onEmptiestDrive(): Promise<string> {
   const drives = await Promise.all(
     [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map(async letter => {
       // A sleeping network drive must not hold up the answer.
-      const drive = await Promise.race([statfs(`${letter}:\\`).catch(() => null), pause(1500, null)])
+      const drive = await within(
+        1500,
+        statfs(`${letter}:\\`).catch(() => null),
+        () => null,
+      )
       return drive ? [{ letter, free: drive.bavail * drive.bsize }] : []
     }),
   )

@@ -81,8 +81,8 @@ export class ChatCompletionsAnswer {
   }
 
   /** Ends what runs beside the reading, however that has ended. */
-  stop(): void {
-    this.calls.stop()
+  close(): void {
+    this.calls.close()
   }
 
   private readUsage(places: unknown[]): void {

@@ -31,7 +31,7 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
     }
     await answer.end()
   } finally {
-    answer.stop()
+    answer.close()
   }
 }
 

@@ -44,7 +44,7 @@ export class ToolCallAssembly {
   }
 
   end(): { calls: ToolCall[]; extras: SignedThinking['extras'] } {
-    this.stop()
+    this.close()
     const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
     for (const call of calls) if (!call.shown) call.id = this.ids.own(call.id)
     return {
@@ -53,8 +53,8 @@ export class ToolCallAssembly {
     }
   }
 
-  stop(): void {
-    this.cards.stop()
+  close(): void {
+    this.cards.close()
   }
 
   /** Some services give all calls of an answer the same index: then a new id and name begin the next one. */

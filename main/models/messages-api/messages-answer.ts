@@ -89,7 +89,7 @@ export class MessagesAnswer {
   }
 
   end(): void {
-    this.stop()
+    this.close()
     const { result } = this.call
     const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
     for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
@@ -103,8 +103,8 @@ export class MessagesAnswer {
     if (usage) result.usage = usage
   }
 
-  stop(): void {
-    this.cards.stop()
+  close(): void {
+    this.cards.close()
   }
 
   private readonly steps: Record<string, (event: MessagesEvent) => void> = {
@@ -120,7 +120,7 @@ export class MessagesAnswer {
     },
     content_block_stop: ({ index = 0 }) => {
       const block = this.blocks.get(index)
-      if (block) this.close(block)
+      if (block) this.closeBlock(block)
     },
     message_delta: ({ delta, usage }) => this.finish(delta?.stop_reason, usage),
     message_stop: () => {
@@ -133,7 +133,7 @@ export class MessagesAnswer {
     message: ({ content, usage, stop_reason }) => {
       for (const [index, block] of (content ?? []).entries()) {
         this.open(index, block)
-        this.close(block)
+        this.closeBlock(block)
       }
       this.finish(stop_reason ?? 'end_turn', usage)
     },
@@ -188,7 +188,7 @@ export class MessagesAnswer {
     },
   }
 
-  private close(block: Block): void {
+  private closeBlock(block: Block): void {
     this.closeInput(block)
     if (block.type === 'text' && Array.isArray(block.citations)) this.writer.text(this.links.linksFor(block.citations))
     if (block.type !== 'server_tool_use') return

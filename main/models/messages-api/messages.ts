@@ -48,7 +48,7 @@ export async function readMessage(response: Response, call: AnsweredCall, sent: 
     }
     answer.end()
   } finally {
-    answer.stop()
+    answer.close()
   }
 }
 

@@ -28,7 +28,7 @@ export class ToolCards {
   }
 
   /** The turn shows the whole arguments when it runs the call. */
-  stop(): void {
+  close(): void {
     this.telling.cancel()
   }
 

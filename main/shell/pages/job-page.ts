@@ -80,7 +80,7 @@ export class JobPage<Job extends { type: string }, Result> {
 
   close(): void {
     clearTimeout(this.idle)
-    this.life?.end(new Error('closed'))
+    this.life?.close(new Error('closed'))
   }
 
   private lifeOf(page: Page): PageLife<Job, Result> | null {
@@ -105,7 +105,7 @@ class PageLife<Job extends { type: string }, Result> {
     host: Host,
     private readonly options: JobPageOptions<Job>,
   ) {
-    const giveUp = () => this.end(new Error(`${options.name} did not start`))
+    const giveUp = () => this.close(new Error(`${options.name} did not start`))
     const timer = setTimeout(giveUp, readyWithin)
     this.opened = new Promise<OpenJobPage<Job, Result>>((resolve, reject) => {
       this.starting = { resolve, reject }
@@ -127,7 +127,7 @@ class PageLife<Job extends { type: string }, Result> {
     return job
   }
 
-  end(error: Error): void {
+  close(error: Error): void {
     this.ended = true
     this.starting?.reject(error)
     for (const id of [...this.jobs.keys()]) this.take(id)?.reject(error)
@@ -144,7 +144,7 @@ class PageLife<Job extends { type: string }, Result> {
     if (this.ended) return page.destroy()
     page.on('gone', ({ reason }) => {
       log(`${table.kind}: window gone`, reason)
-      this.end(new Error(goneMessage?.(reason) ?? `${name} stopped (${reason})`))
+      this.close(new Error(goneMessage?.(reason) ?? `${name} stopped (${reason})`))
     })
     page.on('console', ({ level, text }) => {
       if (level !== 'info') log(`${table.kind} console:`, text.slice(0, 400))
@@ -156,7 +156,7 @@ class PageLife<Job extends { type: string }, Result> {
     const { table, name } = this.options
     const id = randomBytes(6).toString('hex')
     const giveUp = (error: Error) => {
-      if (this.jobs.has(id)) this.end(error)
+      if (this.jobs.has(id)) this.close(error)
     }
     const timer = timeoutMs && setTimeout(() => giveUp(new Error(`${name} took too long (${job.type})`)), timeoutMs)
     const result = new Promise<Result>((resolve, reject) => this.jobs.set(id, { resolve, reject }))

@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { type AppWindow, facts, type Platform, type Rect } from '../../../desktop'
 import { applicationNews } from '../../../shared/channels/application'
+import { within } from '../../../shared/pacing/within'
 import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { SettingsStore } from '../data/settings-store'
@@ -222,7 +222,7 @@ async function readyToShow({ page }: AppWindow): Promise<string> {
     () => 'drawn',
     () => 'page failed',
   )
-  return Promise.race([drawn, wait(3000, 'waited long enough')])
+  return within(3000, drawn, () => 'waited long enough')
 }
 
 const forgiven = 3

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage } from '../../../desktop'
+import { within } from '../../../shared/pacing/within'
 import type { StudioFrame } from '../../../shared/studio/jobs'
 import { messageOf } from '../../../shared/values'
 import virtualClockScript from '../in-page/virtual-clock?bundle'
@@ -64,7 +64,7 @@ function unlessEnded<T>(ended: AbortSignal, step: () => Promise<T>): Promise<T> 
 }
 
 async function load(page: HiddenPage, address: string): Promise<void> {
-  await Promise.race([page.load(address), sleep(loadWithin, undefined, { ref: false })])
+  await within(loadWithin, page.load(address), () => {})
   await askClock(page, '__tavrinReady?.()', { gesture: true })
 }
 

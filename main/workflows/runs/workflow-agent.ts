@@ -75,7 +75,7 @@ export class WorkflowAgent {
   }
 
   takeOver(value: unknown): void {
-    this.close('cached', { value })
+    this.settle('cached', { value })
   }
 
   begin(): AbortSignal {
@@ -111,15 +111,15 @@ export class WorkflowAgent {
   end({ value, error, model, type }: AgentOutcome): void {
     this.ran = { model: model || this.ran.model, type: type || this.ran.type }
     if (this.status !== 'running') return
-    if (this.wish === 'restart') this.close('queued', { value: null })
-    else if (this.wish === 'stop') this.close('stopped', { value: null, error: 'stopped by you' })
-    else this.close(value === null ? 'failed' : 'done', { value, error })
+    if (this.wish === 'restart') this.settle('queued', { value: null })
+    else if (this.wish === 'stop') this.settle('stopped', { value: null, error: 'stopped by you' })
+    else this.settle(value === null ? 'failed' : 'done', { value, error })
   }
 
   /** Its run has ended. */
   abandon(): void {
     if (this.status !== 'queued' && this.status !== 'running') return
-    this.close('stopped', { value: null, error: 'stopped' })
+    this.settle('stopped', { value: null, error: 'stopped' })
     this.stopper?.abort()
   }
 
@@ -140,7 +140,7 @@ export class WorkflowAgent {
     }
   }
 
-  private close(status: WorkflowAgentView['status'], { value, error }: AgentOutcome): void {
+  private settle(status: WorkflowAgentView['status'], { value, error }: AgentOutcome): void {
     this.status = status
     this.value = value
     for (const [id, call] of this.calls) {

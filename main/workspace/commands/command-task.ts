@@ -1,3 +1,4 @@
+import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { lastCharacters } from '../../../shared/values'
@@ -65,14 +66,12 @@ class CommandTask {
     }, quietMs)
     const stop = () => shell.kill()
     context.signal.addEventListener('abort', stop)
-    let limit: NodeJS.Timeout | undefined
-    const reason = await new Promise<BackgroundReason | null>(resolve => {
-      limit = setTimeout(resolve, request.timeoutSec * 1000, 'timeout')
+    const done = new Promise<BackgroundReason | null>(resolve => {
       task.detach = () => resolve('user')
       void task.ended.then(() => resolve(null))
     })
+    const reason = await within(request.timeoutSec * 1000, done, () => 'timeout' as const)
     clearTimeout(noise)
-    clearTimeout(limit)
     delete task.detach
     if (reason && !context.signal.aborted && !shell.ended) {
       context.signal.removeEventListener('abort', stop) // it outlives the turn

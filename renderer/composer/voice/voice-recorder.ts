@@ -37,11 +37,11 @@ export class VoiceRecorder {
   async start(onLost: () => void): Promise<void> {
     try {
       this.stream = await navigator.mediaDevices.getUserMedia({ audio })
-      if (this.cancelled) return this.release() // while it was opening
+      if (this.cancelled) return this.close() // while it was opening
       this.listen(this.stream)
       for (const track of this.stream.getTracks()) track.addEventListener('ended', onLost)
     } catch (error) {
-      this.release()
+      this.close()
       const { name, message } = error as Error
       throw new VoiceError(errorKinds[name] ?? 'failed', message)
     }
@@ -70,7 +70,7 @@ export class VoiceRecorder {
     this.recorder.stop()
     this.recorder = undefined
     await this.stopped
-    this.release()
+    this.close()
     const sound = await decodeAudio(new Uint8Array(await new Blob(this.chunks).arrayBuffer()))
     if (!sound) throw new VoiceError('failed', 'no sound was recorded')
     return { wav: encodeWav(monoOf(sound), speechRate), seconds }
@@ -79,7 +79,7 @@ export class VoiceRecorder {
   cancel(): void {
     this.cancelled = true
     this.recorder?.stop()
-    this.release()
+    this.close()
   }
 
   private listen(stream: MediaStream): void {
@@ -94,7 +94,7 @@ export class VoiceRecorder {
     this.startedAt = Date.now()
   }
 
-  private release(): void {
+  private close(): void {
     for (const track of this.stream?.getTracks() ?? []) track.stop()
     void this.context?.close()
     this.stream = this.context = this.analyser = this.recorder = undefined
