@@ -72,7 +72,13 @@ export class RunningApp extends Emitter<AppEvents> implements App {
   private endBySignal(signal: NodeJS.Signals): void {
     this.services.log('ending:', signal)
     if (this.quittingNow) process.exit(this.exitCode)
-    if (signal !== 'SIGINT') this.emit('systemEnding')
+    if (signal === 'SIGINT') this.quit()
+    else this.endWithSystem()
+  }
+
+  /** The user logs off, or the computer shuts down. */
+  endWithSystem(): void {
+    this.emit('systemEnding')
     this.quit()
   }
 

@@ -34,6 +34,9 @@ export const dialogs = oneAtATime(system.dialogs)
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
+/** Has a process end with all that it starts, also when this one is killed. Null where the system does not do that for us. */
+export const holdProcess = (id: number) => system.holdProcess?.(id) ?? null
+
 /** Sets everything up while the browser starts. `early` is a browser that was started before this code was read. */
 export async function startPlatform(options: StartOptions, early?: StartedBrowser): Promise<Platform> {
   const { launch, running, doors } = early ?? (await startBrowser(options))
@@ -50,7 +53,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
 
   const caps: Omit<Caps, keyof DesktopCaps> = {
     hide: own ? 'full' : 'minimise',
-    titleBar: own ? 'page' : 'system',
+    titleBar: display.titleBar,
     overlays: own !== null,
     opacity: false,
     screenPictures: display.seesAll,
@@ -62,10 +65,9 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   const pageServices = { key: server.key, channels, exchange: new ByteExchange(server), pictures, fileDialogs, log }
   const appWindows = new BrowserWindows({
     ...pageServices,
+    ...display,
     mainBrowser: browser,
     server,
-    titleBar: caps.titleBar,
-    ...display,
     headless,
     handOn: address => {
       // Addresses of ours mean nothing elsewhere, and some hold the key.
@@ -105,6 +107,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     startRelay: () => startRelay({ routes, ownPorts, isOwnPeer }),
   })
   app.on('quitting', ({ wait }) => wait(hidden.close()))
+  system.onSessionEnd?.(() => app.endWithSystem())
   const services = await starting
   for (const pages of [appWindows, hidden]) {
     pages.setDark(services.theme.dark)

@@ -38,6 +38,7 @@ const closesWithin = 2000
 const unwantedFeatures = [
   'Translate,MediaRouter,OptimizationHints',
   'WebUIOmniboxPopup,WebUIOmniboxAimPopup', // every window would load two pages for its address bar
+  'CalculateNativeWinOcclusion', // Windows: a page in a hidden window would be put to sleep
   'BackgroundResourceFetch', // with it, scripts are compiled anew at every start, although their compiled form was kept
 ].join()
 

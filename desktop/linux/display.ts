@@ -13,6 +13,7 @@ export async function openDisplay(profile: string, pictures: Pictures): Promise<
     frames: createX11Frames(x11, profile),
     keys: createX11Keys(x11),
     screen: await createX11Screen(x11, pictures),
+    titleBar: 'page',
     seesAll: !process.env.WAYLAND_DISPLAY,
   }
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readScutil } from '../darwin/proxy'
 import { fromEnvironment, readGnome, readKde } from '../linux/proxy'
-import { readRegistry } from '../win32/proxy'
+import { proxyFrom } from '../win32/proxy'
 
 const gnome = (mode: string) => `org.gnome.system.proxy ignore-hosts ['localhost', '10.0.0.0/8']
 org.gnome.system.proxy mode '${mode}'
@@ -16,12 +16,14 @@ NoProxyFor=localhost,10.0.0.0/8
 ProxyType=1
 httpProxy=http://127.0.0.1 7890
 socksProxy=socks://127.0.0.1 1080`
-const registry = `
-HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings
-    ProxyEnable    REG_DWORD    0x1\r
-    ProxyServer    REG_SZ    http=127.0.0.1:7890;socks=127.0.0.1:1080\r
-    ProxyOverride    REG_SZ    localhost;10.*;<local>\r
-`
+const windows = (ProxyEnable: number) => {
+  const settings: Record<string, string | number> = {
+    ProxyEnable,
+    ProxyServer: 'http=127.0.0.1:7890;socks=127.0.0.1:1080',
+    ProxyOverride: 'localhost;10.*;<local>',
+  }
+  return proxyFrom(name => settings[name] ?? null)
+}
 const scutil = `<dictionary> {
   ExceptionsList : <array> {
     0 : localhost
@@ -45,7 +47,7 @@ it.each([
   ['environment', fromEnvironment(environment)],
   ['GNOME', readGnome(gnome('manual'))],
   ['KDE', readKde(kde)],
-  ['Windows', readRegistry(registry)],
+  ['Windows', windows(1)],
   ['macOS', readScutil(scutil)],
 ])('reads the proxy settings of %s', (_, rules) => {
   expect(rules).toMatchObject({
@@ -56,7 +58,7 @@ it.each([
 })
 
 it('takes a setting that is switched off for none', () => {
-  const off = [readGnome(gnome('none')), readKde(''), readRegistry(registry.replace('0x1', '0x0')), readScutil('')]
+  const off = [readGnome(gnome('none')), readKde(''), windows(0), readScutil('')]
   for (const rules of off) expect(rules).toMatchObject({ http: null, https: null })
   expect(fromEnvironment({})).toBeNull()
 })

@@ -1,4 +1,4 @@
-import type { GlobalKeys } from '../api'
+import type { Caps, GlobalKeys } from '../api'
 import { type Frames, plainFrames } from '../windows/frame'
 import { missing } from './missing'
 import { KnownScreen } from './screen'
@@ -8,6 +8,7 @@ export interface DisplayServer {
   frames: Frames
   screen: KnownScreen
   keys: GlobalKeys
+  titleBar: Caps['titleBar']
   /** All programs of the desktop are on it: it can take their picture, and hear a key in any of them. */
   seesAll: boolean
 }
@@ -17,5 +18,6 @@ export const plainDisplay = (): DisplayServer => ({
   frames: plainFrames,
   screen: new KnownScreen(async () => new Map()),
   keys: missing.keys,
+  titleBar: 'system',
   seesAll: false,
 })

@@ -23,7 +23,7 @@ let tell = () => {
  */
 export async function claimSingleCopy(root: string): Promise<boolean> {
   const name = `tavrin-${userInfo().uid}-${createHash('sha256').update(resolvePath(root)).digest('hex').slice(0, 16)}`
-  if (process.platform === 'win32') return claim(`\\\\.\\pipe\\${name}`)
+  if (process.platform === 'win32') return claimOnWindows(name)
   // Not in the root itself, which may not be there yet.
   if (process.platform === 'darwin') return claim(join(tmpdir(), name))
   // Of two copies that start at once, only one gets a name without a file. But other users can take it, and not every
@@ -34,6 +34,21 @@ export async function claimSingleCopy(root: string): Promise<boolean> {
   } catch {
     return true // where no file can be, the name has to do
   }
+}
+
+/** A name is taken for as long as the process lives. The pipe is there to speak to the other copy. */
+async function claimOnWindows(name: string): Promise<boolean> {
+  const { takeName } = await import('../win32/calls/processes')
+  const { letOthersToFront } = await import('../win32/calls/program')
+  const path = `\\\\.\\pipe\\${name}`
+  const patientUntil = Date.now() + patience
+  while (!takeName(name)) {
+    letOthersToFront()
+    // One that ends is waited for, and one that has only just begun does not listen yet.
+    if ((await ask(path)) === 'running' || Date.now() > patientUntil) return false
+    await wait(100)
+  }
+  return claim(path)
 }
 
 async function claim(path: string): Promise<boolean> {

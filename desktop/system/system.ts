@@ -8,8 +8,17 @@ import type { Opener } from './shell'
 export interface Program {
   name: string
   appId: string
+  /** Path of a PNG. */
+  icon: string
   /** Folder of its per-user data. */
   root: string
+}
+
+/** A process, and all that it starts. */
+export interface HeldProcess {
+  end(): void
+  /** To be called when the process itself has ended. What it has left running stays held. */
+  forgetIfEnded(): void
 }
 
 /** What every operating system does in its own way. */
@@ -23,6 +32,10 @@ export interface System {
   /** Null where only the browser can speak to the screen. */
   openDisplay(profile: string, pictures: Pictures): Promise<DisplayServer | null>
   openSession(program: Program): Promise<SystemSession>
+  /** Tells when the user logs off or the computer shuts down. Elsewhere a signal says so. */
+  onSessionEnd?(tell: () => void): void
+  /** Has a process end with all that it starts, when told to and when this one ends. */
+  holdProcess?(id: number): HeldProcess | null
 }
 
 /** The user's desktop around us. Null is what it does not have. */

@@ -5,7 +5,7 @@ import { DrawnFrame } from './drawn-frame'
 import type { Frame } from './frame'
 import type { WindowServices } from './windows'
 
-type State = 'normal' | 'minimized' | 'maximized'
+type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 const usualSize = { width: 1200, height: 800 }
 
@@ -23,6 +23,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private readonly frame: Frame
   private readonly drawnFrame: DrawnFrame | null = null
   private readonly overlay: WindowOptions['overlay']
+  /** One that covers a display, where the browser leaves out its title bar only in full screen. */
+  private readonly fillsScreen: boolean
   private settled = false
   /** What the page says. It does not always notice that its window was hidden, and then has no news when it is back. */
   private pageHasFocus = false
@@ -42,9 +44,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.normalBounds = this.bounds
     this.told = this.bounds
     page.window = this
+    this.fillsScreen = options.overlay?.focusable === true && services.titleBar === 'system'
     this.frame = services.frames.expect(page.id, {
       overlay: options.overlay !== undefined,
-      bare: options.overlay !== undefined || services.titleBar === 'page',
+      bare: !this.fillsScreen && (options.overlay !== undefined || services.titleBar === 'page'),
       size: services.screen.toPixels(this.bounds),
       changed: () => this.refreshSoon(),
     })
@@ -90,6 +93,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
       this.frame.show({ maximised: this.maximised })
       if (this.minimised) this.restore()
       if (this.maximised) this.maximise()
+      if (this.fillsScreen) this.change({ windowState: 'fullscreen' })
       this.emit('shown')
       this.setFocused(this.pageHasFocus)
     }

@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { type Handle, library, type Out, textAt, WindowsError } from './library'
+import { type Handle, library, type Out, succeeded, textAt } from './library'
 
 /** Objects of Windows' component model: each has a table of methods, which are called by their place in it. */
 
@@ -15,11 +15,6 @@ const inThisProcess = 1
 
 /** Once in each thread that makes objects. They belong to it. */
 export const startCom = (): void => void CoInitializeEx(null, oneThread)
-
-/** Throws when the result says that the call has failed. */
-export function succeeded(result: number, what?: string): void {
-  if (result < 0) throw new WindowsError(result, what)
-}
 
 /** What a call writes into the place that it is given. */
 export function answered<T extends number | bigint = Handle>(call: (out: Out<T>) => void): T {

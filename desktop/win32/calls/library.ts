@@ -69,6 +69,9 @@ export function written(write: (space: Buffer, size: number) => number, size = 1
   return space.toString('utf16le', 0, Math.max(write(space, size), 0) * 2)
 }
 
+/** A text that ends with a zero, or with its space. */
+export const textIn = (space: Buffer): string => space.toString('utf16le').split('\0', 1)[0] ?? ''
+
 /** A text that lies in Windows' memory, up to its closing zero. */
 export const textAt = (pointer: Handle): string => (pointer ? koffi.decode.string16(BigInt(pointer)) : '')
 
@@ -78,7 +81,7 @@ export const bytesAt = (pointer: Handle, count: number): Buffer =>
 
 // Errors
 
-const GetLastError = kernel<() => number>('uint32 GetLastError()')
+export const lastError = kernel<() => number>('uint32 GetLastError()')
 const FormatMessageW = kernel<
   (flags: number, source: null, code: number, language: number, text: Buffer, size: number, values: null) => number
 >(
@@ -90,14 +93,14 @@ const [fromSystem, ignoreInserts] = [0x1000, 0x200]
 export class WindowsError extends Error {
   constructor(
     /** Of a call that just failed, unless given. Results of COM and numbers of `GetLastError` alike. */
-    readonly code = GetLastError(),
+    readonly code = lastError(),
     what = '',
   ) {
     const said = written((text, size) =>
       FormatMessageW(fromSystem | ignoreInserts, null, code >>> 0, 0, text, size, null),
     )
     const reason = said.trim() || `Windows error 0x${(code >>> 0).toString(16)}`
-    super(what ? `${what}: ${reason}` : reason)
+    super(reason.includes('%1') ? reason.replace('%1', what) : what ? `${what}: ${reason}` : reason)
   }
 }
 
@@ -105,4 +108,9 @@ export class WindowsError extends Error {
 export function sure<T>(answer: T, what?: string): T {
   if (!answer) throw new WindowsError(undefined, what)
   return answer
+}
+
+/** Throws when the result says that the call has failed. */
+export function succeeded(result: number, what?: string): void {
+  if (result < 0) throw new WindowsError(result, what)
 }

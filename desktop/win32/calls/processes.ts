@@ -1,4 +1,6 @@
-import { type Handle, kernel, type Out, sure } from './library'
+import koffi from 'koffi'
+import type { HeldProcess } from '../../system/system'
+import { type Handle, kernel, lastError, library, type Out, sure } from './library'
 
 const OpenProcess = kernel<(rights: number, inherit: boolean, id: number) => Handle>(
   'intptr OpenProcess(uint32 rights, bool inherit, uint32 id)',
@@ -13,6 +15,9 @@ const CreateJobObjectW = kernel<(security: null, name: null) => Handle>(
 const SetInformationJobObject = kernel<(job: Handle, kind: number, limits: Buffer, size: number) => boolean>(
   'bool SetInformationJobObject(intptr job, int kind, uint8 *limits, uint32 size)',
 )
+const QueryInformationJobObject = kernel<
+  (job: Handle, kind: number, answer: Buffer, size: number, used: null) => boolean
+>('bool QueryInformationJobObject(intptr job, int kind, _Out_ uint8 *answer, uint32 size, void *used)')
 const AssignProcessToJobObject = kernel<(job: Handle, process: Handle) => boolean>(
   'bool AssignProcessToJobObject(intptr job, intptr process)',
 )
@@ -21,7 +26,7 @@ const TerminateJobObject = kernel<(job: Handle, code: number) => boolean>(
 )
 
 const rights = { terminate: 1, setQuota: 0x100, askLittle: 0x1000 }
-const limitsOfJob = 9
+const [countsOfJob, limitsOfJob] = [1, 9]
 const endWithLastHandle = 0x2000
 
 /** What `look` answers about a process; null when it has gone, or belongs to somebody else. */
@@ -43,24 +48,106 @@ export function programOf(id: number): string {
   return found ? path.toString('utf16le', 0, size[0] * 2) : ''
 }
 
-/** Ends with all that it starts: when told to, and when this process ends, however that happens. */
-export interface Guarded {
-  end(): void
-}
-
-/** Null when the process has ended already. What it started before this call is not included. */
-export function guard(id: number): Guarded | null {
+/**
+ * Has a process end with all that it starts, also when ours is killed: Windows ends them when nobody holds their job any
+ * more. Null when it has ended already. What it started before this call is not included.
+ */
+export function hold(id: number): HeldProcess | null {
   const job = sure(CreateJobObjectW(null, null), 'CreateJobObject')
   const limits = Buffer.alloc(144) // JOBOBJECT_EXTENDED_LIMIT_INFORMATION
   limits.writeUInt32LE(endWithLastHandle, 16)
   SetInformationJobObject(job, limitsOfJob, limits, limits.length)
-  const held = ask(id, rights.setQuota | rights.terminate, process => AssignProcessToJobObject(job, process))
   let open = true
-  const end = () => {
-    if (open) TerminateJobObject(job, 1)
+  const letGo = () => {
     if (open) CloseHandle(job)
     open = false
   }
-  if (!held) end()
-  return held ? { end } : null
+  if (!ask(id, rights.setQuota | rights.terminate, process => AssignProcessToJobObject(job, process))) {
+    letGo()
+    return null
+  }
+  return {
+    end() {
+      if (open) TerminateJobObject(job, 1)
+      letGo()
+    },
+    forgetIfEnded() {
+      const counts = Buffer.alloc(48) // JOBOBJECT_BASIC_ACCOUNTING_INFORMATION
+      const known = open && QueryInformationJobObject(job, countsOfJob, counts, counts.length, null)
+      if (known && counts.readUInt32LE(40) === 0) letGo()
+    },
+  }
+}
+
+// Whose a process is
+
+koffi.struct('PROCESSENTRY32W', {
+  size: 'uint32',
+  uses: 'uint32',
+  id: 'uint32',
+  heap: 'uintptr',
+  module: 'uint32',
+  threads: 'uint32',
+  parent: 'uint32',
+  priority: 'int32',
+  flags: 'uint32',
+  file: koffi.array('char16', 260),
+})
+interface Entry {
+  id: number
+  parent: number
+  /** Its program's name, without the folder. */
+  file: string
+}
+const CreateToolhelp32Snapshot = kernel<(what: number, process: number) => Handle>(
+  'intptr CreateToolhelp32Snapshot(uint32 what, uint32 process)',
+)
+const [Process32FirstW, Process32NextW] = [
+  kernel<(list: Handle, entry: object) => boolean>('bool Process32FirstW(intptr list, _Inout_ PROCESSENTRY32W *entry)'),
+  kernel<(list: Handle, entry: object) => boolean>('bool Process32NextW(intptr list, _Inout_ PROCESSENTRY32W *entry)'),
+]
+const advapi = library('advapi32.dll')
+const OpenProcessToken = advapi<(process: Handle, right: number, token: Out<Handle>) => boolean>(
+  'bool OpenProcessToken(intptr process, uint32 right, _Out_ intptr *token)',
+)
+const GetTokenInformation = advapi<
+  (token: Handle, what: number, data: Buffer, size: number, used: Out<number>) => boolean
+>('bool GetTokenInformation(intptr token, int what, _Out_ uint8 *data, uint32 size, _Out_ uint32 *used)')
+
+/** All processes that run now. */
+export function processes(): Entry[] {
+  const list = CreateToolhelp32Snapshot(2, 0)
+  const found: Entry[] = []
+  const none = { uses: 0, id: 0, heap: 0, module: 0, threads: 0, parent: 0, priority: 0, flags: 0, file: '' }
+  const entry = { size: koffi.sizeof('PROCESSENTRY32W'), ...none }
+  for (let more = Process32FirstW(list, entry); more; more = Process32NextW(list, entry)) {
+    found.push({ id: entry.id, parent: entry.parent, file: entry.file })
+  }
+  CloseHandle(list)
+  return found
+}
+
+/** The number of the user that a process runs as; null when Windows does not tell. */
+export function userOf(id: number): string | null {
+  return ask(id, rights.askLittle, process => {
+    const token: Out<Handle> = [0]
+    if (!OpenProcessToken(process, 8, token)) return null
+    const [data, used]: [Buffer, Out<number>] = [Buffer.alloc(256), [0]]
+    const known = GetTokenInformation(token[0], 1, data, data.length, used)
+    CloseHandle(token[0])
+    return known ? data.toString('hex', 16, used[0]) : null // the number follows a pointer to it
+  })
+}
+
+const CreateMutexW = kernel<(security: null, own: boolean, name: string) => Handle>(
+  'intptr CreateMutexW(void *security, bool own, str16 name)',
+)
+const alreadyThere = 183
+
+/** Takes a name among all programs until the process ends. Answers false when another one has it. */
+export function takeName(name: string): boolean {
+  const mutex = CreateMutexW(null, false, `Global\\${name}`)
+  const taken = mutex !== 0 && lastError() !== alreadyThere
+  if (mutex && !taken) CloseHandle(mutex)
+  return taken
 }

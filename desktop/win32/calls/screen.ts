@@ -1,5 +1,6 @@
 import koffi from 'koffi'
 import type { Point, Rect } from '../../api'
+import { forgetBitmap, pixelsOf, withScreen } from './bitmaps'
 import { areaOf, type Edges, gdi, type Handle, library, type Out, sure, user } from './library'
 
 koffi.struct('MONITORINFOEXW', {
@@ -29,14 +30,11 @@ const GetDpiForMonitor = library('shcore.dll')<
 >('int32 GetDpiForMonitor(intptr monitor, int kind, _Out_ uint32 *x, _Out_ uint32 *y)')
 const GetCursorPos = user<(point: Partial<Point>) => boolean>('bool GetCursorPos(_Out_ POINT *point)')
 
-const GetDC = user<(window: Handle) => Handle>('intptr GetDC(intptr window)')
-const ReleaseDC = user<(window: Handle, dc: Handle) => number>('int ReleaseDC(intptr window, intptr dc)')
 const CreateCompatibleDC = gdi<(dc: Handle) => Handle>('intptr CreateCompatibleDC(intptr dc)')
 const CreateCompatibleBitmap = gdi<(dc: Handle, width: number, height: number) => Handle>(
   'intptr CreateCompatibleBitmap(intptr dc, int width, int height)',
 )
 const SelectObject = gdi<(dc: Handle, object: Handle) => Handle>('intptr SelectObject(intptr dc, intptr object)')
-const DeleteObject = gdi<(object: Handle) => boolean>('bool DeleteObject(intptr object)')
 const DeleteDC = gdi<(dc: Handle) => boolean>('bool DeleteDC(intptr dc)')
 const BitBlt = gdi<
   (
@@ -51,12 +49,6 @@ const BitBlt = gdi<
     how: number,
   ) => boolean
 >('bool BitBlt(intptr to, int x, int y, int width, int height, intptr from, int fx, int fy, uint32 how)')
-const GetDIBits = gdi<
-  (dc: Handle, bitmap: Handle, first: number, lines: number, bits: Buffer, head: Buffer, colours: number) => number
->(
-  'int GetDIBits(intptr dc, intptr bitmap, uint32 first, uint32 lines, _Out_ uint8 *bits, _Inout_ uint8 *head, uint32 colours)',
-)
-
 const primary = 1
 const unscaled = 96
 const copy = 0xcc0020
@@ -97,31 +89,20 @@ export function pointer(): Point {
 
 /** A part of the screen, over all monitors: blue, green, red and 255 for each pixel. */
 export function photograph({ x, y, width, height }: Rect): Buffer {
-  const screen = sure(GetDC(0), 'GetDC')
-  const memory = CreateCompatibleDC(screen)
-  const bitmap = CreateCompatibleBitmap(screen, width, height)
-  const before = SelectObject(memory, bitmap)
-  try {
-    sure(BitBlt(memory, 0, 0, width, height, screen, x, y, copy | layeredToo), 'BitBlt')
-    SelectObject(memory, before) // else its pixels can't be read
-    const pixels = Buffer.alloc(width * height * 4)
-    sure(GetDIBits(memory, bitmap, 0, height, pixels, pictureHead(width, height), 0), 'GetDIBits')
-    for (let alpha = 3; alpha < pixels.length; alpha += 4) pixels[alpha] = 255
-    return pixels
-  } finally {
-    DeleteObject(bitmap)
+  return withScreen(screen => {
+    const memory = CreateCompatibleDC(screen)
+    const bitmap = CreateCompatibleBitmap(screen, width, height)
+    const before = SelectObject(memory, bitmap)
+    const copied = BitBlt(memory, 0, 0, width, height, screen, x, y, copy | layeredToo)
+    SelectObject(memory, before)
     DeleteDC(memory)
-    ReleaseDC(0, screen)
-  }
-}
-
-/** A BITMAPINFOHEADER for four bytes a pixel, the top line first. */
-export function pictureHead(width: number, height: number): Buffer {
-  const head = Buffer.alloc(40)
-  head.writeUInt32LE(head.length, 0)
-  head.writeInt32LE(width, 4)
-  head.writeInt32LE(-height, 8)
-  head.writeUInt16LE(1, 12)
-  head.writeUInt16LE(32, 14)
-  return head
+    try {
+      if (!copied) throw new Error('Windows gives no picture of its screen')
+      const pixels = pixelsOf(bitmap, width, height)
+      for (let alpha = 3; alpha < pixels.length; alpha += 4) pixels[alpha] = 255
+      return pixels
+    } finally {
+      forgetBitmap(bitmap)
+    }
+  })
 }

@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import type { Point, Rect } from '../../api'
-import { areaOf, type Edges, type Handle, type Out, packed, user, written } from './library'
+import { areaOf, type Edges, gdi, type Handle, type Out, packed, user, written } from './library'
 
 koffi.proto('bool EachWindow(intptr window, intptr value)')
 const EnumWindows = user<(each: (window: Handle) => boolean, value: number) => boolean>(
@@ -99,3 +99,34 @@ export function restyle(window: Handle, which: keyof typeof longs, add: number, 
   SetWindowLongPtrW(window, longs[which], (now & ~remove) | add)
   SetWindowPos(window, 0, 0, 0, 0, 0, asItIs | placing.noOrder | noActivate | placing.newFrame)
 }
+
+const FindWindowExW = user<(parent: Handle, after: Handle, kind: string, title: null) => Handle>(
+  'intptr FindWindowExW(intptr parent, intptr after, str16 kind, str16 title)',
+)
+const CreateRectRgn = gdi<(left: number, top: number, right: number, bottom: number) => Handle>(
+  'intptr CreateRectRgn(int left, int top, int right, int bottom)',
+)
+const SetWindowRgn = user<(window: Handle, region: Handle, redraw: boolean) => number>(
+  'int SetWindowRgn(intptr window, intptr region, bool redraw)',
+)
+
+/** The first window of a class within another. */
+export const partOf = (window: Handle, kind: string): Handle => FindWindowExW(window, 0, kind, null)
+
+/** Leaves nothing of a window but this part, in pixels from its own corner. */
+export const showOnly = (window: Handle, { x, y, width, height }: Rect): boolean =>
+  SetWindowRgn(window, CreateRectRgn(x, y, x + width, y + height), true) !== 0
+
+const SetLayeredWindowAttributes = user<(window: Handle, colour: number, opacity: number, what: number) => boolean>(
+  'bool SetLayeredWindowAttributes(intptr window, uint32 colour, uint8 opacity, uint32 what)',
+)
+
+/** Gives clicks on it to what lies below. */
+export function letClicksThrough(window: Handle, through: boolean): void {
+  const { layered, clickThrough } = moreStyles
+  restyle(window, 'moreStyle', through ? layered | clickThrough : 0, through ? 0 : layered | clickThrough)
+  if (through) SetLayeredWindowAttributes(window, 0, 255, 2) // such a window isn't drawn before this
+}
+
+export const hasStyle = (window: Handle, style: number): boolean =>
+  (GetWindowLongPtrW(window, longs.style) & style) === style

@@ -1,15 +1,24 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
+import { holdProcess } from '../../../desktop'
 import { endSessions, rememberSession } from './process-sessions'
 
 const isWindows = process.platform === 'win32'
+/** Windows has no sessions for this, but holds a process together with all that it starts. */
+const held = new WeakMap<ChildProcess, NonNullable<ReturnType<typeof holdProcess>>>()
 
 /**
  * Starts a program that ends with ours, together with all it has started, also when ours is killed. It leads a session
- * of its own for that; on Windows the system ends children with their parent, and it gets no console window.
+ * of its own for that. On Windows it gets no console window.
  */
 export function spawnGuarded(command: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
   const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true })
-  if (child.pid !== undefined && !isWindows) rememberSession(child.pid)
+  if (child.pid === undefined) return child
+  if (!isWindows) rememberSession(child.pid)
+  const hold = holdProcess(child.pid)
+  if (hold) {
+    held.set(child, hold)
+    child.on('exit', hold.forgetIfEnded)
+  }
   return child
 }
 
@@ -18,6 +27,8 @@ export async function killProcessTree(child: ChildProcess): Promise<void> {
   const { pid } = child
   if (pid === undefined) return
   if (!isWindows) return endSessions([pid])
+  const hold = held.get(child)
+  if (hold) return hold.end()
   if (child.exitCode !== null || child.signalCode !== null) return // its number may be another program's by now
   await new Promise(resolve => {
     const killer = spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' })

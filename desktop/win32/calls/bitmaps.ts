@@ -1,0 +1,41 @@
+import { gdi, type Handle, sure, user } from './library'
+
+const GetDC = user<(window: Handle) => Handle>('intptr GetDC(intptr window)')
+const ReleaseDC = user<(window: Handle, dc: Handle) => number>('int ReleaseDC(intptr window, intptr dc)')
+const DeleteObject = gdi<(object: Handle) => boolean>('bool DeleteObject(intptr object)')
+const GetDIBits = gdi<
+  (dc: Handle, bitmap: Handle, first: number, lines: number, bits: Buffer, head: Buffer, colours: number) => number
+>(
+  'int GetDIBits(intptr dc, intptr bitmap, uint32 first, uint32 lines, _Out_ uint8 *bits, _Inout_ uint8 *head, uint32 colours)',
+)
+
+/** Lends the picture of the whole screen, over all monitors. */
+export function withScreen<T>(use: (screen: Handle) => T): T {
+  const screen = sure(GetDC(0), 'GetDC')
+  try {
+    return use(screen)
+  } finally {
+    ReleaseDC(0, screen)
+  }
+}
+
+/** Blue, green, red and alpha for each pixel, from the top. Not while the bitmap is being drawn on. */
+export function pixelsOf(bitmap: Handle, width: number, height: number): Buffer {
+  const pixels = Buffer.alloc(width * height * 4)
+  const head = bitmapHead(width, -height) // below zero: the top line first
+  withScreen(screen => sure(GetDIBits(screen, bitmap, 0, height, pixels, head, 0), 'GetDIBits'))
+  return pixels
+}
+
+export const forgetBitmap = (bitmap: Handle): boolean => DeleteObject(bitmap)
+
+/** A BITMAPINFOHEADER for four bytes a pixel. */
+export function bitmapHead(width: number, height: number): Buffer {
+  const head = Buffer.alloc(40)
+  head.writeUInt32LE(head.length, 0)
+  head.writeInt32LE(width, 4)
+  head.writeInt32LE(height, 8)
+  head.writeUInt16LE(1, 12)
+  head.writeUInt16LE(32, 14)
+  return head
+}
