@@ -14,20 +14,21 @@ const words = new Set([
   ...['array', 'translated_string'],
 ])
 
-function stepOf(node: Node): Step {
-  const inner = () => node.namedChildren.filter(child => child.type !== 'comment')
-  const rows = () => inner().map(stepOf)
-  if (expressions.has(node.type)) return expression(node)
+const partsOf = (node: Node) => node.namedChildren.filter(child => child.type !== 'comment')
+
+/** To the grammar, a file behind `a | b` belongs to both. To the shell, it is b's: what is left of `redirects` goes on. */
+function stepOf(node: Node, redirects: readonly Node[] = []): Step {
+  const parts = partsOf(node)
+  const rows = () => parts.map((part, index) => stepOf(part, index === parts.length - 1 ? redirects : []))
   switch (node.type) {
-    case 'program':
-    case 'do_group':
-      return { kind: 'row', steps: rows() }
-    case 'compound_statement':
-      return node.text.startsWith('((') ? expression(node) : { kind: 'row', steps: rows() }
+    case 'redirected_statement': {
+      const [first, ...others] = parts
+      if (!first?.type.endsWith('_redirect'))
+        return first ? stepOf(first, [...others, ...redirects]) : { kind: 'unclear' }
+      return withFiles(emptyCommand(node), [...parts, ...redirects])
+    }
     case 'negated_command':
       return { kind: 'maybe', steps: rows() }
-    case 'subshell':
-      return { kind: 'apart', body: { kind: 'row', steps: rows() } }
     case 'pipeline':
       return { kind: 'pipe', steps: rows() }
     case 'list': {
@@ -35,6 +36,23 @@ function stepOf(node: Node): Step {
       const kind = node.children.some(child => child.type === '&&') ? 'and' : 'or'
       return first && next ? { kind, first, next } : { kind: 'unclear' }
     }
+    default:
+      return redirects.length > 0 ? withFiles(singleStep(node), redirects) : singleStep(node)
+  }
+}
+
+function singleStep(node: Node): Step {
+  const inner = () => partsOf(node)
+  const rows = () => inner().map(part => stepOf(part))
+  if (expressions.has(node.type)) return expression(node)
+  switch (node.type) {
+    case 'program':
+    case 'do_group':
+      return { kind: 'row', steps: rows() }
+    case 'compound_statement':
+      return node.text.startsWith('((') ? expression(node) : { kind: 'row', steps: rows() }
+    case 'subshell':
+      return { kind: 'apart', body: { kind: 'row', steps: rows() } }
     case 'if_statement':
     case 'elif_clause':
     case 'else_clause':
@@ -48,7 +66,7 @@ function stepOf(node: Node): Step {
     case 'for_statement': {
       const [name, ...rest] = inner()
       const values = rest.filter(child => words.has(child.type)).map(wordOf)
-      const body = rest.filter(child => !words.has(child.type)).map(stepOf)
+      const body = rest.filter(child => !words.has(child.type)).map(child => stepOf(child))
       return { kind: 'maybe', steps: body, variable: name?.text ?? '', values }
     }
     case 'case_statement':
@@ -61,8 +79,6 @@ function stepOf(node: Node): Step {
       if (!name || !body || rest.length > 0) return { kind: 'unclear' }
       return { kind: 'function', name: name.text, body: stepOf(body) }
     }
-    case 'redirected_statement':
-      return redirected(node)
     case 'command':
     case 'declaration_command':
     case 'unset_command':
@@ -81,7 +97,7 @@ function expression(node: Node): Step {
 }
 
 function outputOf(node: Node): Step {
-  const steps = node.namedChildren.filter(child => child.type !== 'comment').map(stepOf)
+  const steps = partsOf(node).map(part => stepOf(part))
   const [only] = node.namedChildren
   // `$(<file)` reads the file.
   if (only?.type === 'file_redirect') {
@@ -137,23 +153,30 @@ function readHereString(node: Node, more: Word[]): Word {
   return text ?? word('')
 }
 
-function redirected(node: Node): Step {
-  const [first, ...others] = node.namedChildren
-  if (!first) return { kind: 'unclear' }
-  const isBare = first.type.endsWith('_redirect')
-  const body = isBare ? emptyCommand(node) : stepOf(first)
-  // The files of a loop or block are those of a command that reads or writes them around it.
-  const command: Command = body.kind === 'command' ? body : emptyCommand(node)
+/** Gives a step the files that it reads and writes. */
+function withFiles(body: Step, redirects: readonly Node[]): Step {
+  // Those of a loop or block are like those of commands that stand before and behind it.
+  const command: Command =
+    body.kind === 'command' ? body : { kind: 'command', words: [], sets: [], files: [], text: '' }
+  const own = command.words.length
   const after: Step[] = []
-  for (const redirect of isBare ? [first, ...others] : others) {
+  for (const redirect of redirects) {
     if (redirect.type === 'file_redirect') command.files.push(...readRedirect(redirect, command.words))
     else if (redirect.type === 'herestring_redirect') command.input = readHereString(redirect, command.words)
     else if (redirect.type === 'heredoc_redirect') after.push(...readHereDocument(redirect, command))
     else return { kind: 'unclear' }
+    if (command.text) command.text += ` ${redirect.text}`
   }
-  command.text = node.text
-  const whole: Step = body === command ? command : { kind: 'pipe', steps: [command, body] }
-  return after.length > 0 ? { kind: 'pipe', steps: [whole, ...after] } : whole
+  if (body === command) return after.length > 0 ? { kind: 'pipe', steps: [command, ...after] } : command
+  if (command.words.length > own) return { kind: 'unclear' }
+  const behind: Command = {
+    ...command,
+    words: [word('cat')],
+    input: undefined,
+    files: command.files.filter(file => file.writes),
+  }
+  command.files = command.files.filter(file => !file.writes)
+  return { kind: 'pipe', steps: [command, body, behind, ...after] }
 }
 
 /** The rest of the first line stands inside: `cat <<END > file && ls`. Answers what runs after the command. */

@@ -1,4 +1,4 @@
-import { type Argument, plainWords, valuesOf } from './arguments'
+import { type Argument, hasOption, plainWords, valuesOf } from './arguments'
 
 // Short programs in other languages, given on the command line. What isn't known to be harmless asks.
 
@@ -11,7 +11,14 @@ const sedScript = new RegExp(`^\\s*(?:${sedCommand}\\s*(?:[;\\n]\\s*|(?=[{}])|$)
 export function isPlainSed(args: readonly Argument[]): boolean {
   const given = valuesOf(args, '-e --expression')
   const [first = ''] = plainWords(args).filter(word => word !== '')
-  return (given.length > 0 ? given : [first]).every(script => sedScript.test(script))
+  const scripts = given.length > 0 ? given : [first]
+  const empties = hasOption(args, '-i --in-place') && scripts.some(script => /^\s*(?:1,\s*\$)?\s*d/.test(script))
+  return !empties && scripts.every(script => sedScript.test(script))
+}
+
+/** Jq knows all variables, and so the keys among them. */
+export function isPlainJq(args: readonly Argument[]): boolean {
+  return !plainWords(args).some(word => /(?<![.\w"])env\b|\$ENV/.test(word))
 }
 
 /** Awk can run commands and write files. */
@@ -49,7 +56,7 @@ const scriptWords = words(
   'min round floor ceil random sqrt pow PI abs Date now toISOString getTime Object keys values entries Array from isArray',
   'length map filter reduce forEach join split slice trim replace replaceAll includes startsWith endsWith indexOf sort',
   'toString toUpperCase toLowerCase toFixed Number String parseInt parseFloat BigInt Buffer base64 hex utf8 crypto',
-  'randomUUID randomBytes createHash update digest path resolve basename extname fs readFileSync existsSync readdirSync',
+  'os cpus totalmem freemem randomUUID randomBytes createHash update digest path resolve basename extname fs readFileSync existsSync readdirSync',
   'name scripts dependencies devDependencies main engines test build data x i n a b s k v f p pkg r e',
 )
 

@@ -34,11 +34,13 @@ const streamFile = '/dev/fd/63'
 /** Variables that name programs, or files that programs load. */
 const programVariables = new RegExp(
   `(?:${[
-    'pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|^path|cdpath|^env|bash_env|lessopen',
+    'shellopts|bashopts|^ps\\d|pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|cdpath|^env|bash_env|lessopen',
     'lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
   ].join('|')})$|^(?:ld|dyld|git_(?:config|dir|exec|work|object|template|proxy)|bash_func)_?`,
   'i',
 )
+/** Where the project's own programs lie, for which a line may widen the path. */
+const programFolder = /^(?:\.\/)?(?:[\w-]+\/)*(?:node_modules\/\.bin|\.?venv\/bin|vendor\/bin)$/
 const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*)?$/
 
 /** Follows a line as the shell would run it. Throws at the first thing for which the user must be asked. */
@@ -136,7 +138,7 @@ export class Judge {
     for (const { path, writes, appends } of files) {
       const texts = this.textsOf(path, standing)
       this.demand(texts.every(text => this.isInside(text, folders) && !(writes ? isGitsOwn : mayHoldSecrets)(text)))
-      if (!writes) standing.input = anything
+      if (!writes) standing.input = texts.includes('/dev/null') ? '' : anything
       // A file that only gets emptied is lost.
       const isEmptied =
         writes && !appends && readings.some(words => /^(?:|:|true|cat \/dev\/null)$/.test(words.join(' ')))
@@ -176,6 +178,7 @@ export class Judge {
       for (const word of plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')))
         this.set(word, this.linesOf(input))
     }
+    if (name === 'tee') this.demand(input.trim() !== '' || words.includes('-a')) // it would empty the file
     if (/^(?:cd|chdir|pushd|push-location|set-location|sl)$/i.test(name)) return this.changeFolder(words, folders)
     if (/^(?:popd|pop-location)$/i.test(name)) return this.changeFolder(['-'], folders)
 
@@ -231,7 +234,7 @@ export class Judge {
       case 'python':
       case 'node':
       case 'script':
-        return this.interpret(program, args, standing)
+        return this.interpret(program, words, standing, args)
     }
     let texts = textFrom && hasOption(args, textFrom) ? 0 : (program.texts ?? 0)
     for (const arg of args) {
@@ -303,43 +306,45 @@ export class Judge {
     return this.follow(this.read(text), standing).output
   }
 
-  /** A program that runs others' code: from an option, a file, or what it reads. */
-  private interpret({ runs, code = '' }: Program, args: readonly Argument[], standing: Standing): string {
+  /** A program that runs code: from an option, a file, or what it reads. */
+  private interpret(
+    { runs, code }: Program,
+    words: readonly string[],
+    standing: Standing,
+    args: readonly Argument[],
+  ): string {
     const { folders, input } = standing
-    const given = valuesOf(args, code)
-    const words = plainWords(args)
-    for (const { option, value } of args) {
-      if (!hasOption([{ option, value, at: 0 }], code)) this.demand(this.isInside(value, folders))
-    }
     const module = runs === 'python' ? args.find(({ option }) => /^-\w*m$/.test(option)) : undefined
-    if (module) {
-      return this.run(
-        [
-          module.value,
-          ...args.filter(({ at }) => at > module.at).flatMap(({ option, value }) => [option, value].filter(Boolean)),
-        ],
-        standing,
-      ).output
-    }
-    const [file = '-'] = words
+    if (module) return this.run(words.slice(module.at + 1), standing).output // `python -m pytest`
+    const given = args.filter(arg => hasOption([arg], code))
+    for (const arg of args) this.demand(given.includes(arg) || this.isInside(arg.value, folders))
+    this.demand(given.length === 0 || runs !== 'script')
+    if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
+    const [file = '-', ...more] = plainWords(args)
+    if (/^(?:-|\/dev\/stdin)$/.test(file)) return this.runCode(runs, input, standing)
     const written = folders.map(folder => this.made.get(resolve(folder, file)))
-    if (given.length === 0 && file !== '-' && written.includes(undefined)) {
-      this.runFile(file, [], folders)
+    if (written.includes(undefined)) {
+      this.runFile(file, more, folders)
       return anything
     }
-    const texts = given.length > 0 ? given : file === '-' ? [input] : written.map(text => text ?? anything)
-    if (runs === 'shell') return texts.map(text => this.runText(text, standing)).join('\n')
-    for (const text of texts) {
-      this.demand(!text.includes(anything) && (runs !== 'script' || text === ''))
-      const inside = textsInCode(text, runs === 'python' ? 'python' : 'script')
-      this.demand(inside?.every(word => this.isInside(word, folders)) === true)
-    }
+    return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
+  }
+
+  private runCode(runs: Program['runs'], text: string, standing: Standing): string {
+    if (runs === 'shell') return this.runText(text, standing)
+    this.demand(!text.includes(anything) && (runs !== 'script' || text === ''))
+    const inside = textsInCode(text, runs === 'python' ? 'python' : 'script')
+    this.demand(inside?.every(path => this.isInside(path, standing.folders) && !mayHoldSecrets(path)) === true)
     return anything
   }
 
-  /** A script of the project is like its tests: the user knows it. One that only comes with this line nobody does. */
+  /**
+   * A script of the project is like its tests: the user knows it. One that only comes with this line nobody knows, and a
+   * task such as "deploy" tells what it does.
+   */
   private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
     this.demand(path !== streamFile && this.isKnown(path, folders))
+    this.demand(![basename(path), ...words].some(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word) && isRiskyTask(word)))
     this.demand([...(isBelow(path) ? [] : [path]), ...words].every(word => this.isInside(word, folders)))
   }
 
@@ -369,7 +374,9 @@ export class Judge {
     const plainName = name.replace(/^env:/, '')
     this.demand(/^\w+$/.test(plainName))
     for (const value of values) {
-      if (programVariables.test(plainName))
+      if (/^path$/i.test(plainName))
+        this.demand(value.split(':').every(folder => folder === anything || programFolder.test(folder)))
+      else if (programVariables.test(plainName))
         this.demand(plainPrograms.test(value) || (/^node_options$/i.test(plainName) && /^--max[\w-]+=\d+$/.test(value)))
       else if (isExport)
         this.demand(!neverUnasked.has(value) && (!/^[^-\s]\S*\s/.test(value) || /^[\w.]+[:=]\S/.test(value)))

@@ -11,6 +11,8 @@ const onWindows = process.platform === 'win32'
 const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i')
 /** Git's own files name commands that it runs by itself. */
 const gitsFiles = /(?:^|[\\/])\.git(?:[\\/]+(?:hooks|config|info|modules)\b|[\\/]*$)/i
+/** A pattern such as ".*", which may also stand for "..". */
+const hidden = /(?<=^|[\\/])\.(?:[*?]|\[(?:[!^]|[^\]]*[.-]))[^\\/]*/
 const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 
 /** Files that usually hold keys and passwords. */
@@ -49,7 +51,7 @@ function pathsIn(word: string, roots: readonly string[]): string[] {
       const ofOption = /^-\w((?:~|\.\.)?[\\/].*|\.\.$)/s.exec(piece)?.[1]
       return ofAddress ? [percentDecoded(ofAddress)] : ofOption ? [piece, ofOption] : [piece]
     })
-  const leadsAway = (path: string) => /^[~/\\]|(?:^|[\\/])\.[.*?[]|^[a-z]\w*:/i.test(path)
+  const leadsAway = (path: string) => /^[~/\\]|(?:^|[\\/])\.\.|^[a-z]\w*:/i.test(path) || hidden.test(path)
   return [word, ...paths.filter(leadsAway)].filter(path => !/^file:/i.test(path))
 }
 
@@ -61,8 +63,7 @@ function isInside(path: string, folder: string, roots: readonly string[]): boole
     if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]?/i.test(path)) return false
   } else if (devices.test(path)) return true
   const allowed = !onWindows && /^\/tmp(?:\/|$)/.test(path) ? [...roots, '/tmp'] : roots
-  // ".*" may also stand for "..".
-  const plain = path.replace(/^~/, homedir()).replace(/(?<=^|[\\/])\.[*?[][^\\/]*/g, '..')
+  const plain = path.replace(/^~/, homedir()).replace(new RegExp(hidden, 'g'), '..')
   return isInsideFolders(resolve(folder, plain), allowed) && isInsideFolders(walked(folder, plain), allowed)
 }
 

@@ -1,5 +1,5 @@
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
-import { isPlainAwk, isPlainSed, isPlainSql } from './code'
+import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql } from './code'
 
 /** What is known of a program, or of one of its commands ("git branch"). */
 export interface Program {
@@ -38,8 +38,13 @@ export const neverUnasked = new Set(
   cipher sdelete iex invoke-expression shred dd wipefs truncate reboot poweroff halt`.split(/\s+/),
 )
 
-const riskyTask =
-  /(?<![a-z])(?:deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall)/i
+const riskyTask = new RegExp(
+  `(?<![a-z])(?:${[
+    'deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall|flush|fresh',
+    'truncate|delete',
+  ].join('|')})`,
+  'i',
+)
 
 export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
 
@@ -77,7 +82,8 @@ const table: [names: string, program?: Program][] = [
   ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'names' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
-  ['rev xxd base64 base32 iconv less more zless xmllint jo csvcut csvlook', { shows: true }],
+  ['rev xxd base64 base32 iconv xmllint jo csvcut csvlook', { shows: true }],
+  ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
   ['pwd dirname uniq'],
   ['sort', { asks: '--compress-program', text: '-t --field-separator', shows: true, prints: 'input' }],
   ['cut paste', { text: '-d --delimiter', shows: true }],
@@ -105,7 +111,7 @@ const table: [names: string, program?: Program][] = [
     },
   ],
   ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk, shows: true }],
-  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file', shows: true }],
+  ['jq', { text: '--arg --argjson', texts: 1, textFrom: '-f --from-file', only: isPlainJq, shows: true }],
   [
     'find',
     {
@@ -177,7 +183,7 @@ const table: [names: string, program?: Program][] = [
   ['eval trap', { runs: 'text' }],
   ['watch', { runs: 'text', takes: '-n --interval' }],
   ['sh bash zsh dash ash ksh', { runs: 'shell', code: '-c', takes: '-o -O', asks: '--rcfile --init-file' }],
-  ['source .', { runs: 'script' }],
+  ['source .', { runs: 'shell' }],
   ['python python2 python3 py pypy pypy3', { runs: 'python', code: '-c', takes: '-W -X -m' }],
   [
     'node nodejs tsx ts-node',
@@ -215,6 +221,9 @@ const table: [names: string, program?: Program][] = [
   ],
   ['npm, composer: run run-script', { tasks: true }],
   ['npm config: get list ls'],
+  ['npm', { takes: '--prefix -w --workspace -C' }],
+  ['pnpm', { takes: '--filter -F --dir -C' }],
+  ['yarn', { takes: '--cwd' }],
   [
     `pnpm, yarn, bun: install i add test start run dev build lint check typecheck preview coverage list ls outdated why
     info create init`,
@@ -230,6 +239,7 @@ const table: [names: string, program?: Program][] = [
   ['uv, poetry, pipenv, pdm, hatch, rye: run', { runs: 'packaged', takes: '--with -p --python --extra --group' }],
   ['bundle: install check list show outdated'],
   ['bundle: exec', { runs: 'packaged' }],
+  ['rails: test routes server s generate g db:migrate'],
   ['composer: install update require show validate dump-autoload test'],
   [
     `cargo: build b check c test t run r clippy fmt doc bench tree metadata new init add update fetch search version
@@ -249,6 +259,15 @@ const table: [names: string, program?: Program][] = [
   ['deno: run', { runs: 'script' }],
   ['deno: task', { tasks: true }],
   ['rustup: show component target toolchain', { asks: 'remove uninstall' }],
+
+  // Only for this computer.
+  [
+    'http.server',
+    {
+      takes: '-b --bind -d --directory',
+      only: args => valuesOf(args, '-b --bind').some(address => /^(?:127\.0\.0\.1|localhost|::1)$/.test(address)),
+    },
+  ],
 
   // They look after the system and its services. Here they only look.
   ['brew, apt, apt-cache, apt-get: list info search show policy outdated deps'],
@@ -311,7 +330,7 @@ const table: [names: string, program?: Program][] = [
   ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress }],
   ['git: clone', { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress }],
   ['git: init', { asks: gitRunsOthers }],
-  ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip' }],
+  ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip --unsafe-paths' }],
   ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
   ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
   ['git: restore', { only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') }],
@@ -393,6 +412,7 @@ function isHere(args: readonly Argument[]): boolean {
 
 /** What make gets as a variable may be run as a command. */
 function isPlainMake(args: readonly Argument[]): boolean {
+  if (valuesOf(args, '-f --file --makefile').some(file => /^-|^\/dev\//.test(file))) return false
   return plainWords(args).every(word => {
     const value = /^[\w.]+[:+?]?=(.*)$/s.exec(word)?.[1] ?? ''
     return !/\$[({]|`/.test(word) && !/^[^-\s].*\s/.test(value) && !neverUnasked.has(value)
@@ -428,7 +448,7 @@ for (const [names, program = {}] of table) {
   const [before = '', commands] = names.split(': ')
   if (commands === undefined) for (const name of names.split(/\s+/)) programs.set(name, program)
   for (const parent of commands ? before.split(', ') : []) {
-    withCommands.add(parent)
+    withCommands.add(parent).add(parent.split(' ')[0] ?? '')
     for (const name of commands?.split(/\s+/) ?? []) programs.set(`${parent} ${name}`, program)
   }
 }

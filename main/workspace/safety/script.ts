@@ -23,7 +23,7 @@ export interface Command {
   files: { path: Word; writes: boolean; appends: boolean }[]
   /** A text that it reads in place of a file. */
   input?: Word
-  /** As it stands in the line. */
+  /** As it stands in the line. Empty for what only we put there. */
   text: string
 }
 
@@ -56,7 +56,7 @@ export function commandsOf(step: Step): Command[] {
     case 'command': {
       const words = [...step.words, ...step.sets.map(({ value }) => value), ...step.files.map(({ path }) => path)]
       const inner = [...words, ...(step.input ? [step.input] : [])].flatMap(commandsIn)
-      return step.words.length > 0 ? [step, ...inner] : inner
+      return step.words.length > 0 && step.text ? [step, ...inner] : inner
     }
     case 'and':
     case 'or':
