@@ -211,6 +211,8 @@ interface ContentNotes {
   _ref?: boolean
   /** A screenshot of computer use; old ones are thinned out. */
   _screen?: boolean
+  /** Shown to check a slide deck. A deck is made over and over until it is right; only its newest pictures stay. */
+  _deck?: boolean
 }
 
 /** An event as pages receive it. */

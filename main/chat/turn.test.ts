@@ -145,7 +145,8 @@ test('the model sees what its tools made, and of a slide deck only the newest pi
   let version = 0
   const draw = ({ name }: ToolRun) => {
     const url = `data:image/png;base64,${name}${++version}`
-    return { ok: true, text: '', meta: { kind: 'slides' }, look: [{ type: 'image_url' as const, image_url: { url } }] }
+    const picture = { type: 'image_url' as const, image_url: { url }, _deck: name === 'make_slides' }
+    return { ok: true, text: '', meta: { kind: 'slides' }, look: [picture] }
   }
   const chat = await startChat({ families: [familyOf({ make_slides: draw, draw_figure: draw })] })
   await chat.ask('#call make_slides {} #call draw_figure {} #then #call make_slides {"title":"b"} #then #say Good.')

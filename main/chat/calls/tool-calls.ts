@@ -12,7 +12,7 @@ import { featureOfStep } from './usage-feature'
 /** Runs what the model asked for and gives it the results. Null: the turn goes on. */
 export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Promise<TurnEnd | null> {
   const { toolCalls } = result
-  turn.messages = [...turn.messages, callingMessage(turn, result)]
+  turn.dialogue.add(callingMessage(turn, result))
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.claim = null
@@ -21,15 +21,17 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   // The user may have to answer for the first one while the others wait: their cards must not be empty.
   for (const { id, arguments: args, shown } of toolCalls.slice(1)) if (shown) turn.emit({ type: 'tool_args', id, args })
 
+  const looks: ContentPart[][] = []
   for (const batch of batchesOf(turn, toolCalls)) {
     const results = await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
       const outcome = results[i]
       if (outcome) appendToolResult(turn, call, outcome)
+      if (outcome?.look?.length) looks.push(outcome.look)
     }
   }
-  showPictures(turn)
+  if (looks.length > 0) showPictures(turn, looks)
   turn.hadOutput = true
   turn.sub?.keep(turn.messages)
   if (turn.sub?.end) return { type: 'done' }
@@ -80,7 +82,7 @@ async function runBatch(turn: RunningTurn, calls: ToolCall[]): Promise<ToolResul
 }
 
 function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult): void {
-  const { text, images, ok, look, changed } = result
+  const { text, images, ok, changed } = result
   const message: ToolMessage = {
     role: 'tool',
     tool_call_id: call.id,
@@ -88,12 +90,8 @@ function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult)
     ...(images?.length && { _images: images }),
     ...(call.toolset && { _toolset: call.toolset, ...(!ok && { _error: true }) }),
   }
-  turn.messages = [...turn.messages, message]
+  turn.dialogue.add(message)
   if (changed) turn.noteChange()
-  if (look?.length) {
-    if (call.name === 'make_slides') replaceSlidePictures(turn, look)
-    turn.toShow.push(...look)
-  }
   saveProgress(turn, turn.step + 1)
 }
 
@@ -104,32 +102,25 @@ function stopRepeating(turn: RunningTurn): void {
 }
 
 /** Lets the model see what its tools have made in this round. */
-function showPictures(turn: RunningTurn): void {
-  if (turn.toShow.length === 0) return
+function showPictures({ dialogue }: RunningTurn, looks: ContentPart[][]): void {
+  const newestDeck = looks.findLast(look => look.some(part => part._deck))
+  if (newestDeck) {
+    dialogue.rewrite(messages =>
+      messages.map(message =>
+        message.role === 'user' && message._tavrin && typeof message.content !== 'string'
+          ? { ...message, content: withoutDeck(message.content) }
+          : message,
+      ),
+    )
+  }
   const text =
     '[Tavrin: what your tools just made or returned — the user sees it too. This is not a message from the user.]'
-  turn.messages = [...turn.messages, { role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...turn.toShow] }]
-  turn.toShow = []
+  const shown = looks.flatMap(look => (look === newestDeck ? look : withoutDeck(look)))
+  dialogue.add({ role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...shown] })
 }
 
-/** A deck is made over and over until it is right. Only its newest pictures are worth their tokens. */
-function replaceSlidePictures(turn: RunningTurn, next: ContentPart[]): void {
-  const old = new Set(turn.slidePictures)
-  const note: ContentPart = {
-    type: 'text',
-    text: '[Tavrin: the pictures of an earlier version of the slides were here — left out; the newest are further on]',
-  }
-  const replace = (parts: ContentPart[]) =>
-    parts.flatMap((part, i) => {
-      if (!old.has(part)) return [part]
-      const before = parts[i - 1]
-      return before && old.has(before) ? [] : [note]
-    })
-  turn.messages = turn.messages.map(message =>
-    message.role === 'user' && message._tavrin && typeof message.content !== 'string'
-      ? { ...message, content: replace(message.content) }
-      : message,
-  )
-  turn.toShow = replace(turn.toShow)
-  turn.slidePictures = next
+function withoutDeck(parts: ContentPart[]): ContentPart[] {
+  const text =
+    '[Tavrin: the pictures of an earlier version of the slides were here — left out; the newest are further on]'
+  return parts.flatMap((part, i) => (!part._deck ? [part] : parts[i - 1]?._deck ? [] : [{ type: 'text', text }]))
 }

@@ -2,10 +2,9 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
 import { type ToolName, toolFacts } from '../../../shared/tool-facts'
-import { appendSystemText, replaceSystemText } from '../../models'
 import { log } from '../../shell'
 import { untilStopped } from '../state/patience'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 import { type GuidanceTopic, guidanceTopics, type ToolFamily, type ToolOffer } from '../tool-family'
 
 /** Asks every family what it brings to the turn. */
@@ -51,6 +50,9 @@ export function offersTool(turn: RunningTurn, ...names: ToolName[]): boolean {
   return turn.tools.some(tool => names.some(name => name === toolName(tool)))
 }
 
+/** The background text of each offer, as it stands in the system message. */
+const backgroundsOf = perTurn(() => new Map<ToolOffer, string>())
+
 /** Puts in what the model has to know in any case. */
 export async function addBackgrounds(turn: RunningTurn): Promise<void> {
   for (const offer of turn.offers.values()) await renewBackground(turn, offer)
@@ -58,10 +60,11 @@ export async function addBackgrounds(turn: RunningTurn): Promise<void> {
 
 async function renewBackground(turn: RunningTurn, offer: ToolOffer): Promise<void> {
   if (!offer.background) return
+  const known = backgroundsOf(turn)
   try {
     const text = await offer.background(turn.toolsOn)
-    turn.messages = replaceSystemText(turn.messages, turn.backgrounds.get(offer) ?? '', text)
-    turn.backgrounds.set(offer, text)
+    turn.dialogue.replaceSystemText(known.get(offer) ?? '', text)
+    known.set(offer, text)
   } catch (error) {
     log('chat: background text failed:', error)
   }
@@ -69,7 +72,7 @@ async function renewBackground(turn: RunningTurn, offer: ToolOffer): Promise<voi
 
 /** Puts in what it has to know to use its tools. */
 export function addFamilyGuidance(turn: RunningTurn): void {
-  for (const text of guidanceOf([...turn.offers.values()])) turn.messages = appendSystemText(turn.messages, text)
+  for (const text of guidanceOf([...turn.offers.values()])) turn.dialogue.addSystemText(text)
 }
 
 function guidanceOf(offers: ToolOffer[]): string[] {
@@ -79,7 +82,7 @@ function guidanceOf(offers: ToolOffer[]): string[] {
 /** The service takes no tools: nothing may speak of them any more. */
 export async function withdrawTools(turn: RunningTurn): Promise<void> {
   turn.toolsOn = false
-  for (const text of guidanceOf([...turn.offers.values()])) turn.messages = replaceSystemText(turn.messages, text, '')
+  for (const text of guidanceOf([...turn.offers.values()])) turn.dialogue.replaceSystemText(text, '')
   await addBackgrounds(turn)
 }
 
@@ -99,7 +102,7 @@ export async function renewOffer(turn: RunningTurn, tool: string): Promise<void>
 }
 
 function swapGuidance(turn: RunningTurn, topic: GuidanceTopic, old: ToolOffer, next: ToolOffer | null): void {
-  turn.messages = replaceSystemText(turn.messages, old.guidance?.[topic] ?? '', next?.guidance?.[topic] ?? '')
+  turn.dialogue.replaceSystemText(old.guidance?.[topic] ?? '', next?.guidance?.[topic] ?? '')
 }
 
 /**

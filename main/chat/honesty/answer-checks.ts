@@ -5,13 +5,13 @@ import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { untilStopped } from '../state/patience'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { checkClaim } from './claim-check'
 
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
 export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
-  turn.lastAnswer = step.result.content
+  turn.dialogue.answer = step.result.content
   for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork]) {
     const move = await check(turn, step)
     if (move) return move
@@ -20,6 +20,9 @@ export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<M
 }
 
 type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move | null>
+
+/** What answers were sent back for already. */
+const sentBackIn = perTurn(() => ({ forPlan: false, reviews: 0 }))
 
 const mostNudges = 2
 
@@ -44,14 +47,15 @@ const checkWorkflowResult: Check = turn => {
 /** What reached an agent while it wrote its answer is read in one more round. */
 const checkMail: Check = turn => {
   if (!turn.sub?.agent.inbox.length || !turn.mayGoOn) return null
-  turn.separateNext = turn.lastAnswer.trim() !== ''
-  turn.keepAnswer()
+  turn.separateNext = turn.dialogue.answer.trim() !== ''
+  turn.dialogue.keepAnswer()
   return 'next'
 }
 
 const checkPlan: Check = turn => {
-  if (turn.planReminded || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
-  turn.planReminded = true
+  const sent = sentBackIn(turn)
+  if (sent.forPlan || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
+  sent.forPlan = true
   sendBack(turn, unfinishedPlanReminder(turn.plan))
   return 'next'
 }
@@ -60,12 +64,13 @@ const mostReviews = 2
 
 /** The tools look at what was done with them: changed files are tested, for example. */
 const checkWork: Check = async turn => {
+  const sent = sentBackIn(turn)
   for (const offer of turn.offers.values()) {
-    if (!offer.review || turn.reviews >= mostReviews || !turn.mayGoOn) continue
+    if (!offer.review || sent.reviews >= mostReviews || !turn.mayGoOn) continue
     const feedback = await untilStopped(turn.signal, offer.review(), null)
     if (turn.signal.aborted) return { type: 'aborted' }
     if (feedback === null) continue
-    turn.reviews++
+    sent.reviews++
     sendBack(turn, feedback)
     return 'next'
   }
@@ -74,9 +79,9 @@ const checkWork: Check = async turn => {
 
 /** The user keeps the answer; the model goes on from it. */
 function sendBack(turn: RunningTurn, note: string): void {
-  turn.separateNext = turn.lastAnswer.trim() !== ''
-  turn.keepAnswer()
-  turn.tellModel(note)
+  turn.separateNext = turn.dialogue.answer.trim() !== ''
+  turn.dialogue.keepAnswer()
+  turn.dialogue.addNote(note)
 }
 
 const blocked = /content_filter|sensitive|safety|prohibited/i

@@ -4,11 +4,12 @@ import type { ToolName } from '../../../shared/tool-facts'
 import { log } from '../../shell'
 import { isComputerTool } from '../calls/computer-tools'
 import { offersTool } from '../calls/tool-offers'
-import type { ClaimTexts, RunningTurn } from '../state/running-turn'
+import { type ClaimTexts, perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { detectFalseClaim } from './false-claims'
 
 const mostClaims = 2
+const claimsOf = perTurn(() => ({ count: 0 }))
 
 /** Takes back an answer that claims what no tool has done, and has the model do it. */
 export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Move | null {
@@ -16,17 +17,17 @@ export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Mov
   const kind = turn.toolsOn ? detectFalseClaim(answer, possibleClaims(turn), turn.words) : null
   if (!kind) return turn.claim && !answer.trim() ? gaveUp(turn.claim) : null
   const claim = claimTexts[kind]
-  turn.claims++
-  log('claimed without calling the tool:', turn.request.model, `(${turn.claims})`, JSON.stringify(answer.slice(0, 160)))
+  const claims = ++claimsOf(turn).count
+  log('claimed without calling the tool:', turn.request.model, `(${claims})`, JSON.stringify(answer.slice(0, 160)))
   if (shown) turn.emit({ type: 'retract', text: shown })
-  if (turn.claims > mostClaims || !turn.mayGoOn) return gaveUp(claim)
+  if (claims > mostClaims || !turn.mayGoOn) return gaveUp(claim)
 
-  if (turn.claims === 1) turn.notice(claim.notice())
+  if (claims === 1) turn.notice(claim.notice())
   turn.claim = claim
   const mayEdit = kind === 'video' && meansEditing(turn)
-  if (turn.claims === mostClaims && !mayEdit) turn.forcedTool = toolToForce(turn, claim.tool)
-  turn.keepAnswer()
-  turn.tellModel(mayEdit ? editNudge : claim.nudge)
+  if (claims === mostClaims && !mayEdit) turn.forcedTool = toolToForce(turn, claim.tool)
+  turn.dialogue.keepAnswer()
+  turn.dialogue.addNote(mayEdit ? editNudge : claim.nudge)
   turn.separateNext = false
   return 'next'
 }

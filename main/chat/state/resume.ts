@@ -9,7 +9,8 @@ import type { RunningTurn } from './running-turn'
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
 export function saveProgress(turn: RunningTurn, step: number, now = false): void {
-  const { request, sub, messages, taskStart, engine } = turn
+  const { request, sub, engine } = turn
+  const { messages, taskStart } = turn.dialogue
   if (sub) {
     sub.save?.(messages)
     return
@@ -50,11 +51,10 @@ export function resumeTask(turn: RunningTurn): void {
   turn.resumed = left.resumed ?? 1
   const whole = fillMissingToolResults(left.messages, (callId, tool) => cutOffText(turn, callId, tool))
   const messages = left.model === request.model ? whole : withPlainCallIds(whole)
-  turn.taskStart = Math.min(left.taskStart, messages.length)
+  turn.dialogue.replace(withNote(messages), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
-  turn.messages = withNote(messages)
   for (const { id, text } of left.unread ?? []) {
-    turn.tellModel(wrapSteerMessage(text))
+    turn.dialogue.addNote(wrapSteerMessage(text))
     turn.emit({ type: 'steer', id, text })
   }
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)

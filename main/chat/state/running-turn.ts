@@ -1,5 +1,5 @@
 import type { Page } from '../../../desktop'
-import type { AgentEvent, ChatRequest, ContentPart, ProviderMessage, TurnEvent } from '../../../shared/chat'
+import type { AgentEvent, ChatRequest, ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { VideoFacts } from '../../../shared/conversation'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isLocalServer, ollamaOrigin } from '../../../shared/models/endpoints'
@@ -9,17 +9,17 @@ import type { Settings } from '../../../shared/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
 import type { OwnStep, ToolName } from '../../../shared/tool-facts'
-import { apiStyleOf, appendSystemText, appendUserNote, lastUserText, lastUserTextWithNotes } from '../../models'
+import { apiStyleOf, lastUserText, lastUserTextWithNotes } from '../../models'
 import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
 import type { NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
 import { openOwnCard } from './call-cards'
+import { Dialogue } from './dialogue'
 import { MediaList } from './media-list'
 import { RepeatGuard } from './repeat-guard'
 import type { TurnStart } from './turn-course'
 import { limitsOf, type TurnLimits } from './turn-limits'
-import { deliversNews } from './turn-texts'
 
 /** What is said when an answer speaks of a result that no tool has made. */
 export interface ClaimTexts {
@@ -31,7 +31,10 @@ export interface ClaimTexts {
   nudge: string
 }
 
-/** Where a turn stands: setting it up fills this in, and every step changes it. Tools see it as a `Turn`. */
+/**
+ * Where a turn stands: setting it up fills this in, and every step changes it. Tools see it as a `Turn`. What only one
+ * file has to remember stands there: see `perTurn`.
+ */
 export class RunningTurn implements Turn {
   readonly request: ChatRequest
   readonly signal: AbortSignal
@@ -50,18 +53,13 @@ export class RunningTurn implements Turn {
   readonly account: Turn['account']
 
   // What the model is sent
-  messages: ProviderMessage[]
-  /** Index of the message that set the current task. From there on nothing is ever left out. */
-  taskStart = 0
+  readonly dialogue: Dialogue
   think: ThinkingFields | undefined
   style: ApiFormat
   tools: ToolDeclaration[] = []
   /** What each family brought to this turn. */
   readonly offers = new Map<ToolFamily, ToolOffer>()
-  /** The background text of each offer, as it stands in the system message. */
-  readonly backgrounds = new Map<ToolOffer, string>()
   readonly needs = new Set<string>()
-  readonly citations = new Map<string, number>()
   /** Context that Ollama is asked for, in tokens. */
   ollamaContext: number | undefined
 
@@ -88,35 +86,15 @@ export class RunningTurn implements Turn {
   readonly repeats: RepeatGuard
   /** The families of which a call has failed in this step. */
   readonly failedOffers = new Set<ToolOffer>()
-  /** Pictures and words of tools that the model is shown after the step. */
-  toShow: ContentPart[] = []
-  /** The newest pictures of a slide deck among them. */
-  slidePictures: ContentPart[] = []
-  /** The text of the last plain answer, until it has its place among the messages. */
-  lastAnswer = ''
   /** The next words of the answer begin a new paragraph. */
   separateNext = false
-  /** The page shows the first news of background work already. */
-  newsShown: boolean
 
-  // Ways out that were taken; each is open only so often
   /** Failed tries of the current request. */
   retries = 0
-  overflowed = false
-  /** The lists of refusals to which it has added its service. */
-  readonly learned = new Set<Set<string>>()
-  effortDropped = false
-  mediaPartsDropped = false
   /** The service wants to know the tools of earlier calls even when the model may call none any more. */
   toolsDemanded = false
-  /** Answers that the service paused. */
-  pauses = 0
-  planReminded = false
-  reviews = 0
-  /** Answers that claimed what no tool did, and the last of them, until a tool is called. */
-  claims = 0
+  /** The last answer that claimed what no tool did, until a tool is called. */
   claim: ClaimTexts | null = null
-  readonly thinking = { calls: 0, output: 0, seen: false }
 
   constructor(
     readonly engine: Engine,
@@ -138,10 +116,9 @@ export class RunningTurn implements Turn {
     this.ollamaOrigin = ollamaOrigin(baseURL, preset)
     this.isOllama = this.ollamaOrigin !== null
     this.account = { taskId: sub?.taskId ?? request.requestId, feature: sub ? 'agents' : 'chat' }
-    this.messages = request.messages
+    this.dialogue = new Dialogue(request.messages)
     this.style = apiStyleOf(this.settings.providers, request)
     this.ledger = sub?.ledger ?? { spent: 0, limit: 0 }
-    this.newsShown = !sub && deliversNews(this.question)
     this.media = sub?.index ?? new MediaList(request.media)
     this.answerMedia = engine.openMedia(signal)
     this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
@@ -150,6 +127,10 @@ export class RunningTurn implements Turn {
 
   get settings(): Settings {
     return this.engine.program.settings.current
+  }
+
+  get messages(): ProviderMessage[] {
+    return this.dialogue.messages
   }
 
   get reading(): ReadingSizes {
@@ -196,23 +177,10 @@ export class RunningTurn implements Turn {
     this.emit({ type: 'notice', message })
   }
 
-  /** Tells the model something on the program's behalf. */
-  tellModel(note: string): void {
-    this.messages = appendUserNote(this.messages, note)
-  }
-
   /** A tool has changed something: the same calls may bring something new, also to the turn that this one works for. */
   noteChange(): void {
     this.repeats.forget()
     this.start.changed?.()
-  }
-
-  /** Gives the last plain answer its place among the messages. */
-  keepAnswer(): void {
-    if (this.lastAnswer.trim()) {
-      this.messages = [...this.messages, { role: 'assistant', content: this.lastAnswer }]
-    }
-    this.lastAnswer = ''
   }
 
   /** There is another round for what the program has to say about an answer. */
@@ -226,7 +194,7 @@ export class RunningTurn implements Turn {
   }
 
   addGuidance(text: string): void {
-    this.messages = appendSystemText(this.messages, text)
+    this.dialogue.addSystemText(text)
   }
 
   openCard(name: OwnStep, args: Record<string, unknown>): OwnCard {
@@ -265,5 +233,15 @@ export class RunningTurn implements Turn {
   private countCall(event: AgentEvent['event']): void {
     if (event.type === 'tool_start') this.calledTools.add(event.name)
     if (event.type === 'agent') this.countCall(event.event)
+  }
+}
+
+/** For what a single file has to remember of each turn. */
+export function perTurn<Notes extends object>(begin: (turn: RunningTurn) => Notes): (turn: RunningTurn) => Notes {
+  const all = new WeakMap<RunningTurn, Notes>()
+  return turn => {
+    const notes = all.get(turn) ?? begin(turn)
+    all.set(turn, notes)
+    return notes
   }
 }

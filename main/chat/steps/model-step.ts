@@ -2,9 +2,11 @@ import type { TurnEvent } from '../../../shared/chat'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
 import { startQuietWatchdog } from './quiet-watchdog'
+
+const citationsOf = perTurn(() => new Map<string, number>())
 
 export function openStep(turn: RunningTurn): ModelStep {
   const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps
@@ -41,7 +43,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
       turn.hadOutput = true
     },
     sink: turn.answerMedia,
-    citations: turn.citations,
+    citations: citationsOf(turn),
     onPage: page => engine.keepPage(page),
     fetch: engine.program.platform.net.fetch,
   }

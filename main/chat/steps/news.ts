@@ -1,6 +1,7 @@
 import { randomId } from '../../../shared/random-id'
 import { wrapSteerMessage } from '../requests/steering'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
+import { deliversNews } from '../state/turn-texts'
 
 /** Gives the model what has come in since the last round: mail from agents, news of background work, the user's words. */
 export function hearNews(turn: RunningTurn): void {
@@ -8,7 +9,7 @@ export function hearNews(turn: RunningTurn): void {
   else if (!turn.isMedia) hearBackgroundWork(turn)
   if (turn.step === 0) return
   for (const { id, text } of turn.engine.steering.take(turn.request.requestId)) {
-    turn.tellModel(wrapSteerMessage(text))
+    turn.dialogue.addNote(wrapSteerMessage(text))
     turn.emit({ type: 'steer', id, text })
     turn.separateNext = false
   }
@@ -16,18 +17,21 @@ export function hearNews(turn: RunningTurn): void {
 
 function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agent']['inbox']): void {
   for (const { from, text, note } of mail) {
-    turn.tellModel(note ? text : `[Message from ${from}]: ${text}`)
+    turn.dialogue.addNote(note ? text : `[Message from ${from}]: ${text}`)
     turn.emit(note ? { type: 'agent_note', notes: [note] } : { type: 'steer', id: `m${randomId(12)}`, text, from })
   }
 }
 
-/** When a turn was started just to deliver news, the page shows them already. */
+/** A turn may have been started just to deliver news: then the page shows the first ones already. */
+const newsOf = perTurn(turn => ({ shown: !turn.sub && deliversNews(turn.question) }))
+
 function hearBackgroundWork(turn: RunningTurn): void {
+  const news = newsOf(turn)
   const { notes: desk } = turn.engine
   const { convId, requestId, target } = turn.request
-  const notes = convId ? desk.take(convId, requestId, turn.newsShown ? target?.msgId : undefined) : []
+  const notes = convId ? desk.take(convId, requestId, news.shown ? target?.msgId : undefined) : []
   if (notes.length === 0) return
-  turn.tellModel(desk.format(notes))
-  if (!turn.newsShown) turn.emit({ type: 'agent_note', notes: notes.map(desk.view) })
-  turn.newsShown = false
+  turn.dialogue.addNote(desk.format(notes))
+  if (!news.shown) turn.emit({ type: 'agent_note', notes: notes.map(desk.view) })
+  news.shown = false
 }

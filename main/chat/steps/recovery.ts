@@ -45,8 +45,7 @@ import { log } from '../../shell'
 import { noToolsNotice, renewOffer, withdrawTools } from '../calls/tool-offers'
 import { hasUnreadableParts, replaceUnreadableParts } from '../media/attachments'
 import { generateInsteadOfChat } from '../media/media-roads'
-import { dropEarliestMessages } from '../state/folding'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
 import { recordStepUsage } from './step-usage'
 
@@ -64,6 +63,15 @@ export async function recover(turn: RunningTurn, step: ModelStep, error: unknown
 
 /** Null when it is not the right one for this failure. */
 type WayOut = (turn: RunningTurn, step: ModelStep, error: unknown) => Move | null | Promise<Move | null>
+
+/** Ways out that were taken; each is open only so often. */
+const takenIn = perTurn(() => ({
+  overflowed: false,
+  effortDropped: false,
+  mediaPartsDropped: false,
+  /** The lists of refusals to which the turn has added its service. */
+  learned: new Set<Set<string>>(),
+}))
 
 const waysOut: WayOut[] = [
   function stopped(turn, step) {
@@ -84,17 +92,15 @@ const waysOut: WayOut[] = [
   },
 
   function contextOverflow(turn, _, error) {
-    if (turn.overflowed || !isContextOverflow(error)) return null
-    turn.overflowed = true
+    const taken = takenIn(turn)
+    if (taken.overflowed || !isContextOverflow(error)) return null
+    taken.overflowed = true
     const stated = learnWindow(turn, error)
     const target = Math.floor((stated || turn.request.power?.window || 0) * 0.8)
-    const trimmed = dropEarliestMessages(turn.messages, turn.taskStart, target)
-    if (!trimmed) return null
-    const { messages, taskStart, dropped } = trimmed
+    const dropped = turn.dialogue.dropEarliest(target)
+    if (dropped === null) return null
     const limit = stated ? `limit ${stated}` : 'limit not stated'
     log('context overflow:', turn.request.model, limit, '→ retrying with', dropped, 'earlier messages left out')
-    turn.messages = messages
-    turn.taskStart = taskStart
     turn.notice(
       dropped > 0
         ? translate('内容超出了模型一次能读的长度，已折叠较早的工具结果、省去 {0} 条较早的消息后重试', dropped)
@@ -164,7 +170,9 @@ const waysOut: WayOut[] = [
     if (!isForeign || !(turn.think || turn.messages.some(hasBlocks))) return null
     log('thinking of another model refused by', ...where(turn), '— going on without any')
     turn.think = undefined
-    turn.messages = turn.messages.map(message => (hasBlocks(message) ? { ...message, _blocks: [] } : message))
+    turn.dialogue.rewrite(messages =>
+      messages.map(message => (hasBlocks(message) ? { ...message, _blocks: [] } : message)),
+    )
     return 'again'
   },
 
@@ -172,15 +180,15 @@ const waysOut: WayOut[] = [
     const isMissing = (message: ProviderMessage) => message.role === 'assistant' && !message.reasoning_content
     if (!isThoughtDemanded(error) || !turn.messages.some(isMissing)) return null
     log('thinking beside every call demanded by', ...where(turn))
-    turn.messages = withThoughts(turn.messages)
+    turn.dialogue.rewrite(withThoughts)
     return 'again'
   },
 
   function noteAfterResultRefused(turn, _, error) {
-    const messages = withAnswersToResults(turn.messages)
-    if (!isNoteAfterResultRefused(error) || messages.length === turn.messages.length) return null
+    const { length } = turn.messages
+    if (!isNoteAfterResultRefused(error) || withAnswersToResults(turn.messages).length === length) return null
     log('a note right after results refused by', ...where(turn))
-    turn.messages = messages
+    turn.dialogue.rewrite(withAnswersToResults)
     return 'again'
   },
 
@@ -189,7 +197,7 @@ const waysOut: WayOut[] = [
     if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body))
       return null
     const key = hostModelKey(request.baseURL, request.model)
-    const simpler = turn.effortDropped ? null : withoutReasoningEffort(think)
+    const simpler = takenIn(turn).effortDropped ? null : withoutReasoningEffort(think)
     if (simpler) {
       log(
         'thinking fields refused by',
@@ -197,7 +205,7 @@ const waysOut: WayOut[] = [
         '— asking again without reasoning_effort:',
         technicalReason(error),
       )
-      turn.effortDropped = true
+      takenIn(turn).effortDropped = true
       turn.think = simpler
       effortRefusedHosts.add(key)
       return 'again'
@@ -228,11 +236,11 @@ const waysOut: WayOut[] = [
   },
 
   function mediaPartsRefused(turn, _, error) {
-    if (turn.hadOutput || turn.mediaPartsDropped || !hasUnreadableParts(turn.messages)) return null
+    if (turn.hadOutput || takenIn(turn).mediaPartsDropped || !hasUnreadableParts(turn.messages)) return null
     if (!isMediaPartsRejected(error)) return null
     log('media parts rejected, retrying without them:', turn.request.model, technicalReason(error))
-    turn.mediaPartsDropped = true
-    turn.messages = replaceUnreadableParts(turn.messages)
+    takenIn(turn).mediaPartsDropped = true
+    turn.dialogue.rewrite(replaceUnreadableParts)
     turn.notice(translate('当前模型无法直接读取附带的视频、音频或文件，已只告诉它文件名后重新回答'))
     return 'again'
   },
@@ -255,7 +263,8 @@ function giveUp(turn: RunningTurn, { startedAt }: ModelStep, error: unknown): Mo
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
   const info = classifyChatError(error, { model, thinking: think?.minMaxTokens !== undefined })
-  if (info.kind === 'context' && !turn.overflowed) learnWindow(turn, error) // the user is told that it is known now
+  // The user is told that it is known now.
+  if (info.kind === 'context' && !takenIn(turn).overflowed) learnWindow(turn, error)
   const pictures = countPictures(messages)
   log(
     'request failed:',
@@ -282,8 +291,9 @@ function faultedToolNotice(error: unknown): string | null {
 }
 
 /** False the second time: then something else is wrong. Another turn may have learnt it since this one asked. */
-function learn({ request, learned }: RunningTurn, hosts: Set<string>): boolean {
-  hosts.add(normalizeBaseUrl(request.baseURL))
+function learn(turn: RunningTurn, hosts: Set<string>): boolean {
+  const { learned } = takenIn(turn)
+  hosts.add(normalizeBaseUrl(turn.request.baseURL))
   const isNew = !learned.has(hosts)
   learned.add(hosts)
   return isNew

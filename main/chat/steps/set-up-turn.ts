@@ -1,14 +1,7 @@
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tool-declaration'
 import { toolFacts } from '../../../shared/tool-facts'
-import {
-  appendNoThink,
-  appendSystemText,
-  effortRefusedHosts,
-  hostModelKey,
-  lastUserText,
-  withoutReasoningEffort,
-} from '../../models'
+import { appendNoThink, effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
 import { existingFolders, log } from '../../shell'
 import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
@@ -22,9 +15,9 @@ import { providerName } from './step-usage'
 /** Decides all that a turn needs before its first request to the model. */
 export async function setUpTurn(turn: RunningTurn): Promise<void> {
   const { gen, preset } = turn.request
-  turn.messages = await expandAttachmentParts(turn.messages, turn.engine.program, turn.isMedia)
+  turn.dialogue.replace(await expandAttachmentParts(turn.messages, turn.engine.program, turn.isMedia))
   if (turn.isMedia) {
-    if (gen?.prompt) turn.messages = withGenerationPrompt(turn.messages, gen.prompt, gen.params)
+    if (gen?.prompt) turn.dialogue.rewrite(all => withGenerationPrompt(all, gen.prompt, gen.params))
     return
   }
   // A main turn has waited for our own engine already.
@@ -40,7 +33,7 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   if (!takesTools) doWithoutTools(turn)
   await addBackgrounds(turn)
   if (turn.toolsOn) addGuidance(turn)
-  if (turn.sub && !canLookUp(turn)) turn.messages = appendSystemText(turn.messages, noToolsText)
+  if (turn.sub && !canLookUp(turn)) turn.dialogue.addSystemText(noToolsText)
 }
 
 /** Sub-agents work on their caller's account. */
@@ -70,7 +63,7 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { local } = engine
   if (!origin) return true
   const { model } = turn.request
-  if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.messages = appendNoThink(turn.messages)
+  if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.dialogue.rewrite(appendNoThink)
   await local.makeRoomForOllama()
   const facts = Promise.all([
     local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
@@ -118,7 +111,7 @@ function addGuidance(turn: RunningTurn): void {
     turn.isOllama && smallStepsPrompt,
     request.research && request.tools && deepResearchPrompt,
   ]
-  for (const text of texts) if (text) turn.messages = appendSystemText(turn.messages, text)
+  for (const text of texts) if (text) turn.dialogue.addSystemText(text)
   addFamilyGuidance(turn)
 }
 

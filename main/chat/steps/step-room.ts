@@ -2,15 +2,14 @@ import { estimateTokens } from '../../../shared/models/token-estimate'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
-import { dropEarliestMessages, foldOldToolResults, thinScreenshots } from '../state/folding'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Shortens what the model has read already, before it is sent once more. */
 export function makeRoom(turn: RunningTurn): void {
-  turn.messages = thinScreenshots(turn.messages)
+  turn.dialogue.thinScreenshots()
   if (turn.step === 0) return
   guardLocalWindow(turn)
-  turn.messages = foldOldToolResults(turn.messages, turn.limits.foldAt)
+  turn.dialogue.foldResults(turn.limits.foldAt)
 }
 
 /**
@@ -24,16 +23,13 @@ function guardLocalWindow(turn: RunningTurn): void {
   const size = () => roughContextTokens(turn.messages) + tools + 1024
   const isFull = () => size() > window * 0.85
 
-  if (isFull()) turn.messages = foldOldToolResults(turn.messages, 0, 1)
-  if (isFull()) {
-    const trimmed = dropEarliestMessages(turn.messages, turn.taskStart, Math.max(1, Math.floor(window * 0.7) - tools))
-    if (trimmed) Object.assign(turn, { messages: trimmed.messages, taskStart: trimmed.taskStart })
-  }
+  if (isFull()) turn.dialogue.foldResults(0, 1)
+  if (isFull()) turn.dialogue.dropEarliest(Math.max(1, Math.floor(window * 0.7) - tools))
   if (!isFull()) return
   const full = size()
   turn.answerNow = true
   log('local: window nearly full', full, 'of', window)
-  turn.tellModel(
+  turn.dialogue.addNote(
     '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
   )
   turn.notice(

@@ -5,7 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tool'
 import { hostModelKey, thinkingSilentModels } from '../../models'
 import { log, measureMedia } from '../../shell'
-import type { RunningTurn } from '../state/running-turn'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
 
 /** Books a successful request, and looks at what it says about the service. */
@@ -89,9 +89,12 @@ function contextAfter(
   }
 }
 
+const thinkingIn = perTurn(() => ({ calls: 0, output: 0, seen: false }))
+
 /** Some services drop the wish for deep thinking on the way to the model. Its work gets worse, and nobody knows why. */
 function noticeSilentThinking(turn: RunningTurn, result: StepResult): void {
-  const { thinking, think, request, sub, isOllama } = turn
+  const { think, request, sub, isOllama } = turn
+  const thinking = thinkingIn(turn)
   thinking.calls++
   thinking.output += result.usage?.output ?? outputTokens(result)
   thinking.seen ||= Boolean(result.reasoning || result.usage?.reasoning)

@@ -5,7 +5,7 @@ import type { Engine } from '../engine'
 import { checkAnswer, explainCutAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
 import { generateDirectly } from '../media/media-roads'
 import { resumeTask, saveProgress } from '../state/resume'
-import { RunningTurn } from '../state/running-turn'
+import { perTurn, RunningTurn } from '../state/running-turn'
 import type { Move, TurnEnd, TurnStart } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
 import { hearNews } from './news'
@@ -33,11 +33,11 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   await setUpTurn(turn)
   await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' }
-  turn.taskStart = turn.messages.findLastIndex(message => message.role === 'user')
+  turn.dialogue.beginTask()
   resumeTask(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
   if (end.type === 'done') {
-    turn.keepAnswer()
+    turn.dialogue.keepAnswer()
     turn.sub?.keep(turn.messages)
     const { convId, requestId } = turn.request
     if (convId && !turn.sub) engine.notes.used(convId, requestId)
@@ -45,6 +45,8 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   return end
 }
 
+/** Answers that the service has paused. */
+const pausesOf = perTurn(() => ({ count: 0 }))
 const mostPauses = 8
 
 /** The rounds of a turn, up to and including the one at the limit, in which the model has no tools and must answer. */
@@ -78,8 +80,8 @@ async function runStep(turn: RunningTurn): Promise<Move> {
 
   const { toolCalls, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? checkBudget(turn)
-  if (finish === 'pause' && blocks?.length && turn.pauses++ < mostPauses) {
-    turn.messages = [...turn.messages, { role: 'assistant', content: content || null, _blocks: blocks }]
+  if (finish === 'pause' && blocks?.length && pausesOf(turn).count++ < mostPauses) {
+    turn.dialogue.add({ role: 'assistant', content: content || null, _blocks: blocks })
     return 'again'
   }
   explainCutAnswer(turn, step)

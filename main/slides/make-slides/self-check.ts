@@ -33,12 +33,13 @@ export async function lookAtDeck(made: MadeDeck, context: SlidesContext): Promis
   const references = made.deck.template ? [] : await referenceParts(context)
   const unseen = shots.length - singly - mostOnSheets
   const which = `the slides of ${id}${edit ? ' that are new or rewritten' : ''}`
-  return [
+  const parts = [
     ...references,
     textPart(`[Tavrin: ${which}, as PowerPoint shows them${unseen > 0 ? ` (${unseen} more not shown)` : ''}]`),
     ...slides.flat(),
     textPart(slideReviewPrompt(id, references.length > 0, made.warnings.length + made.left.length > 0)),
   ]
+  return parts.map(part => ({ ...part, _deck: true }))
 }
 
 async function slideParts({ n, jpeg }: Shot, { window }: SlidesContext): Promise<ContentPart[]> {
