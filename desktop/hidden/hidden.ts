@@ -142,7 +142,7 @@ export class BrowserHiddenPages implements HiddenPages {
   }
 
   private async clear(profile: ProfileOptions): Promise<void> {
-    if (!profile.keep) return (await this.run)?.profiles.forget(profile.name)
+    if (!profile.keep) return (await this.run)?.profiles.drop(profile.name)
     const page = await this.open({ kind: 'none', profile, size: { width: 100, height: 100 } })
     await page.clearStorage()
     page.destroy()

@@ -25,7 +25,7 @@ export class Profiles {
   }
 
   /** Everything goes with the place. Pages that are still open there close. */
-  async forget(name: string): Promise<void> {
+  async drop(name: string): Promise<void> {
     const browserContextId = await this.contexts.get(name)
     this.contexts.delete(name)
     if (browserContextId) await this.browser.send('Target.disposeBrowserContext', { browserContextId })
