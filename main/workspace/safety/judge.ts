@@ -26,7 +26,7 @@ interface Standing {
 }
 
 /** A line for which more would have to be looked at is none that anybody writes. */
-const mostSteps = 3000
+const mostEffort = 3000
 const mostReadings = 200
 /** `<(ls)` is a file from which one reads what the command writes. */
 const streamFile = '/dev/fd/63'
@@ -51,7 +51,7 @@ export class Judge {
   private readonly made = new Map<string, string>()
   private hasFetched = false
   private hasMoved = false
-  private steps = 0
+  private effort = 0
 
   constructor(
     private readonly roots: readonly string[],
@@ -61,7 +61,7 @@ export class Judge {
   ) {}
 
   follow(step: Step, standing: Standing): Outcome {
-    this.demand(++this.steps < mostSteps)
+    this.spend(1)
     const { folders, input } = standing
     switch (step.kind) {
       case 'command':
@@ -167,6 +167,7 @@ export class Judge {
     const { folders, input } = standing
     const stays = (output: string): Outcome => ({ done: folders, failed: folders, output })
     if (!name) return stays(input)
+    this.spend(words.length / 20)
     this.demand(!name.includes(anything))
     const body = this.functions.get(name)
     if (body) {
@@ -303,6 +304,7 @@ export class Judge {
 
   private runText(text: string, standing: Standing): string {
     this.demand(!text.includes(anything))
+    this.spend(text.length / 50)
     return this.follow(this.read(text), standing).output
   }
 
@@ -422,7 +424,7 @@ export class Judge {
   /** `a{b,c}` is "ab" and "ac". */
   private spread(text: string): string[] {
     const [, before = '', list, after = ''] = /^(.*?)\{([^{}]*,[^{}]*)\}(.*)$/s.exec(text) ?? []
-    this.demand(++this.steps < mostSteps)
+    this.spend(1)
     return list === undefined ? [text] : list.split(',').flatMap(part => this.spread(before + part + after))
   }
 
@@ -456,7 +458,13 @@ export class Judge {
   }
 
   private isInside(word: string, folders: readonly string[]): boolean {
+    this.spend(word.split(/[\\/]/).length)
     return word === '' || folders.every(folder => staysInside(word, folder, this.roots))
+  }
+
+  private spend(effort: number): void {
+    this.effort += effort
+    this.demand(this.effort < mostEffort)
   }
 
   private demand(holds: boolean): void {

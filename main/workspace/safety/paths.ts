@@ -3,9 +3,13 @@ import { dirname, join, resolve } from 'node:path'
 import { unescape as percentDecoded } from 'node:querystring'
 import { escapeForPattern } from '../../../shared/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../../shell/disk/folders'
+import { isLink } from '../../shell/disk/look'
 import { anything } from './script'
 
 const onWindows = process.platform === 'win32'
+
+/** No system opens a longer one. */
+const longestPath = 4096
 
 /** Our own data, but for the skills and their scripts. */
 const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i')
@@ -31,7 +35,8 @@ export const isGitsOwn = (path: string) => gitsFiles.test(path)
 
 /** Whether all that may be a path in a word leads into the open folders. */
 export function staysInside(word: string, folder: string, roots: readonly string[]): boolean {
-  if (word.includes(anything) || ownData.test(word)) return false
+  if (word.length > longestPath || word.includes(anything) || ownData.test(word)) return false
+  if (/^\w[\w.-]*$/.test(word) && !isLink(join(folder, word))) return true
   return pathsIn(word, roots).every(path => isInside(path, folder, roots))
 }
 
@@ -60,16 +65,18 @@ function isInside(path: string, folder: string, roots: readonly string[]): boole
   if (onWindows) {
     if (/^\/\w{1,2}(?::|$)/.test(path)) return true // an option: "/p:Name=x"
     // "C:x" depends on what was done on that drive before, "HKLM:\x" is no file.
-    if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]?/i.test(path)) return false
+    if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]|^(?:env|function|alias|variable|cert|hk\w+):/i.test(path)) return false
   } else if (devices.test(path)) return true
   const allowed = !onWindows && /^\/tmp(?:\/|$)/.test(path) ? [...roots, '/tmp'] : roots
   const plain = path.replace(/^~/, homedir()).replace(new RegExp(hidden, 'g'), '..')
-  return isInsideFolders(resolve(folder, plain), allowed) && isInsideFolders(walked(folder, plain), allowed)
+  return (
+    isInsideFolders(resolve(folder, plain), allowed) &&
+    (!plain.includes('..') || isInsideFolders(walked(folder, plain), allowed))
+  )
 }
 
 /** Step by step, as the system goes: behind a link, ".." is the folder above where the link leads. */
 function walked(folder: string, path: string): string {
-  if (!path.includes('..')) return resolve(folder, path)
   const steps = path.split(onWindows ? /[\\/]+/ : /\/+/)
   const start = resolve(folder, /^[\\/]/.test(path) ? '/' : '.')
   return steps.reduce((at, step) => (step === '..' ? dirname(realPathOf(at)) : join(at, step)), start)

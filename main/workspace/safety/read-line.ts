@@ -10,7 +10,7 @@ export type Shell = 'bash' | 'powershell'
 export type ReadLine = (line: string) => Step
 
 /** A line that takes longer is none that anybody writes. */
-const longestMs = 1000
+const longestMs = 300
 
 const readers = new Map<Shell, Promise<ReadLine>>()
 
