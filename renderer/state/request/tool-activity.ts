@@ -15,6 +15,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
+import type { RetoldTool } from '../../../shared/tool-facts'
 import { fieldsOf, jsonIn, oneLine } from '../../../shared/values'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
@@ -35,7 +36,7 @@ type Line<Meta> = (call: Call<Meta>) => string
 /** One line on what a call did, so that the model knows it in later turns; empty where there is nothing to tell. */
 export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
   const { meta, status } = part
-  const line = meta && lines.get(meta.kind)
+  const line = meta && lineFor(part.name, meta.kind)
   if (!meta || !line || status === 'running' || status === 'waiting') return ''
   const outcome = status === 'denied' ? 'denied' : status === 'error' || meta.error ? 'failed' : 'done'
   const error = meta.error || translate('出错了')
@@ -142,11 +143,6 @@ const draw: Line<DrawToolMeta> = ({ meta, outcome, error }) => {
 
 const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
   const stopped = part.sub?.status === 'stopped' || meta.error === translate('已停止')
-  if (part.name === 'task_output') return ''
-  if (part.name === 'send_message') return outcome === 'done' ? translate('给「{0}」发了消息', meta.name) : ''
-  if (part.name === 'stop_agent' || part.name === 'stop_task') {
-    return outcome === 'done' ? translate('停下了「{0}」', meta.name) : ''
-  }
   const who = agentName(meta, part)
   if (meta.teammate) {
     if (outcome === 'done') {
@@ -165,6 +161,12 @@ const agent: Line<AgentToolMeta> = ({ meta, part, outcome, error }) => {
   if (part.sub?.status === 'error') return translate('子智能体「{0}」：没有完成（{1}）', who, part.sub.error ?? error)
   return translate('子智能体「{0}」：完成，交回了报告', who)
 }
+
+const message: Line<AgentToolMeta> = ({ meta, outcome }) =>
+  outcome === 'done' ? translate('给「{0}」发了消息', meta.name) : ''
+
+const stop: Line<AgentToolMeta> = ({ meta, outcome }) =>
+  outcome === 'done' ? translate('停下了「{0}」', meta.name) : ''
 
 /** An agent with all that the model may call it by. */
 function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
@@ -209,25 +211,38 @@ const generation: Line<GenStepMeta> = ({ meta, outcome, error, gen }) => {
   return translate('{0}：成功，已经显示给用户', job)
 }
 
-const lines = new Map<string, Line<never>>(
-  Object.entries({
-    search,
-    fetch: fetched,
-    chats,
-    mcp,
-    browser,
-    computer,
-    video,
-    slides,
-    pdf,
-    draw,
-    agent,
-    workflow,
-    'team-task': teamTask,
-    skill,
-    gen: generation,
-  }),
-)
+const lines: Record<RetoldTool, Line<never>> = {
+  web_search: search,
+  fetch_url: fetched,
+  search_chats: chats,
+  browser,
+  computer,
+  computer_apps: computer,
+  edit_video: video,
+  make_subtitles: video,
+  render_animation: video,
+  make_slides: slides,
+  draw_figure: draw,
+  pdf_figures: pdf,
+  pdf_page: pdf,
+  agent,
+  send_message: message,
+  stop_task: stop,
+  stop_agent: stop,
+  task_create: teamTask,
+  task_update: teamTask,
+  workflow,
+  use_skill: skill,
+  save_skill: skill,
+  generate_image: generation,
+  generate_video: generation,
+}
+
+function lineFor(tool: string, card: string): Line<never> | undefined {
+  if (card === 'mcp') return mcp
+  if (card === 'computer') return computer // also by the service's own tools
+  return card === 'other' ? undefined : lookUp(lines, tool) // "other": refused before the tool had a card of its own
+}
 
 /** The media that a chat model made without calling a tool. */
 export function directGenLine(gen: GenPart): string {
