@@ -54,6 +54,8 @@ export interface ChatRequest {
   pdfs?: PdfEntry[]
   /** The model worked with the computer in one of the last answers. */
   computerUsed?: boolean
+  /** The tools called for earlier answers of the conversation. */
+  toolsBefore?: string[]
   /** Every task is done through a workflow. */
   ultracode?: boolean
   /** This one message asked for a workflow. */

@@ -15,25 +15,32 @@ test('a picture that nobody made is taken back, and the model goes and makes it'
   )
 })
 
-test('the second time the tool is forced, the third time the user gets to know', async () => {
+test('the third time the user gets to know; no tool is ever forced', async () => {
   const chat = await startChat(drawing())
   const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${claim}`)
   expect(textIn(events)).toBe('')
   expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/^模型两次都只是说它画好了图/) })
-  expect(chat.service.requests.map(({ body }) => body.tool_choice)).toEqual([
-    undefined,
-    undefined,
-    { type: 'function', function: { name: 'generate_image' } },
-  ])
+  expect(chat.service.requests.map(({ body }) => body.tool_choice)).toEqual([undefined, undefined, undefined])
 })
 
-test.each([
-  ['that can’t be forced', '#error request'],
-  ['that falls silent', '#finish stop'],
-])('a model %s ends the turn with the same words', async (_, end) => {
+test('a model that falls silent ends the turn with the same words', async () => {
   const chat = await startChat(drawing())
-  const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${end}`)
+  const events = await chat.ask(`${question} ${claim} #then ${claim} #then #finish stop`)
   expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/^模型两次都只是说它画好了图/) })
+})
+
+test('an answer that only says it has searched stays, and the model may search after all', async () => {
+  const chat = await startChat({ families: [familyOf({ web_search: null })] })
+  const searched = '#say 根据搜索结果，今天下雨。'
+  const put = await chat.ask(`天气？ ${searched} #then #call web_search {} #then #say 其实是晴天。`)
+  expect(textIn(put)).toBe('根据搜索结果，今天下雨。其实是晴天。')
+  expect(put.some(({ type }) => type === 'notice')).toBe(false)
+
+  const again = await chat.ask(`天气？ ${searched} #then ${searched}`)
+  expect(again.filter(({ type }) => type === 'notice')).toMatchObject([
+    { message: expect.stringMatching(/^模型两次都说它搜索过/) },
+  ])
+  expect(again.at(-1)?.type).toBe('done')
 })
 
 test('who only thanks for a picture may hear that it is made', async () => {

@@ -1,33 +1,33 @@
-import type { ClaimKind } from '../../../shared/claims'
+import { type ClaimKind, inventedResult } from '../../../shared/honesty/invented-result'
 import { translate } from '../../../shared/texts/translate'
-import type { ToolName } from '../../../shared/tool-facts'
 import { log } from '../../shell'
-import { isComputerTool } from '../calls/computer-tools'
+import { computerIntentPattern } from '../calls/computer-tools'
 import { offersTool } from '../calls/tool-offers'
 import { type ClaimTexts, perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'
-import { detectFalseClaim } from './false-claims'
 
 const mostClaims = 2
 const claimsOf = perTurn(() => ({ count: 0 }))
 
-/** Takes back an answer that claims what no tool has done, and has the model do it. */
+/**
+ * Sends the model back when its answer speaks of a result that nothing has brought. No tool is forced on it: the words
+ * may mean something else, and calls cost money or send the user's words out.
+ */
 export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Move | null {
   const answer = result.content
-  const kind = turn.toolsOn ? detectFalseClaim(answer, possibleClaims(turn), turn.words) : null
+  const kind = turn.toolsOn ? inventedIn(turn, answer) : null
   if (!kind) return turn.claim && !answer.trim() ? gaveUp(turn.claim) : null
-  const claim = claimTexts[kind]
   const claims = ++claimsOf(turn).count
   log('claimed without calling the tool:', turn.request.model, `(${claims})`, JSON.stringify(answer.slice(0, 160)))
+  if (kind === 'search') return doubtSearch(turn, claims)
+
+  const claim = claimTexts[kind]
   if (shown) turn.emit({ type: 'retract', text: shown })
   if (claims > mostClaims || !turn.mayGoOn) return gaveUp(claim)
-
   if (claims === 1) turn.notice(claim.notice())
   turn.claim = claim
-  const mayEdit = kind === 'video' && meansEditing(turn)
-  if (claims === mostClaims && !mayEdit) turn.forcedTool = toolToForce(turn, claim.tool)
   turn.dialogue.keepAnswer()
-  turn.dialogue.addNote(mayEdit ? editNudge : claim.nudge)
+  turn.dialogue.addNote(kind === 'video' && meansEditing(turn) ? editNudge : claim.nudge)
   turn.separateNext = false
   return 'next'
 }
@@ -36,16 +36,32 @@ function gaveUp(claim: ClaimTexts): Move {
   return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: '' }
 }
 
-/** Only what the model could have done, and did not, can be made up. */
-function possibleClaims(turn: RunningTurn): Record<ClaimKind, boolean> {
-  const untouched = (...tools: ToolName[]) =>
-    offersTool(turn, ...tools) && !tools.some(tool => turn.calledTools.has(tool))
-  return {
-    image: untouched('generate_image'),
-    video: untouched('generate_video', 'edit_video', 'render_animation'),
-    search: untouched('web_search', 'fetch_url'),
-    computer: offersTool(turn, 'computer') && ![...turn.calledTools].some(isComputerTool),
+/** Nothing is missing but the truth of some words: the answer stays, and the model may put it right. */
+function doubtSearch(turn: RunningTurn, claims: number): Move | null {
+  if (claims > 1) {
+    turn.notice(
+      translate(
+        '模型两次都说它搜索过，其实一次也没有调用联网搜索，所以它说的「搜索结果」不可信。可以点「重试」，或者换一个模型。',
+      ),
+    )
+    return null
   }
+  if (!turn.mayGoOn) return null
+  turn.dialogue.keepAnswer()
+  turn.dialogue.addNote(searchNudge)
+  turn.separateNext = true
+  return 'next'
+}
+
+/** Only what the model could have done, and did not, can be made up. */
+function inventedIn(turn: RunningTurn, answer: string): ClaimKind | null {
+  const { words: question, calledTools: tools, request } = turn
+  const possible: ClaimKind[] = []
+  if (offersTool(turn, 'generate_image')) possible.push('image')
+  if (offersTool(turn, 'generate_video', 'edit_video', 'render_animation')) possible.push('video')
+  if (offersTool(turn, 'web_search', 'fetch_url')) possible.push('search')
+  if (offersTool(turn, 'computer') && computerIntentPattern.test(question)) possible.push('computer')
+  return inventedResult({ question, answer, tools, toolsBefore: request.toolsBefore ?? [] }, possible)
 }
 
 /** The conversation has a video to work on, or no model could make a new one. */
@@ -54,18 +70,14 @@ function meansEditing(turn: RunningTurn): boolean {
   return turn.media.usable().some(item => item.kind === 'video') || !offersTool(turn, 'generate_video')
 }
 
-/** The service's own computer tools can't be forced; ours beside them can. */
-function toolToForce(turn: RunningTurn, tool: ToolName): ToolName | undefined {
-  const name = tool === 'computer' && offersTool(turn, 'computer_apps') ? 'computer_apps' : tool
-  return offersTool(turn, name) ? name : undefined
-}
+const searchNudge =
+  "[Tavrin 检查] Your last reply said you searched or looked things up, but you did not call web_search in this turn. The user still sees that reply. If the question needs recent or checkable information, call web_search now and put right what was wrong; otherwise say in one sentence that you did not search. Don't mention this check."
 
 const editNudge =
   "[Tavrin 检查] Your last reply said a video was made or edited (or that it failed), but you called no video tool in this turn — nothing was made and the user sees nothing. To edit a video of the conversation, call edit_video (or make_subtitles / render_animation); to make a new one, call generate_video if it is available. If the user wants neither, answer without claiming any result. Don't mention this check."
 
-const claimTexts: Record<ClaimKind, ClaimTexts> = {
+const claimTexts: Record<Exclude<ClaimKind, 'search'>, ClaimTexts> = {
   video: {
-    tool: 'generate_video',
     notice: () =>
       translate('模型说视频已经生成（或生成失败），其实这一轮它没有调用视频工具。Tavrin 收回了那段话，让它真正去做。'),
     gaveUp: () =>
@@ -76,7 +88,6 @@ const claimTexts: Record<ClaimKind, ClaimTexts> = {
       '[Tavrin 检查] Your last reply said a video was made (or that making it failed), but you did not call generate_video in this turn — no video was made and the user sees nothing. If the user wants a video (including "try again" / "make it again"), call generate_video now. If they don\'t, answer without claiming any result. Don\'t mention this check.',
   },
   image: {
-    tool: 'generate_image',
     notice: () =>
       translate('模型说图片已经生成（或生成失败），其实这一轮它没有调用图片工具。Tavrin 收回了那段话，让它真正去做。'),
     gaveUp: () =>
@@ -86,18 +97,7 @@ const claimTexts: Record<ClaimKind, ClaimTexts> = {
     nudge:
       '[Tavrin 检查] Your last reply said a picture was made (or that making it failed), but you did not call generate_image in this turn — no picture was made and the user sees nothing. If the user wants a picture (including "try again" / "another one"), call generate_image now. If they don\'t, answer without claiming any result. Don\'t mention this check.',
   },
-  search: {
-    tool: 'web_search',
-    notice: () => translate('模型说自己搜索过，其实这一轮它没有调用联网搜索。Tavrin 收回了那段话，让它重新回答。'),
-    gaveUp: () =>
-      translate(
-        '模型两次都说它搜索过，其实一次也没有调用联网搜索，所以它说的「搜索结果」不可信。可以点「重试」，或者换一个模型。',
-      ),
-    nudge:
-      "[Tavrin 检查] Your last reply said you searched or looked things up, but you did not call web_search in this turn. If the question needs recent or checkable information, call web_search now; otherwise answer without saying you searched. Don't mention this check.",
-  },
   computer: {
-    tool: 'computer',
     notice: () =>
       translate('模型说已经在电脑上操作过了，其实这一轮它没有调用操作电脑的工具。Tavrin 收回了那段话，让它真正去做。'),
     gaveUp: () =>

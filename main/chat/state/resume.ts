@@ -53,11 +53,17 @@ export function resumeTask(turn: RunningTurn): void {
   const messages = left.model === request.model ? whole : withPlainCallIds(whole)
   turn.dialogue.replace(withNote(messages), left.taskStart)
   turn.step = Math.max(0, Math.min(left.step, turn.limits.steps - 1))
+  const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
+  for (const { function: call } of calls) turn.calledTools.add(call.name)
   for (const { id, text } of left.unread ?? []) {
     turn.dialogue.addNote(wrapSteerMessage(text))
     turn.emit({ type: 'steer', id, text })
   }
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${messages.length} messages)`)
+}
+
+function callsIn(message: ProviderMessage) {
+  return (message.role === 'assistant' && message.tool_calls) || []
 }
 
 function cutOffText(turn: RunningTurn, callId: string, tool: string): string {

@@ -23,8 +23,6 @@ import { limitsOf, type TurnLimits } from './turn-limits'
 
 /** What is said when an answer speaks of a result that no tool has made. */
 export interface ClaimTexts {
-  /** Made to be called when words alone don't help. */
-  tool: ToolName
   notice(): string
   gaveUp(): string
   /** For the model. */

@@ -124,9 +124,11 @@ const agentCall = (task: string) => `#call agent ${JSON.stringify({ task })}`
 test('the answer may speak of what a sub-agent did', async () => {
   const chat = await startChat({ families: [familyOf({ web_search: null }), agents([], { allows: () => true })] })
   const claim = '#then #say I searched the web and found it.'
-  const retracted = async (task: string) =>
-    (await chat.ask(`${agentCall(task)} ${claim}`)).some(event => event.type === 'retract')
-  expect([await retracted('#call web_search {}'), await retracted('#say Guessed.')]).toEqual([false, true])
+  const doubted = async (task: string) => {
+    await chat.ask(`${agentCall(task)} ${claim}`)
+    return JSON.stringify(chat.service.requests.at(-1)?.body.messages).includes('[Tavrin 检查]')
+  }
+  expect([await doubted('#call web_search {}'), await doubted('#say Guessed.')]).toEqual([false, true])
 })
 
 test('what a sub-agent has changed is worth looking at again', async () => {

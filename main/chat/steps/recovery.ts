@@ -9,7 +9,6 @@ import { isAccountRelay } from '../../account'
 import {
   classifyChatError,
   clipForLog,
-  describeRequestError,
   effortRefusedHosts,
   HttpError,
   hostModelKey,
@@ -80,15 +79,12 @@ const waysOut: WayOut[] = [
     return { type: 'aborted' }
   },
 
+  /** The model was also asked in words. */
   function forcedToolRefused(turn, _, error) {
-    const { forcedTool, claim } = turn
-    if (!forcedTool || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
+    if (!turn.forcedTool || !(error instanceof HttpError) || ![400, 404, 422].includes(error.status)) return null
     log('required tool call refused by', ...where(turn), technicalReason(error))
-    if (!claim) {
-      turn.forcedTool = undefined // an agent of a workflow, which was also asked in words
-      return 'again'
-    }
-    return { type: 'error', kind: 'other', message: claim.gaveUp(), detail: describeRequestError(error) }
+    turn.forcedTool = undefined
+    return 'again'
   },
 
   function contextOverflow(turn, _, error) {

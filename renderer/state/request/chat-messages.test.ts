@@ -9,6 +9,7 @@ import {
   newSentMessage,
 } from '../../../shared/conversation'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
+import type { ToolMeta } from '../../../shared/tool'
 import { buildChatMessages } from './chat-messages'
 
 let count = 0
@@ -203,13 +204,29 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   expect(build([sent('fix'), answered('Fixed.', ...damaged, edit), sent('thanks')]).said[1]).toBe(said[1])
 })
 
-test.each([
-  ['图片已经生成好了。', '你上一条回答说图片已经生成或生成失败'],
-  ['Your video has been generated.', '你上一条回答说视频已经生成或生成失败'],
-  ['根据搜索结果，今天下雨。', '你上一条回答说搜索过'],
-  ['It rains.', null],
-])('the model is told when "%s" was not true', (answer, note) => {
-  const { said } = build([sent('please'), answered(answer), sent('thanks')])
+const call = (name: string, meta?: ToolMeta): MessagePart => ({
+  ...{ type: 'tool', id: name, name, args: '', status: 'done', startedAt: 0 },
+  ...(meta && { meta }),
+})
+
+test.each<[string, string, string | null, MessagePart?]>([
+  ['画一只猫', '图片已经生成好了。', '你上一条回答说图片已经生成或生成失败'],
+  ['Make a video', 'Your video has been generated.', '你上一条回答说视频已经生成或生成失败'],
+  ['天气？', '根据搜索结果，今天下雨。', '你上一条回答说搜索过'],
+  ['天气？', 'It rains.', null],
+  ['Where is the port?', 'I searched the project: in a.ts.', null, call('search_files')],
+  ['画一张星图', '图片已经画好了。', null, call('write_file', { kind: 'fs', op: 'write', path: '/star.svg' })],
+])('asked "%s", the model is told when "%s" was not true', (question, answer, note, ...parts) => {
+  const { said } = build([
+    sent(question),
+    answered(answer, ...parts.filter(part => part !== undefined)),
+    sent('thanks'),
+  ])
   if (note) expect(said[2]).toContain(note)
   else expect(said[2]).toBe('thanks')
+})
+
+test('what an earlier answer has found may be spoken of', () => {
+  const history = [sent('天气？'), answered('今天下雨。', call('web_search')), sent('明天呢？')]
+  expect(build([...history, answered('根据搜索结果，明天晴。'), sent('thanks')]).said.at(-1)).toBe('thanks')
 })

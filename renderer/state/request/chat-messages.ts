@@ -1,9 +1,9 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
-import { type AnswerMessage, activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
+import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
-import { honestyNote, type MadeMedia, mediaMadeIn } from './honesty-note'
+import { honestyNote, toolsCalled } from './honesty-note'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
 import { turnActivityNote } from './turn-activity'
@@ -28,8 +28,7 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   if (others.length) sections.splice(1, 0, otherModelsNote(others))
 
   const system: ProviderMessage[] = sections.length ? [{ role: 'system', content: sections.join('\n\n') }] : []
-  const outside = kept.slice(0, kept.length - window.length)
-  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, outside, context))]
+  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, history, context))]
 }
 
 const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
@@ -92,19 +91,18 @@ interface Pending {
   media?: ContentPart[]
 }
 
-function notedMessages(
-  window: HistoryMessage[],
-  outside: HistoryMessage[],
-  { flags }: MessagesContext,
-): ProviderMessage[] {
+function notedMessages(window: HistoryMessage[], history: Message[], { flags }: MessagesContext): ProviderMessage[] {
   const shownAgain = flags.see ? reshownMedia(window) : new Map<string, ContentPart[]>()
-  let made = outside.filter(isAnswer).map(madeBy).reduce(bothMade, { image: false, video: false })
+  const toolsBefore = new Set(toolsCalled(history.filter(message => !window.includes(message))))
+  let question = ''
   let pending: Pending = {}
   const messages: ProviderMessage[] = []
   for (const message of window) {
     if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
-      messages.push({ role: 'user', content: withPending(userMessageContent(message, flags), pending) })
+      const content = userMessageContent(message, flags)
+      question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
+      messages.push({ role: 'user', content: withPending(content, pending) })
       pending = {}
     } else {
       const variant = activeVariant(message)
@@ -112,24 +110,13 @@ function notedMessages(
       const text = mediaAsPlaceholders(answerText(variant)) + turnActivityNote(variant, { tools: false })
       // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
       messages.push({ role: 'assistant', content: text || turnActivityNote(variant).trim() })
-      pending = { fold: pending.fold, note: honestyNote(variant, made), media: shownAgain.get(message.id) }
-      made = bothMade(made, mediaMadeIn(variant))
+      const tools = toolsCalled([message])
+      const note = honestyNote(variant, { question, tools, toolsBefore })
+      pending = { fold: pending.fold, note, media: shownAgain.get(message.id) }
+      for (const tool of tools) toolsBefore.add(tool)
     }
   }
   return messages
-}
-
-function isAnswer(message: HistoryMessage): message is AnswerMessage {
-  return message.role === 'assistant'
-}
-
-function madeBy(message: AnswerMessage): MadeMedia {
-  const variant = activeVariant(message)
-  return variant ? mediaMadeIn(variant) : { image: false, video: false }
-}
-
-function bothMade(one: MadeMedia, other: MadeMedia): MadeMedia {
-  return { image: one.image || other.image, video: one.video || other.video }
 }
 
 function withPending(

@@ -18,6 +18,7 @@ import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
 import { thinkFields } from '../models/effort'
 import { buildChatMessages } from './chat-messages'
+import { toolsCalled } from './honesty-note'
 import { collectMediaCatalogue, collectSlideDecks, pdfAttachments, slideTemplates } from './media-catalogue'
 import type { TurnFlags } from './turn-flags'
 import { stripImages } from './user-content'
@@ -118,6 +119,7 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     ...(!isMediaModel(model.id) &&
       chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
     ...(usedComputerRecently(history) && { computerUsed: true }),
+    toolsBefore: toolsCalled(history),
     ...(edit && { edit }),
     ...(gen && { gen }),
     ask: asked ? firstCharacters(asked.text || attachmentNames(asked), 200) : '',

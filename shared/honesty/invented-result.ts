@@ -1,0 +1,72 @@
+import type { ToolName } from '../tool-facts'
+import { didOnComputer, finished, isPlain, searched, searchedWeb, states } from './statements'
+import { givesOrder, ordersText, wishIn } from './wishes'
+
+/** What models like to say they have done when they have not called the tool for it. */
+export type ClaimKind = 'image' | 'video' | 'search' | 'computer'
+
+export interface Answered {
+  /** The user's own words, with the text of what they attached. */
+  question: string
+  answer: string
+  /** The tools called for it, also by agents. */
+  tools: Iterable<string>
+  /** Those called for earlier answers of the conversation. */
+  toolsBefore: Iterable<string>
+}
+
+/**
+ * The result that an answer speaks of although nothing has brought it. Null when the answer is to be believed.
+ *
+ * A picture or video that the user asks for now has to come from a tool of this answer, or stand in it. Anything else may
+ * come from any tool of the conversation, or from the user. Only when nothing can have brought it do the words count.
+ */
+export function inventedResult<Kind extends ClaimKind>(answered: Answered, possible: readonly Kind[]): Kind | null {
+  if (ordersText(answered.question)) return null
+  return possible.find(kind => isInvented[kind](answered)) ?? null
+}
+
+const isInvented: Record<ClaimKind, (answered: Answered) => boolean> = {
+  image: one => isMediumInvented('image', one),
+  video: one => isMediumInvented('video', one),
+  search({ question, answer, tools, toolsBefore }) {
+    const called = [...tools, ...toolsBefore]
+    if (canBring(called, 'pages')) return false
+    const hasSource = canBring(called, ...anyResult) || question.trim().includes('\n')
+    return states(answer, searchedWeb) || (!hasSource && states(answer, searched))
+  },
+  computer({ question, answer, tools, toolsBefore }) {
+    if (canBring(tools, ...anyResult) || canBring(toolsBefore, 'files')) return false
+    return givesOrder(question) && states(answer, didOnComputer)
+  },
+}
+
+/** Code that draws, a table, or a medium in the answer itself. */
+const showsWork = /`|<svg|zivel-file:|\| *:?-{2,}/
+
+function isMediumInvented(kind: 'image' | 'video', { question, answer, tools }: Answered): boolean {
+  const wish = wishIn(question, kind, answer)
+  const isThere = showsWork.test(answer) || canBring(tools, 'files', kind === 'image' ? 'pictures' : 'videos')
+  if (!wish || isThere) return false
+  return states(answer, finished) || (wish === 'made' && isPlain(answer))
+}
+
+/** What our tools bring. All others may bring anything, and the calls of an agent count for themselves. */
+const results = {
+  pages: ['web_search', 'fetch_url'],
+  text: ['read_file', 'list_directory', 'search_files', 'memory_view', 'memory_edit', 'search_chats', 'agent'],
+  files: ['write_file', 'edit_file', 'move_file', 'create_directory', 'delete_file'],
+  pictures: ['generate_image', 'draw_figure', 'make_slides', 'pdf_figures', 'pdf_page'],
+  videos: ['generate_video', 'edit_video', 'make_subtitles', 'render_animation'],
+  nothing: ['update_plan', 'use_skill', 'load_tools'],
+} satisfies Record<string, ToolName[]>
+
+type Brought = keyof typeof results
+const anyResult: Brought[] = ['pages', 'text', 'files', 'pictures', 'videos']
+
+function canBring(tools: Iterable<string>, ...wanted: Brought[]): boolean {
+  const others = Object.entries(results).flatMap(([brought, names]) =>
+    wanted.some(one => one === brought) ? [] : names,
+  )
+  return [...tools].some(tool => !others.some(name => name === tool))
+}
