@@ -53,7 +53,8 @@ export function setUp({ tests = false, bench = false } = {}) {
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
   // Who has the developer's packages keeps them.
-  installNpmPackages(tests || existsSync(join(root, 'node_modules/vitest')))
+  installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest')))
+  if (tests) installNpmPackages(join(root, 'tests/components'), true)
   if (process.platform !== 'linux') return
   installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
 }
@@ -63,24 +64,24 @@ export function fail(message) {
   process.exit(1)
 }
 
-function installNpmPackages(withDev) {
-  const present = existsSync(join(root, 'node_modules'))
-  if (present && !npmPackagesMissing(withDev)) return
+function installNpmPackages(folder, withDev) {
+  const present = existsSync(join(folder, 'node_modules'))
+  if (present && !npmPackagesMissing(folder, withDev)) return
   console.log('Installing npm packages …')
   // Packages may run no scripts of their own: none of ours needs one.
   const args = [present ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
   args.push(withDev ? '--include=dev' : '--omit=dev')
-  const npm = spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+  const npm = spawnSync('npm', args, { cwd: folder, stdio: 'inherit', shell: process.platform === 'win32' })
   if (npm.status !== 0) fail('npm could not install the packages (see above).')
 }
 
-function npmPackagesMissing(withDev) {
-  const wanted = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages
-  return Object.entries(wanted).some(([folder, entry]) => {
-    if (!folder || entry.optional) return false // optional ones exist for other systems
+function npmPackagesMissing(folder, withDev) {
+  const wanted = JSON.parse(readFileSync(join(folder, 'package-lock.json'), 'utf8')).packages
+  return Object.entries(wanted).some(([path, entry]) => {
+    if (!path || entry.optional) return false // optional ones exist for other systems
     if (!withDev && (entry.dev || entry.devOptional)) return false
     try {
-      return JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8')).version !== entry.version
+      return JSON.parse(readFileSync(join(folder, path, 'package.json'), 'utf8')).version !== entry.version
     } catch {
       return true
     }
