@@ -240,6 +240,8 @@ export interface PageEvents {
   /** Hidden pages only. It has been answered already: yes, or with the text that it offered. */
   dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string }
   downloadRefused: { name: string; address: string }
+  /** Hidden pages only. It wants files from the user, who has pressed nothing. */
+  filesRefused: void
   contextMenu: MenuPlace
 }
 /** The page of a window, or a hidden one. */
@@ -340,6 +342,8 @@ export interface HiddenPage extends Page {
     x: number
     y: number
     button?: string
+    /** All that are held down, as `MouseEvent.buttons`. */
+    buttons?: number
     clicks?: number
     dx?: number
     dy?: number

@@ -4,10 +4,36 @@ import type { Session } from './devtools'
 
 const mouseEvents = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const
 
-export async function sendMouse(session: Session, event: MouseInput): Promise<void> {
-  const { type, x, y, buttons, dx = 0, dy = 0, modifiers } = event
+/** The mouse over a hidden page. What it drags, the system would carry; but the system knows nothing of that page. */
+export class Mouse {
+  private carried: { data: Protocol.Input.DragData; hasEntered: boolean } | null = null
+
+  constructor(private readonly session: Session) {
+    session.on('Input.dragIntercepted', ({ data }) => {
+      this.carried = { data, hasEntered: false }
+    })
+    session.tell('Input.setInterceptDrags', { enabled: true })
+  }
+
+  async send(event: MouseInput): Promise<void> {
+    const { carried, session } = this
+    if (!carried || event.type === 'wheel') return sendMouse(session, event)
+    const { x, y, modifiers } = event
+    const carry = (type: 'dragEnter' | 'dragOver' | 'drop') =>
+      session.send('Input.dispatchDragEvent', { type, x, y, modifiers, data: carried.data })
+    if (!carried.hasEntered) await carry('dragEnter')
+    carried.hasEntered = true
+    await carry('dragOver')
+    if (event.type === 'move') return
+    this.carried = null
+    await carry('drop')
+  }
+}
+
+async function sendMouse(session: Session, event: MouseInput): Promise<void> {
+  const { type, x, y, buttons = 0, dx = 0, dy = 0, modifiers } = event
   const presses = type === 'down' || type === 'up'
-  const button = (event.button ?? (presses ? 'left' : 'none')) as Protocol.Input.MouseButton
+  const button = (event.button ?? (presses || buttons & 1 ? 'left' : 'none')) as Protocol.Input.MouseButton
   const clickCount = event.clicks ?? (presses ? 1 : 0)
   const wheel = type === 'wheel' ? { deltaX: dx, deltaY: dy } : {}
   await session.send('Input.dispatchMouseEvent', {

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { HiddenOptions, HiddenPage, Page, Rect, Size } from '../api'
 import type { Session } from '../browser/devtools'
 import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
-import { keyNamed, sendKey, sendMouse } from '../browser/input'
+import { keyNamed, Mouse, sendKey } from '../browser/input'
 import { BrowserPage, type PageServices } from '../browser-page'
 import foreignScript from '../in-page/foreign?bundle'
 import { toBrowser } from '../wire/addresses'
@@ -20,6 +20,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   private readonly live = new LivePicture(this)
   /** The address that a page which may not leave was given. */
   private given = ''
+  private pointer?: Mouse
   private shots = 0
   private resizedMeanwhile = false
 
@@ -96,7 +97,13 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
 
   mouse(event: MouseInput): Promise<void> {
     this.live.takePress() // what follows is no longer the user's doing
-    return sendMouse(this.devtools(), event)
+    return this.sendMouse(event)
+  }
+
+  /** Also for what the user does in the live picture. */
+  sendMouse(event: MouseInput): Promise<void> {
+    this.pointer ??= new Mouse(this.devtools())
+    return this.pointer.send(event)
   }
 
   async key(name: string): Promise<void> {
@@ -143,6 +150,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   /** Only the user hands files to a page: a field that the program pressed, or the page itself, opens nothing. */
   private readonly chooseFiles: ChooseFiles = async wish => {
     const window = this.live.takePress()
+    if (!window) this.emit('filesRefused')
     return (window && this.services.fileDialogs?.(window)(wish)) ?? []
   }
 

@@ -178,11 +178,13 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   const [x, y] = (await page.run(
     '(() => { const { x, y } = field.getBoundingClientRect(); return [x + 10, y + 5] })()',
   )) as [number, number]
+  const press = (x: number, y: number) =>
+    window.page.run(`for (const type of ['mousedown', 'mouseup']) {
+      const place = { clientX: ${x / 2}, clientY: ${y / 2}, bubbles: true, detail: 1 }
+      document.querySelector('canvas').dispatchEvent(new MouseEvent(type, place))
+    }`)
+  await press(x, y)
   await window.page.run(`{
-    const canvas = document.querySelector('canvas')
-    const place = { clientX: ${x / 2}, clientY: ${y / 2}, bubbles: true, detail: 1 }
-    canvas.dispatchEvent(new MouseEvent('mousedown', place))
-    canvas.dispatchEvent(new MouseEvent('mouseup', place))
     const keys = document.querySelector('textarea')
     keys.dispatchEvent(new KeyboardEvent('keydown', { key: 'h', code: 'KeyH' }))
     keys.dispatchEvent(new KeyboardEvent('keydown', { key: '@', code: 'KeyQ', modifierAltGraph: true, ctrlKey: true, altKey: true }))
@@ -192,7 +194,10 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h@你'), 20_000)
   // Pasting is left to the window, also on a keyboard for Russian.
   const paste = `new KeyboardEvent('keydown', { key: 'м', code: 'KeyV', keyCode: 86, ctrlKey: true, cancelable: true })`
-  expect(await window.page.run(`document.querySelector('textarea').dispatchEvent(${paste})`)).toBe(true)
+  const unknown = `new KeyboardEvent('keydown', { key: '\\0', cancelable: true })` // its character comes as text
+  for (const event of [paste, unknown]) {
+    expect(await window.page.run(`document.querySelector('textarea').dispatchEvent(${event})`)).toBe(true)
+  }
 
   // A file field opens the dialog for the user's press, and none for the program's.
   const dialog = vi.spyOn(desktop.platform.dialogs, 'openFiles').mockResolvedValue([import.meta.filename])
@@ -200,12 +205,17 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     type: 'file', accept: 'image/jpeg, .TS', oncancel: () => { cancelled = true } }).tagName`)
   for (const type of ['down', 'up'] as const) await page.mouse({ type, x, y })
   await expect.poll(() => page.run('globalThis.cancelled')).toBe(true)
-  await window.page.run(`for (const type of ['mousedown', 'mouseup']) {
-    document.querySelector('canvas').dispatchEvent(new MouseEvent(type, { clientX: ${x / 2}, clientY: ${y / 2}, detail: 1 }))
-  }`)
+  await press(x, y)
   await expect.poll(() => page.run('field.files[0]?.name')).toBe('hidden.browser.test.ts')
   expect(dialog.mock.calls).toHaveLength(1)
   expect(dialog.mock.calls[0]?.[1]).toMatchObject({ several: false, filters: [{ extensions: ['jpg', 'jpeg', 'ts'] }] })
+
+  // A drop-down stays as the page has made it, and its list opens inside the picture.
+  await page.run(`document.body.innerHTML = '<select id="size" style="position: fixed; inset: 0 auto auto 0; height: 20px;'
+    + ' font: 20px/20px serif; appearance: none"><option>Small<option>Large</select>'`)
+  await press(10, 10)
+  await press(10, 55)
+  await expect.poll(() => page.run('[size.value, getComputedStyle(size).appearance]')).toEqual(['Large', 'none'])
   window.destroy()
   page.destroy()
 })

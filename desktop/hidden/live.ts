@@ -1,16 +1,11 @@
 import type { AppWindow, Off, Size } from '../api'
 import type { Session } from '../browser/devtools'
-import { sendKey, sendMouse } from '../browser/input'
+import { sendKey } from '../browser/input'
 import type { BrowserPage } from '../browser-page'
+import dropDowns from '../in-page/drop-downs?bundle'
 import type { BrowserHiddenPage } from './hidden-page'
 import type { LiveInput } from './live-input'
 
-// Lists that open are windows of their own, which the picture lacks. Drawn by the page instead, they are in it.
-const showLists = `{
-  const sheet = new CSSStyleSheet()
-  sheet.replaceSync('select:not([multiple], [size]), ::picker(select) { appearance: base-select !important }')
-  document.adoptedStyleSheets.push(sheet)
-}`
 const cursorAt = (x: number, y: number) => `getComputedStyle(document.elementFromPoint(${x}, ${y})).cursor`
 const cursorEvery = 100
 /** So long after a press, a page may still open a chooser in answer to it. */
@@ -36,7 +31,7 @@ export class LivePicture {
     this.end = () => {}
     if (!viewer) return
     if (!this.prepared) {
-      const script = { source: showLists, worldName: 'runtime', runImmediately: true }
+      const script = { source: `${dropDowns}\nlayer.start()`, worldName: 'runtime', runImmediately: true }
       session.tell('Page.addScriptToEvaluateOnNewDocument', script)
       this.prepared = true
     }
@@ -107,7 +102,7 @@ export class LivePicture {
         const [x, y] = [event.x * width, event.y * height]
         if (event.type === 'move') void this.showCursor(viewer, x, y)
         const [dx, dy] = [(event.dx ?? 0) * width, (event.dy ?? 0) * height]
-        return sendMouse(session, { ...event, x, y, dx, dy })
+        return this.page.sendMouse({ ...event, x, y, dx, dy })
       }
       case 'key':
         return sendKey(session, input.input, input.direction)

@@ -110,7 +110,7 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
     if (event.key === 'F6') return // left to the viewer, or the keyboard would never get out again
     event.stopPropagation() // the page's keys are no shortcuts of ours
     const { key, code, keyCode } = event
-    if (event.isComposing || key === 'Process' || key === 'Dead' || key === 'Unidentified') return
+    if (event.isComposing || unfinished.has(key)) return
     const writes = key.length === 1 && writesLetter(event)
     const command = !writes && (event.ctrlKey || event.metaKey)
     if (command && keyCode === letters.V) return // comes as a paste
@@ -139,6 +139,9 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
     write(event.clipboardData?.getData('text/plain') ?? '')
   })
 }
+
+/** What they write comes as text. "\0" is a character that no key of the layout has, as some input tools send it. */
+const unfinished = new Set(['Process', 'Dead', 'Unidentified', '\0'])
 
 /** By their numbers: with Caps Lock, or on a keyboard for other letters, they are called otherwise. */
 const letters = { C: 67, V: 86, X: 88 }

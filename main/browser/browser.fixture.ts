@@ -24,7 +24,7 @@ export function browserForTests() {
   })
 
   let count = 0
-  /** A conversation with a tab of its own, which shows a path of the practice sites or the given HTML. */
+  /** A conversation with a tab of its own, which shows an address, a path of the practice sites or the given HTML. */
   return async function visit(content: string) {
     const convId = `conversation${++count}`
     const tab = await tabs.open(convId)
@@ -33,9 +33,9 @@ export function browserForTests() {
     const context = { tabs, convId, attachments, signal, card: { approve, show() {} }, vision: false, full: false }
     const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) =>
       runBrowserTool({ action, ...args }, { ...context, first: false, ...more })
-    const isPath = content.startsWith('/')
-    await tab.page.load(web.address + (isPath ? content : '/article'))
-    if (!isPath) await tab.page.run(`document.write(${JSON.stringify(`<!doctype html>${content}`)}); document.close()`)
+    const isPlace = /^(\/|http:)/.test(content)
+    await tab.page.load(new URL(isPlace ? content : '/article', web.address).href)
+    if (!isPlace) await tab.page.run(`document.write(${JSON.stringify(`<!doctype html>${content}`)}); document.close()`)
     const { text } = await act('snapshot')
     return { tabs, tab, web, attachments, act, approve, outline: text.split('\n\n')[2] }
   }

@@ -13,7 +13,9 @@ export function serveComponents(): Promise<LocalServer> {
     const { pathname } = new URL(url, 'http://localhost')
     const file = join(extname(pathname) === '.html' ? import.meta.dirname : packages, pathname)
     if (!existsSync(file)) return void answer.writeHead(404).end()
-    answer.writeHead(200, { 'Content-Type': types[extname(file)] ?? 'application/octet-stream' }).end(readFileSync(file))
+    answer
+      .writeHead(200, { 'Content-Type': types[extname(file)] ?? 'application/octet-stream' })
+      .end(readFileSync(file))
   })
   return serveLocally(server)
 }

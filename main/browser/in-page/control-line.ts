@@ -1,4 +1,14 @@
-import { activeElement, clip, fieldRoles, hrefOf, nameOf, shownText, typeOf } from './elements'
+import {
+  activeElement,
+  clip,
+  fieldRoles,
+  hrefOf,
+  interactiveRoles,
+  nameOf,
+  pressedBoxOf,
+  shownText,
+  typeOf,
+} from './elements'
 
 const plainTypes = ['', 'text', 'button', 'checkbox', 'radio', 'search']
 const listedOptions = 12
@@ -7,7 +17,7 @@ const listedOptions = 12
 export function controlLine(element: HTMLElement, role: string): string {
   const states = stateWords(element, role)
   return [
-    role || 'clickable',
+    interactiveRoles.has(role) ? role : getComputedStyle(element).cursor === 'grab' ? 'draggable' : 'clickable',
     JSON.stringify(nameOf(element, role)),
     kindText(element),
     valueText(element, role),
@@ -31,13 +41,15 @@ function valueText(element: HTMLElement, role: string): string {
     const options = [...element.options]
     const listed = options.slice(0, listedOptions).map(option => clip(option.text, 30))
     if (options.length > listedOptions) listed.push('…')
-    return `${quoted(element.selectedOptions[0]?.text, 40)} options: ${listed.join(' | ')}`
+    const chosen = [...element.selectedOptions].map(option => clip(option.text, 40)).join(' | ')
+    return `${quoted(chosen, 400)} options: ${listed.join(' | ')}`
   }
   const value = 'value' in element ? String(element.value ?? '') : undefined
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
   if (typeOf(element) === 'password' && value) return 'value=(hidden)'
-  return quoted(value ?? shownText(element), 120) // lists and editors of a page's own show what they hold
+  // Lists and editors of a page's own show what they hold, lists often beside the field in which one writes.
+  return quoted(value || shownText(role === 'combobox' ? pressedBoxOf(element) : element), 120)
 }
 
 function stateWords(element: HTMLElement, role: string): string[] {
@@ -51,6 +63,7 @@ function stateWords(element: HTMLElement, role: string): string[] {
     selected: is('selected') || element.ariaCurrent === 'page',
     focused: element === activeElement(),
     required: Reflect.get(element, 'required') === true,
+    'several can be chosen': element instanceof HTMLSelectElement && element.multiple,
   }
   return Object.entries(states).flatMap(([word, applies]) => (applies ? word : []))
 }

@@ -31,9 +31,18 @@ export const interactiveRoles = new Set([
   ...'button link checkbox radio switch slider tab option treeitem menuitem menuitemcheckbox menuitemradio'.split(' '),
 ])
 
-/** On one line, and no longer than `length`. */
+/** Whatever has a number in every page. */
+export const actionable = [
+  'a[href], button, summary, input:not([type=hidden]), select, textarea, [onclick], [tabindex="0"]',
+  '[contenteditable]:not([contenteditable=false])',
+  ...[...interactiveRoles].map(role => `[role=${role}]`),
+].join()
+
+const longestName = 80
+
+/** On one line, and no longer than `length`. The signs of icon fonts are no text. */
 export function clip(text: string | null | undefined, length: number): string {
-  return ellipsize(oneLine(text ?? ''), length)
+  return ellipsize(oneLine((text ?? '').replace(/\p{Co}/gu, ' ')), length)
 }
 
 /** What a person reads there: without what is hidden, and with breaks between blocks. */
@@ -43,23 +52,41 @@ export function shownText(element: Element | null | undefined): string {
 }
 
 export function isVisible(element: HTMLElement): boolean {
-  return isDrawn(element) || labelInPlaceOf(element) !== undefined
+  return isDrawn(element) || standInOf(element) !== undefined
 }
 
-/** Pages hide a tick box and draw another in its label. That is what people see and press. */
-export function labelInPlaceOf(element: HTMLElement): HTMLLabelElement | undefined {
-  if (!element.matches('input:is([type=checkbox], [type=radio])')) return undefined
-  const labels = (element as HTMLInputElement).labels ?? []
-  return [...labels].find(label => label.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+export const ticks = 'input:is([type=checkbox], [type=radio])'
+const drawn = { opacityProperty: true, visibilityProperty: true }
+
+/**
+ * Pages hide a field and draw another: a tick box in its label, the field of a list in the box around it. That is what
+ * people see and press.
+ */
+export function standInOf(field: HTMLElement): HTMLElement | undefined {
+  if (!field.matches('input, select, textarea')) return undefined
+  const label = field.matches(ticks) && [...((field as HTMLInputElement).labels ?? [])].find(isSeen)
+  if (label) return label
+  // Transparent it can still be pressed. What is tiny or out of the way is there for programs, to give them away.
+  const { width, height, x, y } = field.getBoundingClientRect()
+  if (isSeen(field) || !field.checkVisibility({ visibilityProperty: true }) || width < 8 || height < 8) return undefined
+  let around = field.parentElement
+  while (around && !isSeen(around)) around = around.parentElement
+  const box = around?.getBoundingClientRect()
+  const lies =
+    box && x + width / 2 < box.right && x + width / 2 > box.x && y + height / 2 < box.bottom && y + height / 2 > box.y
+  return around && lies && box.height < 4 * height ? around : undefined
 }
 
-function isDrawn(element: HTMLElement): boolean {
-  const { display, visibility, opacity, position } = getComputedStyle(element)
+const isSeen = (element: HTMLElement) => element.checkVisibility(drawn)
+
+export function isDrawn(element: HTMLElement): boolean {
+  const { display, visibility, opacity, position, overflowY } = getComputedStyle(element)
   if (display === 'none' || visibility !== 'visible' || opacity === '0') return false
   if (element.matches('details:not([open]) > :not(summary)')) return false // by their styles they seem to be shown
-  if (position === 'fixed' || element.firstElementChild || element.shadowRoot) return true
+  const holdsMore = element.firstElementChild !== null || element.shadowRoot !== null
+  if (overflowY === 'visible' && (position === 'fixed' || holdsMore)) return true
   const { width, height } = element.getBoundingClientRect()
-  return width >= 1 || height >= 1
+  return holdsMore ? width >= 1 && height >= 1 : position === 'fixed' || width >= 1 || height >= 1
 }
 
 export const typeOf = (element: Element) => element.getAttribute('type')?.toLowerCase() ?? ''
@@ -75,26 +102,44 @@ export function roleOf(element: HTMLElement): string {
   return /^h[1-6]$/.test(tag) ? 'heading' : (lookUp(tagRoles, tag) ?? '')
 }
 
+/** What people would press or write in: by its role, or because the mouse shows a hand where it begins. */
 export function isInteractive(element: HTMLElement, role: string): boolean {
   if (interactiveRoles.has(role)) return true
-  const listens = element.hasAttribute('onclick') || element.getAttribute('tabindex') === '0'
-  return listens && getComputedStyle(element).cursor === 'pointer'
+  if (element.matches('a:not([href], [name], [id])')) return true // a link that leads nowhere is there to be pressed
+  if (!isPressed(element)) return false
+  const field = element instanceof HTMLLabelElement && element.control
+  if (field && isVisible(field)) return false // it hands the press on
+  return element.hasAttribute('onclick') || element.getAttribute('tabindex') === '0' || !isPressed(parentOf(element))
+}
+
+export const isPressed = (element: Element | null) =>
+  element !== null && /^(pointer|grab)$/.test(getComputedStyle(element).cursor)
+
+/** As the page is drawn: through the slots and the roots of components. */
+export function parentOf(element: Element): Element | null {
+  return element.assignedSlot ?? element.parentElement ?? (element.parentNode as ShadowRoot | null)?.host ?? null
+}
+
+/** The whole box that is pressed for an element. */
+export function pressedBoxOf(element: Element): Element {
+  const parent = parentOf(element)
+  return isPressed(parent) && parent ? pressedBoxOf(parent) : element
 }
 
 export function nameOf(element: HTMLElement, role: string): string {
-  for (const text of possibleNames(element, role)) if (text?.trim()) return clip(text, 80)
+  for (const text of possibleNames(element, role)) if (clip(text, longestName)) return clip(text, longestName)
   return ''
 }
 
 /** The best first. */
 function* possibleNames(element: HTMLElement, role: string): Generator<string | null | undefined> {
   const attribute = (name: string) => element.getAttribute(name)
-  yield* possibleLabels(element)
+  for (const label of possibleLabels(element)) yield label && (fieldRoles.has(role) ? label : withWords(label, element))
   if (fieldRoles.has(role)) yield* ['placeholder', 'title', 'name'].map(attribute)
   if (element.matches('input:is([type=button], [type=submit], [type=reset])')) yield attribute('value')
   if (element.matches('input[type=submit]')) yield 'Submit'
   if (element.matches('img, input[type=image]')) yield* ['alt', 'title'].map(attribute)
-  if (role !== 'textbox' && role !== 'searchbox') yield* [shownText(element), element.textContent]
+  if (role !== 'textbox' && role !== 'searchbox') yield* [wordsOn(element), shownText(element), element.textContent]
   yield element.querySelector('img[alt]:not([alt=""])')?.getAttribute('alt')
   yield element.querySelector('svg[aria-label]')?.getAttribute('aria-label')
   yield attribute('title')
@@ -104,6 +149,31 @@ function* possibleNames(element: HTMLElement, role: string): Generator<string | 
     ?.assignedNodes({ flatten: true })
     .map(node => node.textContent)
     .join(' ')
+  if (fieldRoles.has(role)) return
+  // Words that only the page's style writes, and in the end what its makers call it.
+  for (const part of ['::before', '::after']) yield /^"(.*)"$/.exec(getComputedStyle(element, part).content)?.[1]
+  const named = element.hasAttribute('class') ? element : element.querySelector('[class]')
+  yield named?.getAttribute('class')?.trim().replace(/^|\s+/g, '.')
+}
+
+/** "Choose a month: May". A button's label may leave out what the button shows. */
+function withWords(label: string, element: HTMLElement): string {
+  const words = clip(wordsOn(element), 30)
+  return !/[\p{L}\p{N}]/u.test(words) || label.toLowerCase().includes(words.toLowerCase())
+    ? label
+    : `${label}: ${words}`
+}
+
+/** Its own words, without those of other things to press in it: a branch of a tree is not named after its leaves. */
+export function wordsOn(element: HTMLElement): string {
+  return element.querySelector(actionable) ? [...wordsBeside(element)].join(' ') : shownText(element)
+}
+
+function* wordsBeside(element: HTMLElement): Generator<string> {
+  for (const node of element.childNodes) {
+    if (node instanceof Text) yield node.data
+    else if (node instanceof HTMLElement && !node.matches(actionable) && isVisible(node)) yield* wordsBeside(node)
+  }
 }
 
 function* possibleLabels(element: HTMLElement): Generator<string | null | undefined> {
@@ -114,7 +184,7 @@ function* possibleLabels(element: HTMLElement): Generator<string | null | undefi
   yield parts.map(part => shownText(root.getElementById(part))).join(' ')
   if (id) yield shownText(root.querySelector(`label[for="${CSS.escape(id)}"]`))
   const around = element.parentElement?.closest('label')
-  if (!around?.control || around.control === element) yield shownText(around) // else it is just a link in it
+  if (around && (!around.control || around.control === element)) yield wordsOn(around) // else it is just a link in it
 }
 
 /** What has the keyboard, also inside a component. */

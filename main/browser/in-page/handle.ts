@@ -16,6 +16,11 @@ export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   return true
 }
 
+export const eraseSelected: PageAgent['eraseSelected'] = () => {
+  // Not by a key, which would take away the last choice of a field that holds several.
+  if (String(getSelection())) document.execCommand('delete')
+}
+
 export const fill: PageAgent['fill'] = (ref, value) => {
   const field = elementOf(ref)
   if (!(field instanceof HTMLInputElement) || field.disabled || field.readOnly) return false
@@ -32,7 +37,9 @@ export const fill: PageAgent['fill'] = (ref, value) => {
 
 export const choose: PageAgent['choose'] = (ref, value) => {
   const list = elementOf(ref)
-  if (!(list instanceof HTMLSelectElement)) return { ok: false, why: 'not a select' }
+  if (!(list instanceof HTMLSelectElement)) {
+    return { ok: false, why: 'not a select; click it and then the option that you want' }
+  }
   const wanted = value.trim().toLowerCase()
   const options = [...list.options]
   const option =
@@ -42,9 +49,10 @@ export const choose: PageAgent['choose'] = (ref, value) => {
     const known = options.slice(0, 30).map(({ text }) => text)
     return { ok: false, why: `no such option; options: ${known.join(' | ')}` }
   }
-  list.selectedIndex = option.index
+  option.selected = !(list.multiple && option.selected)
   tellOfChange(list)
-  return { ok: true, text: option.text }
+  const chosen = [...list.selectedOptions].map(({ text }) => text)
+  return { ok: true, text: option.text, ...(list.multiple && { chosen }) }
 }
 
 function tellOfChange(field: HTMLElement): void {
@@ -55,20 +63,30 @@ export const scroll: PageAgent['scroll'] = (direction, amount, ref) => {
   if (ref) {
     const element = elementOf(ref)
     element?.scrollIntoView({ block: 'center', behavior: 'instant' })
-    return element !== null
+    return element ? 'page' : 'gone'
   }
   const top = lookUp(ends, direction) ?? innerHeight * amount * (direction === 'up' ? -1 : 1)
-  scrollingBox()?.scrollBy({ top, behavior: 'instant' })
-  return true
+  const page = document.scrollingElement ?? document.documentElement
+  const stands = page.scrollHeight <= innerHeight + 4
+  const box = [page, ...scrollingBoxes()].find(one => moves(one, top))
+  return box ? (box === page || stands ? 'page' : 'box') : 'nothing'
 }
 
-/** The page itself, or, where it stands still, its tallest box that scrolls. */
-function scrollingBox(): Element | undefined {
-  const page = document.scrollingElement ?? document.documentElement
-  if (page.scrollHeight > innerHeight + 4) return page
-  return [...document.querySelectorAll('*')]
+function moves(box: Element, top: number): boolean {
+  const before = box.scrollTop
+  box.scrollBy({ top, behavior: 'instant' })
+  return box.scrollTop !== before
+}
+
+/** Boxes on the screen that hold more than they show, the tallest first. */
+export function scrollingBoxes(): Element[] {
+  return [...document.querySelectorAll('body *')]
     .filter(box => box.scrollHeight > box.clientHeight + 20 && /auto|scroll/.test(getComputedStyle(box).overflowY))
-    .sort((a, b) => b.clientHeight - a.clientHeight)[0]
+    .filter(box => {
+      const { top, bottom, height } = box.getBoundingClientRect()
+      return height > 0 && bottom > 0 && top < innerHeight
+    })
+    .sort((a, b) => b.clientHeight - a.clientHeight)
 }
 
 export const find: PageAgent['find'] = text =>

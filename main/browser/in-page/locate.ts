@@ -1,5 +1,18 @@
-import { activeElement, clip, hrefOf, labelInPlaceOf, nameOf, roleOf, shownText, typeOf } from './elements'
-import type { ElementLocation, ElementPlace, FormFacts } from './records'
+import {
+  actionable,
+  activeElement,
+  clip,
+  hrefOf,
+  interactiveRoles,
+  nameOf,
+  parentOf,
+  pressedBoxOf,
+  roleOf,
+  shownText,
+  standInOf,
+  typeOf,
+} from './elements'
+import type { ElementLocation, ElementPlace, FormFacts, Point } from './records'
 import { elementOf } from './refs'
 
 const markId = '__tavrin_mark'
@@ -10,18 +23,42 @@ export function locate(ref: number): ElementLocation | null {
   const element = elementOf(ref)
   if (!element) return null
   const own = { ...locationOf(element), ...placeInView(element, boxOf) }
-  const label = labelInPlaceOf(element)
-  return label && elementAt(element, own) !== element ? { ...own, ...placeInView(label, startOf) } : own
+  const standIn = standInOf(element)
+  if (!standIn || elementAt(element, own) === element) return own
+  return { ...own, ...placeInView(standIn, standIn.matches('label') ? startOf : boxOf) }
 }
 
 /** Where to press the element, once it stands in the middle of the window. */
 function placeInView(element: Element, boxIn: (element: Element) => DOMRect): ElementPlace & { covered: string } {
   const drawn = drawnPart(element)
   drawn.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
-  const { x: left, y: top, width: w, height: h } = boxIn(drawn)
-  const x = Math.max(1, Math.min(left + w / 2, innerWidth - 2))
-  const y = Math.max(1, Math.min(top + h / 2, innerHeight - 2))
-  return { x, y, w, h, covered: coverOf(element, { x, y }) }
+  const box = boxIn(drawn)
+  const point = freePoint(element, box)
+  return { ...point, w: box.width, h: box.height, covered: coverOf(element, point) }
+}
+
+/** The middle, unless something else to press lies there: a card holds its buttons, a branch of a tree its leaves. */
+function freePoint(element: Element, { x, y, width, height }: DOMRect): Point {
+  const [left, top] = [Math.min(width / 2, 12), Math.min(height / 2, 12)]
+  const points = [
+    [width / 2, height / 2],
+    [width / 2, top],
+    [left, height / 2],
+    [left, top],
+    [width - left, height / 2],
+    [width / 2, height - top],
+  ].map(([right = 0, down = 0]) => ({
+    x: Math.max(1, Math.min(x + right, innerWidth - 2)),
+    y: Math.max(1, Math.min(y + down, innerHeight - 2)),
+  }))
+  const [middle = { x, y }] = points
+  return points.find(point => pressedAt(element, point) === element) ?? middle
+}
+
+function pressedAt(element: Element, point: Point): Element | null {
+  let at = elementAt(element, point)
+  while (at && at !== element && !at.matches(actionable)) at = parentOf(at)
+  return at
 }
 
 /** An element can leave it to its contents to be a box. */
@@ -34,6 +71,22 @@ function drawnPart(element: Element): Element {
 function startOf(label: Element): DOMRect {
   const { x, y, width, height } = boxOf(label)
   return new DOMRect(x, y, Math.min(width, 20), Math.min(height, 20))
+}
+
+/** Under its title, a column takes what is dropped there also when it is empty. */
+const belowTitle = 30
+
+export function placeToDrop(to: string): Point | null {
+  const wanted = to.trim().toLowerCase()
+  const titled = [...document.querySelectorAll('body *')].findLast(
+    one => one.checkVisibility() && clip(one.textContent, 200).toLowerCase() === wanted,
+  )
+  const element = elementOf(Number(to)) ?? titled
+  if (!element) return null
+  const { x: left, y: top, width, height } = boxOf(element)
+  const x = left + width / 2
+  const y = element === titled ? top + height + belowTitle : top + height / 2
+  return x > 0 && x < innerWidth && y > 0 && y < innerHeight ? { x, y } : null
 }
 
 export function focused(): ElementLocation | null {
@@ -64,7 +117,7 @@ function locationOf(element: HTMLElement): ElementLocation {
     y: y + height / 2,
     w: width,
     h: height,
-    role,
+    role: interactiveRoles.has(role) ? role : '',
     name: nameOf(element, role),
     tag: element.localName,
     type,
@@ -82,22 +135,20 @@ function boxOf(element: Element): DOMRect {
   return parts[0] ?? element.getBoundingClientRect()
 }
 
-const elementAt = (near: Element, { x, y }: Pick<ElementPlace, 'x' | 'y'>) =>
+const elementAt = (near: Element, { x, y }: Point) =>
   (near.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y)
 
-function coverOf(element: Element, point: Pick<ElementPlace, 'x' | 'y'>): string {
+function coverOf(element: Element, point: Point): string {
   const top = elementAt(element, point)
-  if (!top || isInside(top, element) || isInside(element, top)) return ''
+  // What a page draws over a field of its own hands the press on, too.
+  const box = element.matches('input[role=combobox]') ? pressedBoxOf(element) : element
+  if (!top || isInside(top, box) || isInside(element, top)) return ''
   if (top.closest('label')?.control === element) return '' // it hands the click on
   return clip(shownText(top), 60) || clip(top.ariaLabel, 60) || top.tagName
 }
 
-/** As the page is drawn: through the slots and the roots of components. */
 function isInside(inner: Element, outer: Element): boolean {
-  for (let at: Element | null | undefined = inner; at; ) {
-    if (at === outer) return true
-    at = at.assignedSlot ?? at.parentElement ?? (at.parentNode as ShadowRoot | null)?.host
-  }
+  for (let at: Element | null = inner; at; at = parentOf(at)) if (at === outer) return true
   return false
 }
 

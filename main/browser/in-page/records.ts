@@ -6,13 +6,20 @@ export interface PageAgent {
   locate(ref: number): ElementLocation | null
   /** Gives it the keyboard, and selects what typing is to replace. False when it has gone. */
   prepareType(ref: number, append: boolean): boolean
+  eraseSelected(): void
   /** Gives a field with a picker a whole value. False when it isn't one for this field, or there is no such field. */
   fill(ref: number, value: string): boolean
-  choose(ref: number, value: string): { ok: true; text: string } | { ok: false; why: string }
-  /** By a part of the window's height, or, with a number other than 0, to that element. False when it has gone. */
-  scroll(direction: string, amount: number, ref: number): boolean
+  /** In a list of which several can be chosen, it adds the option or takes it away, and tells all that are chosen. */
+  choose(ref: number, value: string): { ok: true; text: string; chosen?: string[] } | { ok: false; why: string }
+  /**
+   * By a part of the window's height, or, with a number other than 0, to that element. Tells what has moved: where the
+   * page is at its end, a box in it may still go on.
+   */
+  scroll(direction: string, amount: number, ref: number): 'page' | 'box' | 'nothing' | 'gone'
   find(text: string): boolean
   focused(): ElementLocation | null
+  /** An element by its number, or the place under a title by its words. Null when it can't be seen now. */
+  placeToDrop(to: string): Point | null
   /** Draws a ring around a place, for the user's eyes. Null takes it away. */
   mark(place: ElementPlace | null): void
 }
@@ -25,10 +32,14 @@ export interface PageSnapshot {
   title: string
 }
 
-/** The point to click and the size of the box around it, in the pixels of the page's window. */
-export interface ElementPlace {
+/** In the pixels of the page's window. */
+export interface Point {
   x: number
   y: number
+}
+
+/** The point to click and the size of the box around it. */
+export interface ElementPlace extends Point {
   w: number
   h: number
 }

@@ -3,6 +3,7 @@ import type { HiddenPage, Picture } from '../../../desktop'
 import type { BrowserTabState } from '../../../shared/browser'
 import { lookUp } from '../../../shared/look-up'
 import { within } from '../../../shared/pacing/within'
+import type { Point } from '../in-page/records'
 import { normalizeAddress } from './address'
 
 /** What a page tried since the model last heard of it. */
@@ -11,7 +12,10 @@ export interface PageEvents {
   blocked: string[]
   /** Each as "<kind>: <text>". */
   dialogs: string[]
+  wantsFile: boolean
 }
+
+const noEvents = (): PageEvents => ({ blocked: [], dialogs: [], wantsFile: false })
 
 /** A page may raise either without end. */
 const mostEvents = 10
@@ -33,7 +37,7 @@ export class BrowserTab {
   /** What the user is asked to do while holding it. */
   private ask: string | undefined
   private readonly waiters = new Set<() => void>()
-  private events: PageEvents = { blocked: [], dialogs: [] }
+  private events = noEvents()
 
   constructor(
     readonly convId: string,
@@ -45,6 +49,9 @@ export class BrowserTab {
     }
     page.on('dialog', ({ kind, text }) => this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)}`))
     page.on('downloadRefused', ({ name, address }) => this.note('blocked', name || address))
+    page.on('filesRefused', () => {
+      this.events.wantsFile = true
+    })
   }
 
   get state(): BrowserTabState {
@@ -109,8 +116,25 @@ export class BrowserTab {
   }
 
   /** The point is in the page's own pixels. */
-  async clickAt({ x, y }: { x: number; y: number }): Promise<void> {
+  async clickAt({ x, y }: Point): Promise<void> {
     for (const type of ['move', 'down', 'up'] as const) await this.answered(() => this.page.mouse({ type, x, y }))
+  }
+
+  /** In steps, as pages look where the mouse is on its way. */
+  async drag(from: Point, to: Point): Promise<void> {
+    const steps = 8
+    const press = (type: 'move' | 'down' | 'up', done: number, buttons = 1) => {
+      const [x, y] = [from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done]
+      return this.answered(() => this.page.mouse({ type, x, y, buttons }))
+    }
+    await press('move', 0, 0)
+    await press('down', 0)
+    for (let step = 1; step <= steps; step++) {
+      await press('move', step / steps)
+      await sleep(40)
+    }
+    await press('move', 1) // some let go only of what rests
+    await press('up', 1, 0)
   }
 
   pressKey(name: string): Promise<void> {
@@ -129,7 +153,7 @@ export class BrowserTab {
 
   takePageEvents(): PageEvents {
     const { events } = this
-    this.events = { blocked: [], dialogs: [] }
+    this.events = noEvents()
     return events
   }
 
@@ -166,7 +190,7 @@ export class BrowserTab {
     this.handBack()
   }
 
-  private note(kind: keyof PageEvents, text: string): void {
+  private note(kind: 'blocked' | 'dialogs', text: string): void {
     if (this.events[kind].length < mostEvents) this.events[kind].push(text)
   }
 

@@ -28,9 +28,21 @@ const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|s
 export const click: Action = async call => {
   const { tab, args, signal } = call
   const element = await allowedClick(call, await findToClick(call))
-  await tab.clickAt(element)
+  const to = asText(args.to)
+  if (to) await dragTo(call, element, to)
+  else await tab.clickAt(element)
   await tab.waitForPageLoad(signal)
-  return `Clicked [${refIn(args)}] ${element.role || 'clickable'} "${element.name}".`
+  const what = `[${refIn(args)}] ${element.role || 'clickable'} "${element.name}"`
+  return to ? `Dragged ${what} to "${to}".` : `Clicked ${what}.`
+}
+
+async function dragTo({ tab }: BrowserCall, element: ElementLocation, to: string): Promise<void> {
+  const place = await askPage(tab, 'placeToDrop', to)
+  if (place) return tab.drag(element, place)
+  throw new ActionFailure(
+    `there is no "${to}" on the screen beside "${element.name}": name an element's number or a title, or use ask_user.`,
+    translate('页面上没有这个元素'),
+  )
 }
 
 async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLocation> {
@@ -68,16 +80,19 @@ const pickerForms: Record<string, string> = {
 export const type: Action = async call => {
   const { tab, args, signal } = call
   const text = asText(args.text)
+  const clears = args.text === '' && args.append !== true
   const field = await findField(call, text)
   const form = field.tag === 'input' && lookUp(pickerForms, field.type)
-  if (form) await fill(call, text.trim(), form)
+  if (form && (text || clears)) await fill(call, text.trim(), form)
   else {
     await focusField(call, field)
     // A line break in a box of one line would submit its form unasked.
     if (text) await tab.insertText(field.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+    else if (clears) await askPage(tab, 'eraseSelected')
   }
   await sleep(150, null, { signal })
-  const typed = `Typed ${JSON.stringify(ellipsize(text, 200))} into [${refIn(args)}] "${field.name}"`
+  const what = text ? `Typed ${JSON.stringify(ellipsize(text, 200))} into` : clears ? 'Cleared' : 'Typed nothing into'
+  const typed = `${what} [${refIn(args)}] "${field.name}"`
   if (args.submit !== true) return `${typed}.`
   if (!(await confirmBrowserSubmit(call, field, true))) {
     throw declined(`typed, but the user did not allow submitting "${field.name || 'the form'}".`)
@@ -133,7 +148,9 @@ export const select: Action = async ({ tab, args, signal, show }) => {
   if (!chosen.ok) throw new ActionFailure(`couldn't choose "${value}" in [${ref}]: ${chosen.why}.`, translate('选不了'))
   show({ text: chosen.text })
   await tab.waitForPageLoad(signal, 4000)
-  return `Chose "${chosen.text}" in [${ref}].`
+  const all = chosen.chosen && ` Chosen now: ${chosen.chosen.join(' | ') || 'none'}.`
+  const isOut = chosen.chosen && !chosen.chosen.includes(chosen.text)
+  return `${isOut ? 'Took away' : 'Chose'} "${chosen.text}" in [${ref}].${all ?? ''}`
 }
 
 export const press: Action = async call => {

@@ -30,9 +30,12 @@ export const scroll: Action = async ({ tab, args, signal, show }) => {
   const ref = refIn(args)
   const direction = asText(args.direction) || 'down'
   show({ text: asText(args.direction) })
-  if (!(await askPage(tab, 'scroll', direction, 0.8, ref))) throw missing(args, '')
+  const moved = await askPage(tab, 'scroll', direction, 0.8, ref)
+  if (moved === 'gone') throw missing(args, '')
   await sleep(350, null, { signal }) // pages load more as they are scrolled
-  return ref ? `Scrolled [${ref}] into view.` : `Scrolled ${direction}.`
+  if (ref) return `Scrolled [${ref}] into view.`
+  if (moved === 'nothing') return `There is nothing more to scroll ${direction}.`
+  return moved === 'box' ? `The page is at its end: scrolled a box in it ${direction}.` : `Scrolled ${direction}.`
 }
 
 export const screenshot: Action = async ({ vision }) =>

@@ -28,7 +28,7 @@ export async function browserPageResult(
   const stored = jpeg && (await attachments.saveAttachment('browser.jpg', jpeg).catch(() => null)) // the disk may be full
   const result: ToolResult = {
     ok: true,
-    text: [headline, ...eventLines(tab.takePageEvents()), '', pageWarning, text].join('\n'),
+    text: [headline, ...eventLines(tab.takePageEvents(), tab.state.loading), '', pageWarning, text].join('\n'),
     meta: { ...meta, url, title, ...(stored && { shot: attachmentUrl(stored) }) },
   }
   if (meta.action !== 'screenshot' || !vision) return result
@@ -49,7 +49,9 @@ async function captureTab(tab: BrowserTab): Promise<Uint8Array | null> {
   return (picture.width > widestPicture ? await picture.resize({ width: widestPicture }) : picture).jpeg(72)
 }
 
-function* eventLines({ dialogs, blocked }: PageEvents): Generator<string> {
+function* eventLines({ dialogs, blocked, wantsFile }: PageEvents, loading: boolean): Generator<string> {
+  if (loading) yield 'The page is still loading, so parts of it may be missing: wait for what you need.'
+  if (wantsFile) yield 'The page asks for a file, which only the user can choose: use ask_user.'
   if (dialogs.length > 0) yield `The page showed: ${dialogs.join(' | ')} (answered OK).`
   if (blocked.length > 0) {
     yield `A download was blocked (${blocked.join(', ')}): this browser doesn't download files — give the user the link instead.`

@@ -83,6 +83,26 @@ describe.concurrent('typing', () => {
     expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', 'value="newer"'])
   })
 
+  test('an empty text clears a field, and no text leaves it as it is', async () => {
+    const { tab, act } = await visit(
+      '<input id="a" value="old" oninput="heard = true"><input type="date" value="2026-01-02">',
+    )
+    for (const args of [{}, { text: '', append: true }]) {
+      expect((await act('type', { ref: 1, ...args })).text).toMatch(/^Typed nothing into .*value="old"/s)
+    }
+    expect((await act('type', { ref: 1, text: '' })).text).toMatch(/^Cleared \[1\].*value=""/s)
+    expect(await tab.page.run('heard')).toBe(true)
+    expect((await act('type', { ref: 2, text: '' })).text).toMatch(/^Cleared \[2\].*type=date value=""/s)
+  })
+
+  test('of several choices, each is added or taken away, and all are told', async () => {
+    const { act } = await visit('<select multiple><option selected>Ham<option>Olives<option>Corn</select>')
+    expect((await act('select', { ref: 1, value: 'corn' })).text).toMatch(
+      /^Chose "Corn" in \[1\]\. Chosen now: Ham \| Corn\..* value="Ham \| Corn" .*\(.*several can be chosen\)/s,
+    )
+    expect((await act('select', { ref: 1, value: 'Ham' })).text).toMatch(/^Took away "Ham" .* Chosen now: Corn\./)
+  })
+
   test('a field with a picker takes a whole value; what takes none says so', async () => {
     const { tab, act } = await visit(`<input type="date" oninput="heard = this.value"><input type="range" max="10">
       <input disabled><input type="file"><select><option>A</select>`)
@@ -170,7 +190,9 @@ describe.concurrent('pages that misbehave', () => {
 
   test('one that never finishes is read as far as it has come', async () => {
     const { act, web } = await visit('/shop')
-    expect((await act('open', { url: `${web.address}/never` })).text).toMatch(/^Opened .*# Half a page/s)
+    expect((await act('open', { url: `${web.address}/never` })).text).toMatch(
+      /^Opened .*\nThe page is still loading.*# Half a page/s,
+    )
   })
 
   test('a PDF is not taken for an empty page', async () => {
