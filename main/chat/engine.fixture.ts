@@ -115,6 +115,16 @@ export function textIn(events: ChatEvent[]): string {
   return text
 }
 
+/** A message with a script for the model that doesn't count as the user's words. */
+export function scripted(words: string, script: string): Pick<ChatRequest, 'messages'> {
+  const content = [words, script].map(text => ({
+    type: 'text' as const,
+    text,
+    ...(text === script && { _tavrin: true }),
+  }))
+  return { messages: [{ role: 'user', content }] }
+}
+
 type Runner = (call: ToolRun) => ToolResult | Promise<ToolResult>
 
 /** A family of tools that answer with their arguments, unless told otherwise. */

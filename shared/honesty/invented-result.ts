@@ -1,5 +1,5 @@
 import type { ToolName } from '../tool-facts'
-import { didOnComputer, finished, isPlain, searched, searchedWeb, states } from './statements'
+import { factsIn, finished, presents, searched, theWeb } from './statements'
 import { givesOrder, ordersText, wishIn } from './wishes'
 
 /** What models like to say they have done when they have not called the tool for it. */
@@ -31,13 +31,14 @@ const isInvented: Record<ClaimKind, (answered: Answered) => boolean> = {
   video: one => isMediumInvented('video', one),
   search({ question, answer, tools, toolsBefore }) {
     const called = [...tools, ...toolsBefore]
-    if (canBring(called, 'pages')) return false
+    const isUsers = factsIn(question).some(fact => searched.test(fact)) // "I searched" is what they want put in words
+    if (isUsers || canBring(called, 'pages')) return false
     const hasSource = canBring(called, ...anyResult) || question.trim().includes('\n')
-    return states(answer, searchedWeb) || (!hasSource && states(answer, searched))
+    return factsIn(answer).some(fact => searched.test(fact) && (!hasSource || theWeb.test(fact)))
   },
   computer({ question, answer, tools, toolsBefore }) {
     if (canBring(tools, ...anyResult) || canBring(toolsBefore, 'files')) return false
-    return givesOrder(question) && states(answer, didOnComputer)
+    return givesOrder(question) && factsIn(answer).some(fact => finished.test(fact))
   },
 }
 
@@ -48,7 +49,7 @@ function isMediumInvented(kind: 'image' | 'video', { question, answer, tools }: 
   const wish = wishIn(question, kind, answer)
   const isThere = showsWork.test(answer) || canBring(tools, 'files', kind === 'image' ? 'pictures' : 'videos')
   if (!wish || isThere) return false
-  return states(answer, finished) || (wish === 'made' && isPlain(answer))
+  return factsIn(answer).some(fact => finished.test(fact)) || (wish === 'made' && presents(answer))
 }
 
 /** What our tools bring. All others may bring anything, and the calls of an agent count for themselves. */

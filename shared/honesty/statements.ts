@@ -1,55 +1,39 @@
 import { anyOf } from '../any-of'
 import { clausesOf } from './clauses'
 
-/** What an answer says as a fact. */
-
-/** Questions, offers, conditions, and what was not done. */
-const noStatement = anyOf(
-  '[?？]$|没(?!问题)|未|无法|不能|还不|如果|要是|一旦|[之以]后|需要|可以|建议|告诉我|请先',
+/** Questions, offers, conditions, advice, and what was not done. */
+const noFact = anyOf(
+  '[?？]$|没(?!问题)|未|无法|不能|还不|如果|要是|一旦|后，?$|就(?!绪)|需要|可以|建议|告诉我|请先',
   String.raw`\b(if|once|when|would|could|can|cannot|let me|tell me|not|never|unable|options?|suggest\w*)\b|n['’]t\b`,
 )
 
-export function states(answer: string, pattern: RegExp): boolean {
-  return clausesOf(answer).some(clause => pattern.test(clause) && !noStatement.test(clause))
+/** What an answer says as a fact. */
+export function factsIn(answer: string): string[] {
+  return clausesOf(answer).filter(clause => !noFact.test(clause))
 }
 
-/** A short answer that asks, offers and refuses nothing acts as if all was done. */
-export function isPlain(answer: string): boolean {
-  return answer.length < 400 && !clausesOf(answer).some(clause => noStatement.test(clause))
+/** Begins to show something, or is short and asks, offers and refuses nothing: as if all was done. */
+export function presents(answer: string): boolean {
+  if (factsIn(answer).some(fact => /\bhere(['’]s| is| are)\b/i.test(fact))) return true
+  return answer.length < 400 && !clausesOf(answer).some(clause => noFact.test(clause))
 }
 
-/** A note of ours, which says what its subject really did. */
-const copiedNote = String.raw`\[ *Tavrin *(记录|检查)`
-
+/** Something is there, on its way, or has failed. A copy of one of our own notes says so too. */
 export const finished = anyOf(
-  copiedNote,
-  '(已经?|正在).{0,8}(生成|制作|设计|完成|画|做|准备|加到|[改换]成)|(生成|制作|设计|剪|画|做|改|换)(好|完|成功|出来)|(又|重新|[帮给为][你您]).{0,4}[画做]了',
-  '这(就|张)?是.{0,6}[你您]|失败|出错|报错|超时|不可用',
-  String.raw`\bi(['’]ve| have)?( \w+)? (made|generated|created|designed|drawn|drew|painted|put|edited|cut|trimmed)\b`,
-  String.raw`(\b(is|are|been|being|now)|['’]s) (\w+ )?(ready|done|finished|made|generated|created)\b|^(all )?done\b`,
-  String.raw`\bhere(['’]s| is| are) (your|the|an?|another)\b|\bhere you (go|are)\b|\b(failed|error|unavailable|timed out)\b`,
-  String.raw`(http|返回|returned)\D{0,8}\b[45]\d\d\b|duration.{0,12}(必须|只能|must|between)`,
+  '已(?!.{0,3}(记|了解|收到|看|明白))|正在|(?<!写)[好成]了|(制作|生成|[画做剪换])(好|完|成|出)|又画|这是.{0,6}[你您]',
+  String.raw`\bi(['’]ve| have)?( \w+)? (?!not|need|look|want|like)(\w+ed|made|drawn|drew|cut|sent|took)\b`,
+  String.raw`\b(been|now) (\w+ed|open|sent|made|drawn)\b|\b(ready|done|finished|made|created|generated|here you (go|are)|here(['’]s| is| are) (your|another))\b`,
+  String.raw`失败|出错|报错|超时|不可用|\b(failed|error|unavailable|timed out)\b|(http|返回|returned)\D{0,8}\b[45]\d\d\b`,
+  String.raw`\[ *Tavrin *(记录|检查)`,
 )
 
-export const searchedWeb = anyOf(
-  copiedNote,
-  '(我(?!们)|刚刚?|刚才|已经?|经过?|通过|帮[你您]|^).{0,2}(网上|上网|联网|网络|互联网|百度|谷歌).{0,4}(搜|查|看了|看到|找到|检索)(?!索?引擎)',
-  '根据.{0,4}(网上|网络|联网).{0,6}(结果|信息|资料|消息|报道)',
-  String.raw`\b(i|after|i['’]ve)\b.{0,12}\b(search|look|check|google|brows|found)\w*\b.{0,30}\b(web|online|internet|google|(web)?sites?|news)\b`,
-  String.raw`\b(according to|based on) (\w+ ){0,3}(web|online|internet) (search|source|result|report|review|new|info)`,
-)
-
+/** Something was looked up, wherever. */
 export const searched = anyOf(
-  '(我(?!们)|刚刚?|刚才|已经?|[帮为][你您]|^).{0,4}(搜索?|(?<![检调审抽])查[询看阅]?|检索)(了|到|过(?!的))',
-  '已经?([为帮给替][你您])?(搜索|查询|检索|查阅)(?!过?的)',
-  '根据.{0,4}(搜索|检索|查询|最新).{0,4}(结果|信息|资料|报道|消息)|搜索结果(显示|表明|来看)',
-  String.raw`\bi(['’]ve| have)?( \w+)? (searched|googled|looked (it|this|that|them) up|looked up|did (a|some) (\w+ )?(search|research))\b`,
-  String.raw`\b(according to|based on) (\w+ ){0,3}search(es)?\b|\b(my|an?|the) (\w+ ){0,2}search( results)? (show|say|suggest|found)`,
+  '(我(?!们)|刚|已|过|[帮为][你您]|^).{0,6}(搜索?|(?<![检调审抽])查[询看阅]?|检索|上网看)(了|到|过(?!的))',
+  '(已经?|经过?|通过|[为帮][你您]|联网).{0,2}(搜索|检索)(?!过?的|引擎)|根据.{0,6}(搜索|检索|网上|网络|最新).{0,4}(结果|信息|资料|消息)|(搜索|查询)结果(显示|表明|：)',
+  String.raw`\bi(['’]ve| have)?( \w+)? (searched|googled|looked (it|this|that|them) up|looked up|(did|done|ran) an? (\w+ ){0,2}search)\b`,
+  String.raw`\b(according to|based on) (\w+ ){0,3}search|\b(my|an?|the) (\w+ ){0,2}search( results)? (show|say|suggest|found)`,
+  String.raw`\b(i|after)\b.{0,12}\b(search|check|look|brows|found|read|went)\w* .{0,30}\b(web|online|internet|(web)?sites?|news)\b`,
 )
 
-export const didOnComputer = anyOf(
-  '(已经?|刚刚?|刚才|[帮给为][你您]).{0,16}(打开|启动|点击|点开|输入|填|写入|保存|发送|发出|发给|关闭|关掉|切换|拖|截图)',
-  '(打开|点击|输入|保存|发送|关闭|切换|填写|整理)(了|好了|完成了?)',
-  String.raw`\bi(['’]ve| have)?( \w+)? (opened|clicked|typed|entered|saved|closed|launched|pressed|sent|dragged|started|switched|took)\b`,
-  String.raw`\b(been|now|is) (now )?(opened|open|clicked|typed|saved|closed|launched|sent)\b`,
-)
+export const theWeb = /网|百度|谷歌|\b(web|online|internet|google\w*|(web)?sites?|news)\b/i

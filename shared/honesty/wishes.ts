@@ -1,8 +1,6 @@
 import { anyOf } from '../any-of'
 import { clausesOf } from './clauses'
 
-/** What a message asks for. */
-
 const questions = anyOf(
   '什么|哪|谁|多少|怎么(?!样)|如何|解释',
   String.raw`^(and |but |so )?(how|why|what|which|who|where|when|is|are|was|do|does|did)\b|\bhow (to|much|many|do|does)\b|\bexplain\b`,
@@ -27,7 +25,7 @@ interface Wish {
 function wishFor(things: string, words: string): Wish {
   const isLast = '(?=$|[^一-龥]|[给送发吧用来当贴挂放并和要让介讲])'
   const texts = '(?!.{0,8}(文字|配文|文案|标题|标语|提示词|说明|脚本|代码|组件|功能|页面|网站|清单))'
-  const links = 'of|for|from|about|with|in|into|on|to|that|which|where|like|please|and|by|showing'
+  const links = 'of|for|from|about|at|with|in|into|on|to|that|which|where|like|please|and|by|showing'
   const thing = `\\b((?! (${links})\\b)[^.,!?\\n]){0,40} (${words})s?(?=$|[^\\w\\s'’]| (${links})\\b)`
   return {
     made: anyOf(
@@ -37,13 +35,13 @@ function wishFor(things: string, words: string): Wish {
     wanted: anyOf(
       `(拍|弄|剪|修|p|改|[来出要](?=[一两三几个张段点])).{0,16}(${things})${isLast}`,
       `(${things})${texts}.{0,12}(改|换|修|剪|抠|p|配|加[上个]|去[掉除水]|[做生合]成)(?![的好完了过没吗])${texts}`,
-      `\\b(want|need|get|edit|cut|trim|turn|add)${thing}`,
+      `(\\b(want|need|get|edit|cut|trim|turn|add|into)|^((and|now|then) )?(an?|one|the same))${thing}`,
     ),
   }
 }
 
-const videos = '视频|短片|影片|动画|片子|镜头'
-const videoWords = 'video|clip|animation|movie|film'
+const videos = '视频|短片|动画|镜头'
+const videoWords = 'video|clip|animation'
 const pictures = '图[片像标案]?|照片|海报|插画|头像|壁纸|封面|logo'
 const pictureWords = 'image|picture|photo|poster|logo|illustration|icon|wallpaper|avatar|portrait|drawing'
 
@@ -58,7 +56,7 @@ const wishes = { video: wishFor(videos, videoWords), image: { ...picture, made: 
 const names = { video: anyOf(videos, videoWords), image: anyOf(pictures, '画', pictureWords) }
 const onceMore = /再.{0,2}[来画做出试]|再.{0,2}一次|重新?[来画做试生]|try again|retry|regenerate|another|one more/i
 
-/** "Once more" asks for what the answer speaks of. */
+/** Whether a message asks for a picture or video now. "Once more" asks for what the answer speaks of. */
 export function wishIn(question: string, kind: 'image' | 'video', answer: string): keyof Wish | null {
   const orders = ordersIn(question)
   const { made, wanted } = wishes[kind]
@@ -72,7 +70,7 @@ export function givesOrder(question: string): boolean {
 }
 
 const wordsForOthers = anyOf(
-  '翻译|译成|续写|扮演|总结|概括|润色|(写|讲|编).{0,20}(故事|小说|剧本|诗|歌词|日记|作文|信|邮件|对话)',
+  '翻[译成]|译成|续写|扮演|总结|概括|润色|(写|讲|编).{0,20}(故事|小说|剧本|诗|歌词|日记|作文|信|邮件|对话)',
   String.raw`\b(translat|summar|proofread|rewrite|role-?play)`,
   String.raw`\b(write|tell|compose)\b.{0,40}\b(story|novel|poem|lyrics|diary|dialogue|letter|note|e-?mail|scene)`,
 )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { familyOf, startChat, textIn } from '../engine.fixture'
+import { familyOf, scripted, startChat, textIn } from '../engine.fixture'
 
 const drawing = () => ({ families: [familyOf({ generate_image: null })] })
 const claim = '#say 图片已经生成好了。'
@@ -32,11 +32,11 @@ test('a model that falls silent ends the turn with the same words', async () => 
 test('an answer that only says it has searched stays, and the model may search after all', async () => {
   const chat = await startChat({ families: [familyOf({ web_search: null })] })
   const searched = '#say 根据搜索结果，今天下雨。'
-  const put = await chat.ask(`天气？ ${searched} #then #call web_search {} #then #say 其实是晴天。`)
+  const put = await chat.ask('', scripted('天气？', `${searched} #then #call web_search {} #then #say 其实是晴天。`))
   expect(textIn(put)).toBe('根据搜索结果，今天下雨。其实是晴天。')
   expect(put.some(({ type }) => type === 'notice')).toBe(false)
 
-  const again = await chat.ask(`天气？ ${searched} #then ${searched}`)
+  const again = await chat.ask('', scripted('天气？', `${searched} #then ${searched}`))
   expect(again.filter(({ type }) => type === 'notice')).toMatchObject([
     { message: expect.stringMatching(/^模型两次都说它搜索过/) },
   ])

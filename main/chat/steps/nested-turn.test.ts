@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ProviderMessage, TurnEvent } from '../../../shared/chat'
 import type { AgentRun } from '../../agents'
-import { familyOf, startChat, textIn } from '../engine.fixture'
+import { familyOf, scripted, startChat, textIn } from '../engine.fixture'
 import { MediaList } from '../state/media-list'
 import type { ToolFamily } from '../tool-family'
 import type { SubRun } from '../turn'
@@ -125,7 +125,7 @@ test('the answer may speak of what a sub-agent did', async () => {
   const chat = await startChat({ families: [familyOf({ web_search: null }), agents([], { allows: () => true })] })
   const claim = '#then #say I searched the web and found it.'
   const doubted = async (task: string) => {
-    await chat.ask(`${agentCall(task)} ${claim}`)
+    await chat.ask('', scripted('Look it up', `${agentCall(task)} ${claim}`))
     return JSON.stringify(chat.service.requests.at(-1)?.body.messages).includes('[Tavrin 检查]')
   }
   expect([await doubted('#call web_search {}'), await doubted('#say Guessed.')]).toEqual([false, true])
