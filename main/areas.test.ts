@@ -19,6 +19,7 @@ function openProgram(platform = new FakePlatform()) {
     'bridges/zivel.js': '',
     'icons/tray.png': 'png 64x64',
     [`bin/tavrin-hands-${facts.platform}-${facts.arch}`]: '',
+    'bin/tavrin-hands-win32': '',
   })
   const { program } = openFrame({ ...openStores(join(appDir, 'data')), platform, version: '1.0.0', appDir })
   setUpAreas(program)

@@ -8,6 +8,7 @@ export async function oneScript(options, format) {
       configFile: false,
       logLevel: 'warn',
       publicDir: false,
+      plugins: [bundled()],
       ssr: { noExternal: true, external },
       build: { write: false, rolldownOptions: { output: { format, codeSplitting: false } }, ...options },
     }),

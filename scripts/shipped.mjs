@@ -18,6 +18,7 @@ export const files = [
 /** Programs that run in a process of their own. Each becomes one executable file, with all that it imports. */
 export const programs = [
   { from: 'desktop/linux/hands/main.ts', to: 'bin/tavrin-hands-linux-x64' },
+  { from: 'desktop/win32/hands/main.ts', to: 'bin/tavrin-hands-win32' },
   { from: 'main/speech/recognizer/sherpa-onnx-offline.ts', to: 'stt/sherpa-onnx-offline' },
 ]
 

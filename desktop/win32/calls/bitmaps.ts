@@ -2,7 +2,6 @@ import { gdi, type Handle, sure, user } from './library'
 
 const GetDC = user<(window: Handle) => Handle>('intptr GetDC(intptr window)')
 const ReleaseDC = user<(window: Handle, dc: Handle) => number>('int ReleaseDC(intptr window, intptr dc)')
-const DeleteObject = gdi<(object: Handle) => boolean>('bool DeleteObject(intptr object)')
 const GetDIBits = gdi<
   (dc: Handle, bitmap: Handle, first: number, lines: number, bits: Buffer, head: Buffer, colours: number) => number
 >(
@@ -26,8 +25,6 @@ export function pixelsOf(bitmap: Handle, width: number, height: number): Buffer 
   withScreen(screen => sure(GetDIBits(screen, bitmap, 0, height, pixels, head, 0), 'GetDIBits'))
   return pixels
 }
-
-export const forgetBitmap = (bitmap: Handle): boolean => DeleteObject(bitmap)
 
 /** A BITMAPINFOHEADER for four bytes a pixel. */
 export function bitmapHead(width: number, height: number): Buffer {

@@ -62,3 +62,21 @@ export function takeText(pointer: Handle): string {
   CoTaskMemFree(pointer)
   return text
 }
+
+const SysFreeString = library('oleaut32.dll')<(text: Handle) => void>('void SysFreeString(intptr text)')
+
+/** The same for the texts of objects that scripts can use too. */
+export function takeString(pointer: Handle): string {
+  const text = textAt(pointer)
+  SysFreeString(pointer)
+  return text
+}
+
+/** Null where the system, or the app that is asked, doesn't know how to answer. */
+export function attempt<T>(ask: () => T): T | null {
+  try {
+    return ask()
+  } catch {
+    return null
+  }
+}

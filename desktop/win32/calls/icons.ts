@@ -1,6 +1,6 @@
 import koffi from 'koffi'
-import { bitmapHead, forgetBitmap, pixelsOf } from './bitmaps'
-import { type Handle, shell, user } from './library'
+import { bitmapHead, pixelsOf } from './bitmaps'
+import { forgetDrawing, type Handle, metric, shell, user } from './library'
 
 /** Blue, green, red and alpha for each pixel. */
 export interface Pixels {
@@ -30,7 +30,6 @@ const DestroyIcon = user<(icon: Handle) => boolean>('bool DestroyIcon(intptr ico
 const GetIconInfo = user<(icon: Handle, info: Partial<IconInfo>) => boolean>(
   'bool GetIconInfo(intptr icon, _Out_ ICONINFO *info)',
 )
-const GetSystemMetrics = user<(what: number) => number>('int GetSystemMetrics(int what)')
 const SHGetFileInfoW = shell<
   (path: string, attributes: number, info: { icon?: Handle }, size: number, what: number) => number
 >('uintptr SHGetFileInfoW(str16 path, uint32 attributes, _Out_ SHFILEINFOW *info, uint32 size, uint32 what)')
@@ -39,7 +38,7 @@ const iconVersion = 0x30000
 const wantIcon = 0x100
 
 /** In pixels, as wide as high. */
-export const iconSize = (kind: 'usual' | 'small'): number => GetSystemMetrics(kind === 'small' ? 49 : 11)
+export const iconSize = (kind: 'usual' | 'small'): number => metric(kind === 'small' ? 49 : 11)
 
 /** To be given back with `forgetIcon`. */
 export function makeIcon({ width, height, bgra }: Pixels): Handle {
@@ -74,7 +73,7 @@ export function iconOfFile(path: string): Pixels | null {
     }
     return { width: size, height: size, bgra }
   } finally {
-    forgetBitmap(colours)
-    forgetBitmap(mask)
+    forgetDrawing(colours)
+    forgetDrawing(mask)
   }
 }

@@ -38,6 +38,12 @@ export const user = library('user32.dll')
 export const gdi = library('gdi32.dll')
 export const shell = library('shell32.dll')
 
+/** Gives back a bitmap, a region or the like. */
+export const forgetDrawing = gdi<(object: Handle) => boolean>('bool DeleteObject(intptr object)')
+
+/** Sizes and habits of this Windows, by number. */
+export const metric = user<(what: number) => number>('int GetSystemMetrics(int what)')
+
 // Structures that several libraries use
 
 export interface Edges {

@@ -127,17 +127,24 @@ export function processes(): Entry[] {
   return found
 }
 
-/** The number of the user that a process runs as; null when Windows does not tell. */
-export function userOf(id: number): string | null {
+/** What is told of a process's user and rights; null when Windows does not tell. It begins with a pointer to the rest. */
+function tokenOf(id: number, what: number): Buffer | null {
   return ask(id, rights.askLittle, process => {
     const token: Out<Handle> = [0]
     if (!OpenProcessToken(process, 8, token)) return null
     const [data, used]: [Buffer, Out<number>] = [Buffer.alloc(256), [0]]
-    const known = GetTokenInformation(token[0], 1, data, data.length, used)
+    const known = GetTokenInformation(token[0], what, data, data.length, used)
     CloseHandle(token[0])
-    return known ? data.toString('hex', 16, used[0]) : null // the number follows a pointer to it
+    return known ? data.subarray(16, used[0]) : null
   })
 }
+
+/** The number of the user that a process runs as. */
+export const userOf = (id: number): string | null => tokenOf(id, 1)?.toString('hex') ?? null
+
+/** What a process may do to others: only to those that don't stand higher. Endless for those that tell nothing. */
+export const rankOf = (id: number): number => tokenOf(id, 25)?.readUInt32LE(8) ?? Number.POSITIVE_INFINITY
+export const rankOfAdministrators = 0x3000
 
 const CreateMutexW = kernel<(security: null, own: boolean, name: string) => Handle>(
   'intptr CreateMutexW(void *security, bool own, str16 name)',

@@ -1,7 +1,7 @@
 import koffi from 'koffi'
 import type { Point, Rect } from '../../api'
-import { forgetBitmap, pixelsOf, withScreen } from './bitmaps'
-import { areaOf, type Edges, gdi, type Handle, library, type Out, sure, user } from './library'
+import { pixelsOf, withScreen } from './bitmaps'
+import { areaOf, type Edges, forgetDrawing, gdi, type Handle, library, type Out, sure, user } from './library'
 
 koffi.struct('MONITORINFOEXW', {
   size: 'uint32',
@@ -102,7 +102,7 @@ export function photograph({ x, y, width, height }: Rect): Buffer {
       for (let alpha = 3; alpha < pixels.length; alpha += 4) pixels[alpha] = 255
       return pixels
     } finally {
-      forgetBitmap(bitmap)
+      forgetDrawing(bitmap)
     }
   })
 }

@@ -37,8 +37,8 @@ const GetForegroundWindow = user<() => Handle>('intptr GetForegroundWindow()')
 const WindowFromPoint = user<(point: bigint) => Handle>('intptr WindowFromPoint(int64 point)')
 const GetAncestor = user<(window: Handle, which: number) => Handle>('intptr GetAncestor(intptr window, uint32 which)')
 
-const outermost = 2
-const placing = { noSize: 1, noMove: 2, noOrder: 4, noActivate: 0x10, newFrame: 0x20 }
+const [outermost, owner] = [2, 3]
+const placing = { noSize: 1, noMove: 2, noOrder: 4, noActivate: 0x10, newFrame: 0x20, soon: 0x4000 }
 const noActivate = placing.noActivate
 const asItIs = placing.noSize | placing.noMove
 const longs = { style: -16, moreStyle: -20 }
@@ -73,6 +73,11 @@ export function processOf(window: Handle): number {
   return id[0]
 }
 
+export const threadOf = (window: Handle): number => GetWindowThreadProcessId(window, [0])
+
+/** The window that a dialog belongs to, through all in between; the window itself when it is none. */
+export const ownerOf = (window: Handle): Handle => GetAncestor(window, owner)
+
 /** The top-level window that a click there would reach. */
 export const windowAt = (point: Point): Handle => GetAncestor(WindowFromPoint(packed(point)), outermost)
 
@@ -91,7 +96,7 @@ export const place = (window: Handle, { x, y, width, height }: Rect): boolean =>
 
 /** Above its neighbours; `always`: above all windows that are not so themselves. The keyboard stays where it is. */
 export const raise = (window: Handle, always = false): boolean =>
-  SetWindowPos(window, always ? -1 : 0, 0, 0, 0, 0, asItIs | noActivate)
+  SetWindowPos(window, always ? -1 : 0, 0, 0, 0, 0, asItIs | noActivate | placing.soon)
 
 /** Changes bits of a window's style. */
 export function restyle(window: Handle, which: keyof typeof longs, add: number, remove = 0): void {
@@ -103,7 +108,7 @@ export function restyle(window: Handle, which: keyof typeof longs, add: number, 
 const FindWindowExW = user<(parent: Handle, after: Handle, kind: string, title: null) => Handle>(
   'intptr FindWindowExW(intptr parent, intptr after, str16 kind, str16 title)',
 )
-const CreateRectRgn = gdi<(left: number, top: number, right: number, bottom: number) => Handle>(
+export const CreateRectRgn = gdi<(left: number, top: number, right: number, bottom: number) => Handle>(
   'intptr CreateRectRgn(int left, int top, int right, int bottom)',
 )
 const SetWindowRgn = user<(window: Handle, region: Handle, redraw: boolean) => number>(
@@ -130,3 +135,7 @@ export function letClicksThrough(window: Handle, through: boolean): void {
 
 export const hasStyle = (window: Handle, style: number): boolean =>
   (GetWindowLongPtrW(window, longs.style) & style) === style
+
+/** Whether it has any of these, which `moreStyles` names. */
+export const hasAny = (window: Handle, ...more: number[]): boolean =>
+  more.some(style => (GetWindowLongPtrW(window, longs.moreStyle) & style) === style)

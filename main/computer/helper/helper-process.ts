@@ -1,5 +1,4 @@
 import type { ChildProcess } from 'node:child_process'
-import { delimiter, dirname } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { HelperEventLine, HelperReplyLine } from '../../../desktop'
 import { within } from '../../../shared/pacing/within'
@@ -7,7 +6,7 @@ import { isRecord, jsonIn } from '../../../shared/values'
 import { log, spawnGuarded } from '../../shell'
 
 interface HelperProcessOptions {
-  /** Answers the path of the program. */
+  /** Answers the path of the program, which is a script. */
   install(): string
   args?: string[]
   onEvent?(line: HelperEventLine): void
@@ -73,9 +72,7 @@ export class HelperProcess {
     if (this.starts.length >= startsInAMinute) throw new Error('the helper keeps stopping')
     this.starts.push(Date.now())
 
-    // On Linux it is a script, and the desktop that started us may not know where Node is.
-    const PATH = [dirname(process.execPath), process.env.PATH].join(delimiter)
-    const child = spawnGuarded(install(), args, { stdio: 'pipe', env: { ...process.env, PATH } })
+    const child = spawnGuarded(process.execPath, [install(), ...args], { stdio: 'pipe' })
     this.child = child
     if (child.stdout) createInterface({ input: child.stdout }).on('line', line => this.hear(line.trim()))
     child.stderr?.on('data', chunk => log('hands stderr:', String(chunk).trim().slice(0, 300)))

@@ -10,7 +10,7 @@ import { onTestFinished } from 'vitest'
 export type PracticeAnswer = (command: string, words: string[]) => object | null
 
 /** Stands in for the helper of Windows: a real program, which passes its lines on to the test. */
-export async function startPracticeHelper(answer: PracticeAnswer) {
+export async function startPracticeHelper(answer: PracticeAnswer, name = 'tavrin-hands-win32') {
   const appDir = mkdtempSync(join(tmpdir(), 'practice-helper-'))
   /** All requests so far, without their ids. */
   const heard: string[] = []
@@ -28,7 +28,7 @@ export async function startPracticeHelper(answer: PracticeAnswer) {
       })
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  const path = join(appDir, 'bin/tavrin-hands.exe')
+  const path = join(appDir, 'bin', name)
   mkdirSync(join(appDir, 'bin'))
   const script = `#!/usr/bin/env node
     const test = require('node:net').connect({ port: ${(server.address() as AddressInfo).port}, host: '127.0.0.1', noDelay: true })

@@ -38,7 +38,7 @@ test('a helper that dies fails what waits and is started again, but only four ti
   await expect(helper.ask('hello')).rejects.toThrow('the helper keeps stopping')
   vi.setSystemTime(Date.now() + 60_000)
   expect(await helper.ask('hello')).toEqual({ id: 9, ok: true })
-  await expect(new HelperProcess({ install: () => `${path}.gone` }).ask('hello')).rejects.toThrow('helper failed')
+  await expect(new HelperProcess({ install: () => `${path}.gone` }).ask('hello')).rejects.toThrow('helper exited')
 })
 
 test('after a failure nobody asks for the names of controls for a while', async () => {
@@ -56,13 +56,13 @@ test('after a failure nobody asks for the names of controls for a while', async 
 })
 
 test('a damaged copy of the helper is replaced, and older versions go', async () => {
-  const { appDir, path } = await startPracticeHelper(() => null)
-  const install = (platform: 'win32' | 'darwin') =>
+  const { appDir, path } = await startPracticeHelper(() => null, 'tavrin-hands-linux-x64')
+  const install = (platform: 'linux' | 'darwin') =>
     installHelper(appDir, join(appDir, 'root'), { platform, arch: 'x64' })
-  const copy = install('win32')
-  const others = ['tavrin-hands-0123456789.exe', 'tavrin-hands-abc.exe.7.tmp']
+  const copy = install('linux')
+  const others = ['tavrin-hands-linux-x64-0123456789', 'tavrin-hands-linux-x64-abc.7.tmp']
   for (const name of [basename(copy), ...others]) writeFileSync(join(copy, '..', name), 'cut')
-  expect(readFileSync(install('win32'))).toEqual(readFileSync(path))
+  expect(readFileSync(install('linux'))).toEqual(readFileSync(path))
   expect(new Set(readdirSync(join(copy, '..')))).toEqual(new Set([basename(copy), others[1]]))
   expect(() => install('darwin')).toThrow('unsupported')
 })

@@ -7,7 +7,7 @@ type System = Pick<Facts, 'platform' | 'arch'>
 
 /** The helper program that we ship for this system, if any. */
 export function helperPath(appDir: string, { platform, arch }: System): string | null {
-  const name = platform === 'win32' ? 'tavrin-hands.exe' : `tavrin-hands-${platform}-${arch}`
+  const name = platform === 'win32' ? 'tavrin-hands-win32' : `tavrin-hands-${platform}-${arch}`
   const path = join(appDir, 'bin', name)
   return existsSync(path) ? path : null
 }
@@ -16,6 +16,7 @@ export function helperPath(appDir: string, { platform, arch }: System): string |
 export function installHelper(appDir: string, dataRoot: string, system: System): string {
   const shipped = helperPath(appDir, system)
   if (!shipped) throw new Error('unsupported')
+  if (system.platform === 'win32') return shipped // away from our packages it could not call Windows
   const bytes = readFileSync(shipped)
   const { name, ext } = parse(shipped)
   const folder = join(dataRoot, 'bin')

@@ -1,0 +1,128 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { Mouse } from '../../hands/mouse'
+import type { HelperWindow } from '../../hands/protocol'
+import { focusedControl } from '../calls/accessibility'
+import { startCom } from '../calls/com'
+import { type InputEvent, keyEvent, mouseEvent, moveEvent, send } from '../calls/input'
+import { pointer } from '../calls/screen'
+import { CallThread } from '../threads/thread'
+import { waitAlone } from '../waiting'
+import { Input } from './input'
+import { WindowsKeyboard } from './keyboard'
+import type { PasswordJobs } from './password-dialog.fixture'
+import passwordDialog from './password-dialog.fixture?thread'
+import { topLevels } from './top-levels'
+
+/** Wine opens no windows without a display. */
+const hasScreen = process.platform === 'win32' && (!process.env.WINEPREFIX || !!process.env.DISPLAY)
+const { signal } = new AbortController()
+
+async function openProgram(...command: [string, ...string[]]): Promise<HelperWindow> {
+  const [program, ...args] = command
+  const child = spawn(program, args, { stdio: 'ignore' })
+  onTestFinished(() => void child.kill())
+  return windowWhere(({ pid }) => pid === child.pid)
+}
+
+async function windowWhere(isMeant: (win: HelperWindow) => boolean): Promise<HelperWindow> {
+  const find = async () => (await topLevels.list()).find(isMeant)
+  await expect.poll(find).toBeDefined()
+  const found = (await find()) as HelperWindow
+  expect(await topLevels.focus(found.hwnd)).toBe(true)
+  return found
+}
+
+describe.runIf(hasScreen)('in other programs', () => {
+  const user = vi.fn()
+  const input = new Input(user)
+  const keyboard = new WindowsKeyboard(input)
+  const mouse = new Mouse(input, keyboard)
+
+  test('text of any script is typed exactly, whatever the locks, and shortcuts arrive', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'hands-'))
+    onTestFinished(() => rmSync(folder, { recursive: true }))
+    const file = join(folder, 'text.txt')
+    writeFileSync(file, '\ufeff')
+    const notepad = await openProgram('notepad.exe', file)
+    expect(notepad).toMatchObject({ cls: 'Notepad', exe: expect.stringMatching(/\\notepad\.exe$/i), admin: 0 })
+
+    await keyboard.press(['capslock'], 1, signal)
+    const text = '你好，世界！𠮷🙂 <"größer">\t%20+1\r\nSecond line '
+    expect(await keyboard.type(`${text}\u001b`, signal)).toEqual({ missed: 1 })
+    await keyboard.press(['shift', 'a'], 2, signal)
+    await keyboard.press(['b'], 1, signal)
+    await keyboard.press(['plus'], 1, signal)
+    await keyboard.press(['capslock'], 1, signal)
+    await keyboard.press(['ctrl', 's'], 1, signal)
+    await expect.poll(() => readFileSync(file, 'utf8')).toBe(`\ufeff${text}AAb+`)
+    await expect(keyboard.press(['ctrl', 'nonsense'], 1, signal)).rejects.toThrow('no key "nonsense"')
+  })
+
+  test('windows are told top-most first, and a click reaches the upper one', async () => {
+    const below = await openProgram('notepad.exe')
+    const above = await openProgram('winver.exe')
+    const order = (await topLevels.list()).map(({ hwnd }) => hwnd)
+    expect(order.indexOf(above.hwnd)).toBeLessThan(order.indexOf(below.hwnd))
+    const middle = { x: above.x + 200, y: above.y + 100 }
+    expect((await topLevels.at(middle))?.hwnd).toBe(above.hwnd)
+    await topLevels.focus(below.hwnd)
+    expect((await topLevels.front())?.hwnd).toBe(below.hwnd)
+    await expect.poll(async () => (await topLevels.at(middle))?.hwnd).toBe(below.hwnd)
+  })
+
+  test('typing ends when another program takes the keyboard', async () => {
+    const notepad = await openProgram('notepad.exe')
+    const other = await openProgram('winver.exe')
+    await topLevels.focus(notepad.hwnd)
+    const diverted = expect(keyboard.type('b'.repeat(5000), signal)).rejects.toThrow('another app took the keyboard')
+    await topLevels.focus(other.hwnd)
+    await diverted
+  })
+
+  test('a password box and a button are known for what they are', async () => {
+    startCom()
+    const dialog = new CallThread<PasswordJobs>(passwordDialog)
+    const asked = dialog.call('askPassword', 'bank.example')
+    await windowWhere(({ title }) => title.includes('bank.example'))
+    await keyboard.press(['tab'], 1, signal)
+    await expect.poll(() => [...focusedControl()][0]).toMatchObject({ type: 'Edit', pw: true })
+    await keyboard.press(['escape'], 1, signal)
+    await asked
+    dialog.end()
+
+    const buttons = ['立即支付', 'Later']
+    const question = { owner: 0, title: 'Shop', message: 'Your order', buttons, default: 0, cancel: 1 }
+    const answer = waitAlone('askQuestion', question)
+    await windowWhere(({ title }) => title === 'Shop')
+    await expect.poll(() => [...focusedControl()][0]).toMatchObject({ name: '立即支付', pw: false })
+    await keyboard.press(['enter'], 1, signal)
+    expect(await answer).toBe(0)
+  })
+
+  const unmarked = (event: InputEvent, mark: number) => {
+    event.writeUInt32LE(0, mark)
+    return event
+  }
+  test.each([
+    ['a key', () => [unmarked(keyEvent(0x10, 0), 24), unmarked(keyEvent(0x10, 0, { up: true }), 24)]],
+    ['the wheel', () => [unmarked(mouseEvent(0x800, undefined, 120), 32)]],
+    ['a move', () => [unmarked(moveEvent({ x: pointer().x + 57, y: pointer().y + 31 }), 32)]],
+  ])('its own input is not the user’s, but %s is', async (_, theirs) => {
+    const { x, y } = await openProgram('notepad.exe')
+    user.mockClear()
+    await input.watch()
+    await keyboard.type('Ab字', signal)
+    await mouse.glide({ x: x + 200, y: y + 200 }, 100, signal)
+    expect(pointer()).toEqual({ x: x + 200, y: y + 200 })
+    await mouse.button('left', 'click', 2, ['shift'])
+    await mouse.scroll(0, 2, [], signal)
+    expect(user).not.toHaveBeenCalled()
+    send(...theirs())
+    await expect.poll(() => user).toHaveBeenCalledOnce()
+    send(...theirs())
+  })
+})
