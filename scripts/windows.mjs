@@ -127,6 +127,8 @@ function windowsPackages() {
  * Node finds no console in a pipe from outside Wine.
  */
 export async function runNode(args, { env = {}, cwd = root } = {}) {
+  // The first program with a window would start it, and it would keep that program's output open.
+  spawn('wine', ['explorer.exe', '/desktop'], { stdio: 'ignore', env: environment() }).unref()
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-windows-'))
   const file = join(folder, 'output')
   const [output, reader] = [openSync(file, 'w'), openSync(file, 'r')]

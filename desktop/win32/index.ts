@@ -17,6 +17,6 @@ export const win32: System = {
   dialogs,
   openDisplay: async (_profile, pictures) => (await import('./display')).openDisplay(pictures),
   openSession: async program => (await import('./session')).openSession(program),
-  onSessionEnd: tell => void import('./listener').then(({ listener }) => listener.on('sessionEnds', tell)),
+  onSessionEnd: tell => void import('./listener').then(({ listener }) => listener().on('sessionEnds', tell)),
   holdProcess: id => processes?.hold(id) ?? null,
 }

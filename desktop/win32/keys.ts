@@ -3,15 +3,15 @@ import { listener } from './listener'
 
 export function createKeys(): GlobalKeys {
   const listeners = new Set<() => void>()
-  listener.on('keyPressed', () => {
+  listener().on('keyPressed', () => {
     for (const fn of [...listeners]) fn()
   })
   return {
     async take(_key, fn) {
-      if (listeners.size === 0 && !(await listener.call('takeEscape'))) return null
+      if (listeners.size === 0 && !(await listener().call('takeEscape'))) return null
       listeners.add(fn)
       return () => {
-        if (listeners.delete(fn) && listeners.size === 0) void listener.call('giveEscapeBack')
+        if (listeners.delete(fn) && listeners.size === 0) void listener().call('giveEscapeBack')
       }
     },
   }

@@ -9,4 +9,8 @@ class Listener extends Emitter<Heard> {
   readonly call = this.thread.call.bind(this.thread) as CallThread<ListeningJobs>['call']
 }
 
-export const listener = new Listener()
+let one: Listener | undefined
+export const listener = (): Listener => {
+  one ??= new Listener()
+  return one
+}

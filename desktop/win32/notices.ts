@@ -14,13 +14,13 @@ const longest = 8000
 export function createNotices(): Notices {
   let last: Promise<unknown> = Promise.resolve()
   let click: Notice['click']
-  listener.on('noticeClicked', () => click?.())
+  listener().on('noticeClicked', () => click?.())
 
   async function show(notice: Notice): Promise<boolean> {
     const { title, body, icon, silent = false } = notice
     const picture = icon ? await iconFrom(icon).catch(() => null) : null
     click = notice.click
-    return listener.call('notify', { title, text: body, silent }, picture)
+    return listener().call('notify', { title, text: body, silent }, picture)
   }
 
   return {
@@ -28,7 +28,7 @@ export function createNotices(): Notices {
       const shown = last.then(() => show(notice))
       last = shown.then(
         async there => {
-          if (there) await Promise.race([listener.next('noticeGone'), wait(longest, null, { ref: false })])
+          if (there) await Promise.race([listener().next('noticeGone'), wait(longest, null, { ref: false })])
         },
         () => {},
       )

@@ -14,7 +14,7 @@ export class WindowsScreen extends KnownScreen {
       async () => new Map(),
       async () => pointer(),
     )
-    listener.on('desktopChanged', () => this.look())
+    listener().on('desktopChanged', () => this.look())
     this.look()
   }
 

@@ -47,7 +47,7 @@ export async function openSession(program: Program): Promise<SystemSession> {
     keepAwake,
     async watchDark(tell) {
       tell(isDark())
-      listener.on('desktopChanged', () => tell(isDark()))
+      listener().on('desktopChanged', () => tell(isDark()))
     },
   }
 }

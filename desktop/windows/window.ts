@@ -101,9 +101,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   hide(): void {
-    if (!this.visible) return
+    const seen = this.visible
     this.visible = false
+    // Also before it was shown: where only the browser can hide a window, it is on the screen from the start.
     if (!this.frame.hide() && !this.services.headless) this.change({ windowState: 'minimized' })
+    if (!seen) return
     this.setFocused(false)
     this.emit('hidden')
   }

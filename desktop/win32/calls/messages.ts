@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { type Handle, kernel, textAt, user, WindowsError } from './library'
+import { type Handle, kernel, type Out, sure, textAt, user } from './library'
 
 /** Windows speaks to windows. One that is never seen hears all that concerns the program. */
 
@@ -9,7 +9,7 @@ interface Message {
   wide: number
   long: number
 }
-export type Hear = (message: Omit<Message, 'window'>) => number | undefined
+export type Hear = (message: Message) => number | undefined
 
 koffi.proto('intptr HearMessage(intptr window, uint32 message, uintptr wide, intptr long)')
 koffi.struct('WNDCLASSEXW', {
@@ -53,6 +53,12 @@ const PostMessageW = user<(window: Handle, message: number, wide: number, long: 
 const PostThreadMessageW = user<(thread: number, message: number, wide: number, long: number) => boolean>(
   'bool PostThreadMessageW(uint32 thread, uint32 message, uintptr wide, intptr long)',
 )
+const SendMessageTimeoutW = user<
+  (window: Handle, message: number, wide: number, long: number, how: number, ms: number, answer: Out<number>) => number
+>(
+  'intptr SendMessageTimeoutW(intptr window, uint32 message, uintptr wide, intptr long, uint32 how, uint32 ms, _Out_ uintptr *answer)',
+)
+const DestroyWindow = user<(window: Handle) => boolean>('bool DestroyWindow(intptr window)')
 const PostQuitMessage = user<(code: number) => void>('void PostQuitMessage(int code)')
 const RegisterWindowMessageW = user<(name: string) => number>('uint32 RegisterWindowMessageW(str16 name)')
 const RegisterHotKey = user<(window: Handle, id: number, modifiers: number, key: number) => boolean>(
@@ -63,7 +69,7 @@ const GetModuleHandleW = kernel<(name: null) => Handle>('intptr GetModuleHandleW
 
 export const currentThread = kernel<() => number>('uint32 GetCurrentThreadId()')
 
-/** What Windows says to a window. The last two are the program's own. */
+/** What Windows says to a window. The last three are the program's own. */
 export const said = {
   quit: 0x12,
   settingChanged: 0x1a,
@@ -73,34 +79,33 @@ export const said = {
   hotKey: 0x312,
   asked: 0x8000,
   icon: 0x8001,
+  closeAll: 0x8002,
+}
+
+/** Names a kind of window, and who hears what Windows tells those. `hear` answers nothing to leave a message to Windows. */
+export function kindOfWindow(name: string, hear: Hear): void {
+  const answer = (window: Handle, message: number, wide: number, long: number) =>
+    hear({ window, message, wide, long }) ?? DefWindowProcW(window, message, wide, long)
+  const none = { style: 0, classExtra: 0, windowExtra: 0, icon: 0, cursor: 0, background: 0, menu: null, smallIcon: 0 }
+  const size = koffi.sizeof('WNDCLASSEXW')
+  const instance = GetModuleHandleW(null)
+  sure(RegisterClassExW({ ...none, size, instance, name, hear: koffi.register(answer, 'HearMessage *') }), name)
 }
 
 /**
  * Makes a window that is never shown, for the thread that calls. It is no mere "message window", as those hear neither of
- * the session's end nor of a new taskbar. `hear` answers nothing to leave a message to Windows.
+ * the session's end nor of a new taskbar. Told to `closeAll`, it goes and ends `workMessages`.
  */
 export function unseenWindow(name: string, hear: Hear): Handle {
-  const answer = (window: Handle, message: number, wide: number, long: number) =>
-    hear({ message, wide, long }) ?? DefWindowProcW(window, message, wide, long)
-  const instance = GetModuleHandleW(null)
-  const known = RegisterClassExW({
-    size: koffi.sizeof('WNDCLASSEXW'),
-    style: 0,
-    hear: koffi.register(answer, 'HearMessage *'),
-    classExtra: 0,
-    windowExtra: 0,
-    instance,
-    icon: 0,
-    cursor: 0,
-    background: 0,
-    menu: null,
-    name,
-    smallIcon: 0,
+  kindOfWindow(name, told => {
+    const answer = hear(told)
+    if (told.message !== said.closeAll) return answer
+    DestroyWindow(told.window)
+    PostQuitMessage(0)
+    return 0
   })
   const [toolWindow, popup] = [0x80, 0x80000000]
-  const window = known && CreateWindowExW(toolWindow, name, name, popup, 0, 0, 0, 0, 0, 0, instance, null)
-  if (!window) throw new WindowsError()
-  return window
+  return sure(CreateWindowExW(toolWindow, name, name, popup, 0, 0, 0, 0, 0, 0, GetModuleHandleW(null), null), name)
 }
 
 /** Works off the thread's messages until it is told to quit. */
@@ -112,11 +117,17 @@ export function workMessages(): void {
   }
 }
 
+const [unlessItHangs, longest] = [2, 1000]
+
 /** Never waits for whoever gets it. */
 export const post = (window: Handle, message: number): boolean => PostMessageW(window, message, 0, 0)
 
-/** Ends what a thread shows or waits for: `workMessages`, a dialog, an open menu. */
+/** Ends a dialog that a thread shows. */
 export const tellToQuit = (thread: number): boolean => PostThreadMessageW(thread, said.quit, 0, 0)
+
+/** Waits until the thread has closed its windows. Windows would go on to speak to them, when nobody is there any more. */
+export const closeAll = (window: Handle): number =>
+  SendMessageTimeoutW(window, said.closeAll, 0, 0, unlessItHangs, longest, [0])
 
 /** Hands on that the thread is to quit, to whoever waits for messages further out. */
 export const quitToo = (): void => PostQuitMessage(0)

@@ -139,3 +139,10 @@ export const hasStyle = (window: Handle, style: number): boolean =>
 /** Whether it has any of these, which `moreStyles` names. */
 export const hasAny = (window: Handle, ...more: number[]): boolean =>
   more.some(style => (GetWindowLongPtrW(window, longs.moreStyle) & style) === style)
+
+const PostMessageW = user<(window: Handle, message: number, wide: number, long: number) => boolean>(
+  'bool PostMessageW(intptr window, uint32 message, uintptr wide, intptr long)',
+)
+
+/** As a click on its cross does: the program may ask first, or refuse. */
+export const close = (window: Handle): boolean => PostMessageW(window, 0x10, 0, 0)

@@ -14,7 +14,12 @@ export interface Reply {
   value?: unknown
   error?: string
 }
-export type News<E> = { started: { thread: number; window?: number } } | { event: E }
+/** The thread as Windows numbers it, and its window when it waits for messages. */
+export interface Ids {
+  thread: number
+  window?: number
+}
+export type News<E> = { started: Ids } | { event: E }
 
 /** For a thread that does one thing after another. */
 export function answer(jobs: Jobs): void {

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
-import { post, said, tellToQuit } from '../calls/messages'
-import type { Jobs, News, Reply } from './answering'
+import { closeAll, post, said, tellToQuit } from '../calls/messages'
+import type { Ids, Jobs, News, Reply } from './answering'
 
 interface Waiting {
   resolve(value: unknown): void
@@ -14,14 +14,18 @@ interface Waiting {
 export class CallThread<T extends Jobs, E = never> {
   private readonly worker: Worker
   private readonly waiting = new Map<number, Waiting>()
-  private readonly started: Promise<{ thread: number; window?: number }>
+  private readonly started: Promise<Ids>
   private last = 0
+  /** As Windows knows them. */
+  private ids: Ids = { thread: 0 }
 
   constructor(script: string, hear: (event: E) => void = () => {}) {
     // A script without a file finds no packages by itself.
     const place = JSON.stringify(import.meta.url)
     const text = `globalThis.require = require('node:module').createRequire(${place})\n${script}`
     const worker = new Worker(text, { eval: true })
+    // Node waits for its threads at the end, and this one may be waiting for Windows.
+    const quit = () => this.letGo()
     this.worker = worker
     worker.unref()
     this.started = new Promise((resolve, reject) => {
@@ -38,13 +42,10 @@ export class CallThread<T extends Jobs, E = never> {
         for (const call of this.waiting.values()) call.reject(ended)
       })
     })
-    let id = 0
-    // Node waits for its threads at the end, and this one may be waiting for Windows.
-    const quit = () => id && tellToQuit(id)
     process.on('exit', quit)
     this.started.then(
-      ({ thread }) => {
-        id = thread
+      ids => {
+        this.ids = ids
       },
       () => {}, // whoever calls hears of it
     )
@@ -65,9 +66,15 @@ export class CallThread<T extends Jobs, E = never> {
     }
   }
 
-  /** Only while it does nothing. */
   end(): void {
+    this.letGo()
     void this.worker.terminate()
+  }
+
+  private letGo(): void {
+    const { thread, window } = this.ids
+    if (window) closeAll(window)
+    else if (thread) tellToQuit(thread)
   }
 
   private settle({ id, value, error }: Reply): void {

@@ -25,6 +25,18 @@ describe.skipIf(process.platform === 'win32')('what a guarded program has starte
   })
 })
 
+test.runIf(process.platform === 'win32')('on Windows a program ends with what outlived its parent', async () => {
+  const sleeper = JSON.stringify('setTimeout(() => {}, 100_000)')
+  const parent = `const child = require('child_process').spawn(process.execPath, ['-e', ${sleeper}], { detached: true, stdio: 'ignore' })
+    process.stdout.write(String(child.pid)); child.unref()`
+  const child = spawnGuarded(process.execPath, ['-e', parent])
+  const [said] = await once(child.stdout ?? child, 'data')
+  await once(child, 'exit')
+  expect(isAlive(Number(String(said)))).toBe(true)
+  await killProcessTree(child)
+  await expect.poll(() => isAlive(Number(String(said)))).toBe(false)
+})
+
 function isAlive(pid: number): boolean {
   try {
     return process.kill(pid, 0)

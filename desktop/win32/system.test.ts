@@ -1,0 +1,64 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { claimSingleCopy } from '../system/single-copy'
+import { create, faceOf, method, startCom } from './calls/com'
+import * as windows from './calls/windows'
+import { dialogs } from './dialogs'
+import { opener } from './opening'
+import { openSession } from './session'
+
+const onWindows = test.runIf(process.platform === 'win32')
+const withScreen = test.runIf(process.platform === 'win32' && (!process.env.WINEPREFIX || !!process.env.DISPLAY))
+const root = mkdtempSync(join(tmpdir(), 'system-'))
+afterAll(() => rmSync(root, { recursive: true, force: true }))
+
+onWindows('the recycle bin takes files and folders, and says so only of those', async () => {
+  const folder = join(root, '旧 folder')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'a.txt'), 'a')
+  await opener.trash(join(folder, 'a.txt'))
+  await opener.trash(folder)
+  expect(existsSync(folder)).toBe(false)
+  await expect(opener.trash(folder)).rejects.toThrow('ENOENT')
+})
+
+onWindows('a shortcut tells where it leads, a program its icon, and a failure its reason', async () => {
+  startCom()
+  const link = create('00021401-0000-0000-c000-000000000046', '000214f9-0000-0000-c000-000000000046')
+  method<[path: string]>(20, 'str16 path')(link, process.execPath)
+  const file = join(root, 'Node.lnk')
+  const save = method<[path: string, remember: boolean]>(6, 'str16 path, bool remember')
+  save(faceOf(link, '0000010b-0000-0000-c000-000000000046'), file, false)
+  expect((await opener.readShortcut?.(file))?.toLowerCase()).toBe(process.execPath.toLowerCase())
+  expect(await opener.readShortcut?.(join(root, 'none.lnk'))).toBeNull()
+  expect(await opener.programIcon?.(process.execPath)).toMatch(/^data:image\/png;base64,.{500}/)
+  expect(await opener.open(join(root, 'none.txt'))).not.toBe('')
+})
+
+onWindows('the key for secrets opens again, and a damaged one is no key', async () => {
+  const { keyStore } = await openSession({ name: 'Desk', appId: 'desk.test', icon: '', root })
+  expect(await keyStore?.find()).toBeNull()
+  await keyStore?.keep(Buffer.from('a key'))
+  expect(String(await keyStore?.find())).toBe('a key')
+  writeFileSync(join(root, 'key'), 'AAAA')
+  await expect(keyStore?.find()).rejects.toThrow()
+})
+
+onWindows('a folder belongs to one copy of the program', async () => {
+  expect(await claimSingleCopy(root)).toBe(true)
+  expect(await claimSingleCopy(root)).toBe(false)
+})
+
+withScreen('a dialog that is closed was cancelled', async () => {
+  const question = { title: 'A question', message: 'Go on?', buttons: ['Yes', 'No'], default: 0, cancel: 1 }
+  const answers = Promise.all([dialogs.openFiles(null, { title: 'Some files' }), dialogs.ask(null, question)])
+  for (const title of ['Some files', 'A question']) {
+    const find = () =>
+      windows.allWindows().find(window => windows.titleOf(window) === title && windows.isVisible(window))
+    await expect.poll(find).toBeTruthy()
+    windows.close(find() ?? 0)
+  }
+  expect(await answers).toEqual([[], 1])
+})
