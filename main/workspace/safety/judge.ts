@@ -179,7 +179,11 @@ export class Judge {
       for (const word of plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')))
         this.set(word, this.linesOf(input))
     }
-    if (name === 'tee') this.demand(input.trim() !== '' || words.includes('-a')) // it would empty the file
+    // They would empty the file.
+    if (name === 'tee') this.demand(input.trim() !== '' || words.includes('-a'))
+    if (/^set-content$/i.test(name)) this.demand(words.at(-1) !== '')
+    if (name === 'exec' && words.length === 0) return stays('') // only its files count
+    if (name === 'command' && /^-[vV]/.test(words[0] ?? '')) return stays(someName)
     if (/^(?:cd|chdir|pushd|push-location|set-location|sl)$/i.test(name)) return this.changeFolder(words, folders)
     if (/^(?:popd|pop-location)$/i.test(name)) return this.changeFolder(['-'], folders)
 
@@ -270,15 +274,19 @@ export class Judge {
     this.demand(inner.length > 0) // `env` alone shows all variables, and so the keys among them
     const isEach = takes?.startsWith('-I') === true
     if (isEach) return this.runForEach(inner, valuesOf(args, '-I')[0], standing)
-    const [name = '', ...more] = inner
-    if (runs === 'packaged') {
-      if (/\.\w{1,3}$/.test(name)) {
-        this.runFile(name, more, standing.folders)
-        return anything
-      }
-      return this.run([name.replace(/(?<=.)@[\w.^~-]+$/, ''), ...more], standing).output
+    return runs === 'packaged' ? this.runPackaged(inner, standing) : this.run(inner, standing).output
+  }
+
+  /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
+  private runPackaged([name = '', ...words]: readonly string[], standing: Standing): string {
+    if (/^\.{0,2}[\\/]|\.(?:py|sh|[cm]?[jt]sx?)$/.test(name)) {
+      this.runFile(name, words, standing.folders)
+      return anything
     }
-    return this.run(inner, standing).output
+    const plainName = name.replace(/(?<=.)@[\w.^~-]+$/, '')
+    // "x/y" is a project of somebody on the net.
+    this.demand(!plainName.includes('/') || /^@(?:biomejs\/biome|tailwindcss\/cli|angular\/cli)$/.test(plainName))
+    return this.run([basename(plainName), ...words], standing).output
   }
 
   /** xargs puts what it reads behind the words, or in place of a mark. */
@@ -345,7 +353,7 @@ export class Judge {
    * task such as "deploy" tells what it does.
    */
   private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
-    this.demand(path !== streamFile && this.isKnown(path, folders))
+    this.demand(path !== streamFile && !path.includes('://') && this.isKnown(path, folders))
     this.demand(![basename(path), ...words].some(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word) && isRiskyTask(word)))
     this.demand([...(isBelow(path) ? [] : [path]), ...words].every(word => this.isInside(word, folders)))
   }
@@ -452,8 +460,9 @@ export class Judge {
     if (/^(?:TMPDIR|env:te?mp)$/.test(name)) return [tmpdir()]
     if (this.isPowerShell && name === '_') return [input]
     if (/^(?:true|false)$/.test(name)) return [name]
+    if (this.isPowerShell && name === 'null') return ['']
     this.demand(!/key|token|secret|passw|credential/i.test(name))
-    if (/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid|null)$/i.test(name)) return [someName]
+    if (/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid)$/i.test(name)) return [someName]
     return [anything]
   }
 

@@ -61,7 +61,7 @@ const table: [names: string, program?: Program][] = [
   // They only look, compare and count.
   [
     `cat type gc get-content head tail tac nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df
-    tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat bat readlink realpath
+    tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath
     get-filehash`,
     { shows: true, prints: 'input' },
   ],
@@ -69,13 +69,13 @@ const table: [names: string, program?: Program][] = [
   [
     `select-object select sort-object group-object group measure-object measure compare-object compare format-table ft
     format-list fl convertfrom-json convertto-json convertfrom-csv convertto-csv out-string out-host out-null get-unique
-    get-member gm where-object ? where`,
+    get-member gm where-object ? where measure-command`,
     { texts: 99, prints: 'input' },
   ],
   ['ls dir gci get-childitem get-item gi resolve-path rvpa', { prints: 'names' }],
   [
     `uptime uname whoami id groups nproc free ps top pstree lsof ss netstat arch lscpu lsblk tty locale cal which whereis
-    where.exe hash get-date get-process gps get-command gcm get-service get-random get-host get-help get-history
+    where.exe get-date get-process gps get-command gcm get-service get-random get-host get-help get-history
     get-location gl`,
     { prints: 'names' },
   ],
@@ -83,6 +83,7 @@ const table: [names: string, program?: Program][] = [
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
   ['rev xxd base64 base32 iconv xmllint jo csvcut csvlook', { shows: true }],
+  ['bat', { asks: '--pager', shows: true }],
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
   ['pwd dirname uniq'],
   ['sort', { asks: '--compress-program', text: '-t --field-separator', shows: true, prints: 'input' }],
@@ -137,17 +138,18 @@ const table: [names: string, program?: Program][] = [
   // They change files in the folder, as the file tools do.
   [
     `mkdir md touch new-item ni copy-item copy cpi set-content add-content out-file tee-object tee patch expand-archive
-    compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd unzip dos2unix unix2dos rename-item
+    compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd dos2unix unix2dos rename-item
     ren rni`,
   ],
   ['cp mv move-item move mi install', { asks: '/dev/null' }],
   ['ln', { asks: '-f --force' }],
+  ['unzip', { asks: '-:' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
   [
     'tar bsdtar',
     {
       asks: `--to-command --checkpoint-action --use-compress-program -I --rsh-command --remove-files --info-script -F
-        --new-volume-script`,
+        --new-volume-script -P --absolute-names`,
       takes: '-C -f -T -X',
       only: isHere,
     },
@@ -155,14 +157,17 @@ const table: [names: string, program?: Program][] = [
   [
     'rsync',
     {
-      asks: '-e --rsh --rsync-path --daemon --remove-source-files --delete --delete-before --delete-after',
-      only: isHere,
+      asks: '-e --rsh --rsync-path --daemon --remove-source-files',
+      only: args => isHere(args) && !args.some(({ option }) => option.startsWith('--del')),
     },
   ],
   [
-    'ffmpeg ffprobe convert magick identify pandoc pdftotext pdfinfo pdftoppm sox dot optipng',
-    { only: args => !args.some(({ value }) => /\w:\/\//.test(value)) },
+    'ffmpeg ffprobe convert magick identify pdftotext pdfinfo pdftoppm sox dot optipng',
+    // `|program` is a file to some of them.
+    { only: args => !args.some(({ value }) => /\w:\/\/|^\||^(?:ephemeral|msl):/.test(value)) },
   ],
+
+  ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine' }],
 
   // They run others.
   ['env cross-env', { runs: 'command', takes: '-u --unset', asks: '-S --split-string -C --chdir' }],
@@ -171,7 +176,7 @@ const table: [names: string, program?: Program][] = [
   ['ionice', { runs: 'command', takes: '-c -n' }],
   ['time', { runs: 'command', takes: '-f --format -o --output' }],
   ['stdbuf', { runs: 'command', takes: '-i -o -e' }],
-  ['nohup setsid builtin exec command coproc unbuffer chronic caffeinate busybox', { runs: 'command' }],
+  ['nohup setsid builtin exec command coproc unbuffer chronic caffeinate busybox c8 nyc', { runs: 'command' }],
   [
     'xargs',
     {
@@ -187,7 +192,12 @@ const table: [names: string, program?: Program][] = [
   ['python python2 python3 py pypy pypy3', { runs: 'python', code: '-c', takes: '-W -X -m' }],
   [
     'node nodejs tsx ts-node',
-    { runs: 'node', code: '-e --eval -p --print', takes: '-r --require --import --loader --env-file -C' },
+    {
+      runs: 'node',
+      code: '-e --eval -p --print',
+      takes: '-r --require --import --loader --env-file -C',
+      only: args => !args.some(({ value }) => value.startsWith('data:')),
+    },
   ],
   ['perl', { runs: 'script', code: '-e -E -M -m' }],
   ['ruby', { runs: 'script', code: '-e -r' }],
@@ -197,31 +207,32 @@ const table: [names: string, program?: Program][] = [
   // They build, test and check.
   [
     `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac java javap kotlinc scalac swiftc
-    ghc zig nim crystal erlc elixirc gofmt goimports protoc as nasm`,
+    erlc elixirc msbuild gofmt goimports protoc as nasm`,
     { asks: '-wrapper' },
   ],
   [
-    `tsc eslint oxlint biome prettier stylelint vitest jest mocha ava tap c8 nyc vue-tsc svelte-check webpack vite rollup
+    `tsc eslint oxlint biome prettier stylelint vitest jest mocha ava tap vue-tsc svelte-check webpack vite rollup
     esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
-    markdownlint commitlint size-limit tailwindcss postcss sass babel swc serve http-server
+    markdownlint commitlint size-limit tailwindcss postcss sass babel swc
     pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
     unittest doctest json.tool venv virtualenv compileall timeit cython pydoc
-    rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc hyperfine ctest ninja`,
+    rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc ctest ninja`,
     { tasks: true },
   ],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
-  ['just task rake gradle gradlew mvn mvnw ant invoke nx turbo', { tasks: true }],
+  ['rake', { tasks: true, asks: '-e -E -p --execute --execute-print --execute-continue' }],
+  ['just task gradle gradlew mvn mvnw ant invoke nx turbo', { tasks: true, asks: '--command exec exec:exec' }],
   ['cmake', { asks: '-E --install install', takes: '-D -S -B -G' }],
   ['meson: setup compile test configure introspect'],
   ['bazel, bazelisk: build test query info version'],
   [
     `npm: install i ci add test t tst start list ls outdated view info show explain why fund doctor root prefix bin search
     help audit init create pack rebuild dedupe ping`,
-    { asks: '-g --global --force' },
+    { asks: '-g --global --force --script-shell' },
   ],
-  ['npm, composer: run run-script', { tasks: true }],
+  ['npm, composer: run run-script', { tasks: true, asks: '--script-shell' }],
   ['npm config: get list ls'],
-  ['npm', { takes: '--prefix -w --workspace -C' }],
+  ['npm', { takes: '--prefix -w --workspace -C', asks: '--script-shell' }],
   ['pnpm', { takes: '--filter -F --dir -C' }],
   ['yarn', { takes: '--cwd' }],
   [
@@ -244,10 +255,11 @@ const table: [names: string, program?: Program][] = [
   [
     `cargo: build b check c test t run r clippy fmt doc bench tree metadata new init add update fetch search version
     nextest clean expand audit`,
+    { asks: '--config' },
   ],
   [
     'go: build test run vet fmt mod get list version doc work tool generate clean',
-    { asks: '-modcache -toolexec -exec' },
+    { asks: '-modcache -toolexec -exec -vettool', only: args => !args.some(({ value }) => value.includes('@')) },
   ],
   ['go: env', { asks: '-w -u' }],
   ['dotnet: build test run restore new add list watch sln'],
@@ -282,7 +294,7 @@ const table: [names: string, program?: Program][] = [
     { asks: '-V --renew-anon-volumes' },
   ],
   ['docker image, docker container, docker volume, docker network: ls list inspect'],
-  ['kubectl: get describe logs version explain top api-resources cluster-info'],
+  ['kubectl: get describe logs version explain top api-resources cluster-info', { asks: 'secret secrets' }],
   ['terraform: init plan validate fmt show output version providers graph'],
   [
     'gh pr, gh issue, gh run, gh release, gh repo, gh workflow: list view status diff checks watch',
@@ -314,19 +326,19 @@ const table: [names: string, program?: Program][] = [
     'invoke-webrequest iwr invoke-restmethod irm',
     { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile' },
   ],
-  ['ping dig nslookup host', { sends: true, texts: 99 }],
+  ['ping dig nslookup host', { sends: true, asks: '-f', texts: 99 }],
 
   // What loses work, runs what others wrote or publishes asks. So does each word that is none of git's: an alias.
   ['git: stash', { takes: messages }],
   [
-    `git: status log show diff blame annotate shortlog describe rev-parse rev-list ls-files ls-tree ls-remote cat-file grep
+    `git: status log show diff blame annotate shortlog describe rev-parse rev-list ls-files ls-tree cat-file grep
     merge-base for-each-ref name-rev show-ref show-branch count-objects fsck version help whatchanged range-diff cherry
     check-ignore check-attr diff-tree diff-index diff-files var format-patch`,
     { text: gitSearches, asks: gitRunsOthers, prints: 'names' },
   ],
   ['git: add mv', { asks: gitRunsOthers }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
-  ['git: fetch', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
+  ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
   ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress }],
   ['git: clone', { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress }],
   ['git: init', { asks: gitRunsOthers }],
@@ -339,8 +351,8 @@ const table: [names: string, program?: Program][] = [
   ['git: gc', { asks: '--prune --aggressive' }],
   ['git: config', { texts: 99, only: isPlainConfig }],
   ['git stash: push save list show apply pop branch', { text: messages }],
-  ['git remote: show get-url add'],
-  ['git submodule: status init update summary sync add', { asks: '-f --force' }],
+  ['git remote: show get-url add', { only: isPlainAddress }],
+  ['git submodule: status init update summary sync add', { asks: '-f --force', only: isPlainAddress }],
   ['git worktree: list add', { asks: '-f --force -B' }],
   ['git bisect: start good bad old new skip log'],
   ['git reflog, git notes: show list'],
