@@ -1,5 +1,5 @@
 import type { Node } from 'web-tree-sitter'
-import { type Command, cut, type Piece, type Step, someName, type Word, word } from './script'
+import { anything, type Command, cut, type Piece, type Step, someName, type Word, word } from './script'
 
 /** Reads what the grammar has found in a line for bash. */
 export function readBash(root: Node): Step {
@@ -93,6 +93,9 @@ function singleStep(node: Node): Step {
 /** Only what runs in it counts. */
 function expression(node: Node): Step {
   const found = node.descendantsOfType(['command_substitution', 'process_substitution']).filter(child => child !== null)
+  // Where the shell counts, it runs what stands in a text: `[ 'a[$(ls)]' -eq 1 ]`.
+  const texts = node.type === 'test_command' ? node.descendantsOfType('raw_string') : []
+  if (texts.some(text => /\$\(|`/.test(text?.text ?? ''))) return { kind: 'unclear' }
   return { kind: 'row', steps: found.map(outputOf) }
 }
 
@@ -144,7 +147,9 @@ function readRedirect(node: Node, more: Word[]): Command['files'] {
   const sign = node.children.find(child => /[<>]/.test(child.type))?.type ?? ''
   // `2>&1` and `>&-` name no file.
   if (!path || (sign.endsWith('&') && /^\d+$|^-$/.test(path.text))) return []
-  return [{ path: wordOf(path), writes: sign.includes('>'), appends: sign.includes('>>') }]
+  return [
+    { path: wordOf(path), writes: sign.includes('>'), isOutput: !sign.includes('>>') && !/^[2-9]/.test(node.text) },
+  ]
 }
 
 function readHereString(node: Node, more: Word[]): Word {
@@ -253,12 +258,20 @@ function expansionOf(node: Node, quoted: boolean): Piece[] {
   const inner: Piece[] = [{ output: expression(node), quoted: true }]
   if (sign === '#' && node.text.startsWith('${#')) return [...inner, someName]
   // `${!name}` takes the value for a name.
-  if (sign === '!' || !variable) return [...inner, { variable: '', quoted }]
+  if (sign === '!' || !variable) return [...inner, anything]
   if (/^:?[-=+]$/.test(sign)) {
-    const otherwise: Word = { pieces: rest.flatMap(child => piecesOf(child, quoted)) }
-    return [{ variable, quoted, otherwise }]
+    return [{ variable, quoted, otherwise: { pieces: rest.flatMap(child => piecesOf(child, quoted)) } }]
   }
-  return [...inner, { variable, quoted, edited: sign !== '' }]
+  if (!sign || sign === '[') return [...inner, { variable, quoted }]
+  const [, kind = '', text = ''] = /^\$\{\w+(##?|%%?|\/\/?)([^$`]*)\}$/s.exec(node.text) ?? []
+  if (!kind) return [...inner, anything]
+  const [pattern = '', ...more] = kind.startsWith('/') ? text.split('/') : [text]
+  const edit = { sign: kind, pattern: unquoted(pattern), replacement: unquoted(more.join('/')) }
+  return [...inner, { variable, quoted, edit }]
+}
+
+function unquoted(text: string): string {
+  return text.replace(/["'\\]/g, '')
 }
 
 function unescaped(text: string, quoted: boolean): string {

@@ -1,5 +1,6 @@
 import { isInsideFolders, log } from '../../shell'
-import { Judge, MustAsk } from './judge'
+import { Judge } from './judge'
+import { Line, MustAsk } from './line'
 import { type ReadLine, readerFor } from './read-line'
 import { commandsOf } from './script'
 
@@ -19,7 +20,7 @@ export async function isSafeCommand(command: string, cwd: string, roots: readonl
   const read = await reader()
   if (!read) return false
   try {
-    new Judge(roots, read, process.platform === 'win32').follow(read(command), { folders: [cwd], input: '' })
+    new Judge(new Line(roots, read, process.platform === 'win32')).follow(read(command), { folders: [cwd], input: '' })
     return true
   } catch (error) {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)

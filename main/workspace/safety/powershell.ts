@@ -126,7 +126,8 @@ function takeElement(node: Node, { words, files }: Command): boolean {
     const name = node.descendantsOfType('redirected_file_name')[0]?.namedChildren.at(-1)
     if (file) {
       const path = name ? { pieces: piecesOf(name) } : word(bareText(file))
-      if (file !== '$null') files.push({ path, writes: true, appends: redirect?.[1] === '>>' })
+      if (file !== '$null')
+        files.push({ path, writes: true, isOutput: redirect?.[1] === '>' && !/^[2-9]/.test(node.text) })
     }
     return true
   }

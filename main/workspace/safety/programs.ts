@@ -27,8 +27,17 @@ export interface Program {
   sends?: true
   /** It shows what files hold, but changes none. */
   shows?: true
-  /** What it writes: names below the folder, the words that it gets, or what it reads. Else nobody knows. */
-  prints?: 'names' | 'words' | 'input'
+  /**
+   * What it writes: names below the folder; a value, in which a slash only stands when it gets one; the words that it
+   * gets; the lines that it reads. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
+   */
+  prints?: 'names' | 'value' | 'words' | 'input' | 'nothing'
+  parts?: string
+  lists?: string
+  /** What it puts into the folder: new folders, files that nobody has seen yet, or copies. */
+  brings?: 'folders' | 'files' | 'copies'
+  /** It runs a command for what it reads, which this option puts in place of a mark. */
+  fromInput?: string
 }
 
 /** These always ask, also as the name of a task, or in a variable from which another program may run them. */
@@ -60,11 +69,12 @@ const messages = '-m --message'
 const table: [names: string, program?: Program][] = [
   // They only look, compare and count.
   [
-    `cat type gc get-content head tail tac nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df
-    tree md5sum sha1sum sha224sum sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath
-    get-filehash`,
-    { shows: true, prints: 'input' },
+    `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file stat du df tree md5sum sha1sum sha224sum
+    sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev xxd base64 base32 iconv
+    xmllint jo csvcut csvlook`,
+    { shows: true },
   ],
+  ['cat type gc get-content head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
   // They get no paths, but objects and the names of their properties.
   [
     `select-object select sort-object group-object group measure-object measure compare-object compare format-table ft
@@ -79,18 +89,19 @@ const table: [names: string, program?: Program][] = [
     get-location gl`,
     { prints: 'names' },
   ],
-  ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'names' }],
+  ['date', { asks: '-s --set', takes: '-d --date -f -r', text: '-d --date', texts: 1, prints: 'value' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
-  ['rev xxd base64 base32 iconv xmllint jo csvcut csvlook', { shows: true }],
   ['bat', { asks: '--pager', shows: true }],
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
-  ['pwd dirname uniq'],
+  ['pwd dirname'],
+  ['uniq', { prints: 'input' }],
   ['sort', { asks: '--compress-program', text: '-t --field-separator', shows: true, prints: 'input' }],
   ['cut paste', { text: '-d --delimiter', shows: true }],
   ['join', { text: '-t', shows: true }],
   ['column', { text: '-s --separator -o --output-separator', shows: true }],
-  ['tr basename split-path seq expr factor sleep start-sleep', { texts: 99, prints: 'names' }],
+  ['basename seq expr factor sleep start-sleep', { texts: 99, prints: 'value' }],
+  ['tr', { texts: 99 }],
   ['split csplit', { asks: '--filter' }],
   ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
   ['grep egrep fgrep zgrep', grep()],
@@ -120,30 +131,29 @@ const table: [names: string, program?: Program][] = [
       text: '-name -iname -path -ipath -wholename -regex -iregex -printf -size -perm -user -group',
       runs: 'found',
       prints: 'names',
+      parts: '-printf',
     },
   ],
   ['fd fdfind', { asks: '-x -X --exec --exec-batch', text: '-e -E --exclude', texts: 1, prints: 'names' }],
   ['sqlite3', { texts: 99, only: isPlainSql }],
 
   // Words of the shells themselves.
-  [
-    `true false exit return break continue shift wait jobs times umask ulimit setopt shopt getopts local test-path join-path get-variable :`,
-  ],
+  ['true false :', { texts: 99, prints: 'nothing' }],
+  ['exit return break continue shift wait jobs times umask ulimit setopt shopt getopts local test-path join-path'],
   ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
   // Alone they show all variables, and so the keys among them.
-  ['set export declare typeset readonly', { asks: '-p', only: args => args.length > 0 }],
+  ['set export declare typeset readonly', { asks: '-p -i', only: args => args.length > 0 }],
   ['test [', { texts: 99, asks: '-v' }],
   ['read unset', { texts: 99, only: args => plainWords(args).every(name => /^\w+$/.test(name)) }],
 
   // They change files in the folder, as the file tools do.
-  [
-    `mkdir md touch new-item ni copy-item copy cpi set-content add-content out-file tee-object tee patch expand-archive
-    compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd dos2unix unix2dos rename-item
-    ren rni`,
-  ],
-  ['cp mv move-item move mi install', { asks: '/dev/null' }],
+  [`touch patch compress-archive export-csv import-csv gzip gunzip bzip2 bunzip2 xz unxz zstd dos2unix unix2dos`],
+  ['mkdir md new-item ni', { brings: 'folders' }],
+  ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
+  ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
+  ['cp mv install copy-item copy cpi move-item move mi rename-item ren rni', { asks: '/dev/null', brings: 'copies' }],
   ['ln', { asks: '-f --force' }],
-  ['unzip', { asks: '-:' }],
+  ['unzip', { asks: '-:', brings: 'files' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
   [
     'tar bsdtar',
@@ -152,6 +162,7 @@ const table: [names: string, program?: Program][] = [
         --new-volume-script -P --absolute-names`,
       takes: '-C -f -T -X',
       only: isHere,
+      brings: 'files',
     },
   ],
   [
@@ -183,6 +194,7 @@ const table: [names: string, program?: Program][] = [
       runs: 'command',
       takes: '-I -n -P -L -s -d -E --max-args --max-procs --max-lines --delimiter',
       asks: '-a --arg-file',
+      fromInput: '-I',
     },
   ],
   ['eval trap', { runs: 'text' }],
@@ -194,7 +206,7 @@ const table: [names: string, program?: Program][] = [
     'node nodejs tsx ts-node',
     {
       runs: 'node',
-      code: '-e --eval -p --print',
+      code: '-e --eval -p --print -pe',
       takes: '-r --require --import --loader --env-file -C',
       only: args => !args.some(({ value }) => value.startsWith('data:')),
     },
@@ -311,6 +323,7 @@ const table: [names: string, program?: Program][] = [
       asks: `-K --config --url --proxy -x --connect-to --resolve --next --url-query --unix-socket -Q --quote`,
       takes: curlTakes(),
       only: onlyFetches,
+      brings: 'files',
     },
   ],
   [
@@ -320,27 +333,39 @@ const table: [names: string, program?: Program][] = [
       takes: '-O --output-document -o -P -t -T -U --header',
       asks: `--post-data --post-file --method --body-data --body-file -e --execute -i --input-file --use-askpass --config
         --delete-after`,
+      brings: 'files',
     },
   ],
   [
     'invoke-webrequest iwr invoke-restmethod irm',
-    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile' },
+    { sends: true, asks: '-Method -Body -InFile -Form -CustomMethod', takes: '-Uri -OutFile', brings: 'files' },
   ],
   ['ping dig nslookup host', { sends: true, asks: '-f', texts: 99 }],
 
   // What loses work, runs what others wrote or publishes asks. So does each word that is none of git's: an alias.
   ['git: stash', { takes: messages }],
   [
-    `git: status log show diff blame annotate shortlog describe rev-parse rev-list ls-files ls-tree cat-file grep
-    merge-base for-each-ref name-rev show-ref show-branch count-objects fsck version help whatchanged range-diff cherry
-    check-ignore check-attr diff-tree diff-index diff-files var format-patch`,
-    { text: gitSearches, asks: gitRunsOthers, prints: 'names' },
+    `git: log show diff blame annotate shortlog cat-file grep whatchanged range-diff diff-tree diff-index diff-files help
+    format-patch var`,
+    { text: gitSearches, asks: gitRunsOthers, shows: true, lists: '--name-only' },
+  ],
+  [
+    `git: status describe rev-parse rev-list ls-files ls-tree merge-base name-rev for-each-ref show-ref show-branch cherry
+    count-objects fsck version check-ignore check-attr`,
+    {
+      asks: gitRunsOthers,
+      prints: 'names',
+      parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --format',
+    },
   ],
   ['git: add mv', { asks: gitRunsOthers }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
-  ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress }],
-  ['git: clone', { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress }],
+  ['git: pull', { asks: `${gitRunsOthers} -f --force -r --rebase`, only: isPlainAddress, brings: 'files' }],
+  [
+    'git: clone',
+    { asks: `${gitRunsOthers} -c -u`, takes: '-b --branch --depth -o', only: isPlainAddress, brings: 'files' },
+  ],
   ['git: init', { asks: gitRunsOthers }],
   ['git: merge cherry-pick revert am apply', { text: messages, asks: '--abort --quit --skip --unsafe-paths' }],
   ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
@@ -411,6 +436,7 @@ function grep(asks = '', more = ''): Program {
     text: `-e --regexp --include --exclude --exclude-dir ${more}`,
     texts: 1,
     textFrom: '-e -f --regexp --file --files',
+    parts: '-o --only-matching --replace',
     takes: '-A -B -C -m',
     shows: true,
     prints: 'input',

@@ -20,7 +20,8 @@ export interface Command {
   /** The program and what it gets. Empty when variables are only set. */
   words: Word[]
   sets: { name: string; value: Word }[]
-  files: { path: Word; writes: boolean; appends: boolean }[]
+  /** Those that it reads and writes. `isOutput`: from then on the file holds what the command writes, and no more. */
+  files: { path: Word; writes: boolean; isOutput: boolean }[]
   /** A text that it reads in place of a file. */
   input?: Word
   /** As it stands in the line. Empty for what only we put there. */
@@ -36,15 +37,24 @@ export interface Word {
 
 export type Piece =
   | string
-  /** Not in quotes, the value is cut at its spaces. `edited`: a part is cut off or replaced. */
-  | { variable: string; quoted: boolean; edited?: boolean; otherwise?: Word }
+  /** Not in quotes, the value is cut at its spaces. */
+  | { variable: string; quoted: boolean; edit?: Edit; otherwise?: Word }
   /** What the commands write, or a file that gives it. */
   | { output: Step; quoted: boolean; asFile?: true }
+
+/** What is taken from a value: "#" cuts off its beginning, "%" its end, "/" replaces a part; doubled, as much as it can. */
+export interface Edit {
+  sign: string
+  pattern: string
+  replacement: string
+}
 
 /** In a text: a part of it that can't be known. */
 export const anything = '\0'
 /** A part that is some number or name, but no way out of the folder. It is what the shell writes for "any name". */
 export const someName = '*'
+/** `<(ls)` is a file from which one reads what the command writes. */
+export const streamFile = '/dev/fd/63'
 /** Where the shell cuts a word. */
 export const cut = '\u0001'
 

@@ -1,0 +1,87 @@
+import { resolve, sep } from 'node:path'
+import { isFile } from '../../shell/disk/look'
+import { staysInside } from './paths'
+import type { Step } from './script'
+import { Variables } from './variables'
+
+/** Thrown where the user must be asked. */
+export class MustAsk extends Error {}
+
+/** A line for which more would have to be looked at is none that anybody writes. */
+const mostEffort = 3000
+
+/** What the shell has at hand when a step begins. */
+export interface Standing {
+  /** The folders in which it may be. */
+  folders: string[]
+  /** What the step can read. */
+  input: string
+}
+
+/** Where the shell may stand after a step, by whether it succeeded, and what the step wrote. */
+export interface Outcome {
+  done: string[]
+  failed: string[]
+  output: string
+}
+
+/** What is known of a line on the way through it. */
+export class Line {
+  readonly variables: Variables
+  readonly functions = new Map<string, Step>()
+  /** Folders that it makes, and the texts of files that it writes. */
+  readonly made = new Map<string, string>()
+  /** Whether files have come that nobody knows yet. */
+  hasNews = false
+  private effort = 0
+
+  constructor(
+    readonly roots: readonly string[],
+    /** Reads a text as the shell does. */
+    readonly read: (text: string) => Step,
+    readonly isPowerShell: boolean,
+  ) {
+    this.variables = new Variables(isPowerShell)
+  }
+
+  demand(holds: boolean): void {
+    if (!holds) throw new MustAsk()
+  }
+
+  spend(effort: number): void {
+    this.effort += effort
+    this.demand(this.effort < mostEffort)
+  }
+
+  /** Whatever of these words may be a path must lead into the open folders. */
+  demandInside(words: readonly string[], folders: readonly string[]): void {
+    for (const word of words.filter(text => text !== '')) {
+      this.spend(word.split(/[\\/]/).length)
+      this.demand(folders.every(folder => staysInside(word, folder, this.roots)))
+    }
+  }
+
+  make(path: string, folders: readonly string[], text: string): void {
+    for (const folder of folders) this.made.set(resolve(folder, path), text)
+  }
+
+  /** Whether a program or script was there before the line. */
+  isKnown(path: string, folders: readonly string[]): boolean {
+    return folders.every(folder => {
+      const file = resolve(folder, path)
+      return !this.made.has(file) && (!this.hasNews || isFile(file))
+    })
+  }
+}
+
+/** In a folder further down no path leads further up. So those that lie in others may go. */
+export function topmost(folders: readonly string[]): string[] {
+  const unlike = [...new Set(folders)]
+  return unlike.filter(
+    folder => !unlike.some(other => other !== folder && resolve(folder).startsWith(resolve(other) + sep)),
+  )
+}
+
+export function joined(a: string, b: string): string {
+  return a && b ? `${a}\n${b}` : a + b
+}

@@ -1,0 +1,290 @@
+import { homedir } from 'node:os'
+import { basename, resolve } from 'node:path'
+import { isFile, isFolder } from '../../shell/disk/look'
+import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
+import { textsInCode } from './code'
+import type { Line, Outcome, Standing } from './line'
+import { isGitsOwn, mayHoldSecrets } from './paths'
+import { findProgram, isRiskyTask, neverUnasked, type Program, staysHere } from './programs'
+import { anything, type Step, someName, streamFile } from './script'
+import { isPlainSetting } from './variables'
+
+/** Judges programs with what they get, and what they would run in turn. */
+export class Runner {
+  private hasMoved = false
+
+  constructor(
+    private readonly line: Line,
+    private readonly follow: (step: Step, standing: Standing) => Outcome,
+  ) {}
+
+  run([name = '', ...words]: readonly string[], standing: Standing): Outcome {
+    const { folders, input } = standing
+    const stays = (output: string): Outcome => ({ done: folders, failed: folders, output })
+    if (!name) return stays(input)
+    this.line.spend(words.length / 20)
+    this.line.demand(!name.includes(anything))
+    const body = this.line.functions.get(name)
+    if (body) {
+      this.line.demandInside(words, folders)
+      for (const [index, word] of words.entries()) this.line.variables.set(`${index + 1}`, [word])
+      return this.follow(body, standing)
+    }
+    switch (name.toLowerCase()) {
+      case 'cd':
+      case 'chdir':
+      case 'pushd':
+      case 'push-location':
+      case 'set-location':
+      case 'sl':
+        return this.changeFolder(words, folders)
+      case 'popd':
+      case 'pop-location':
+        return this.changeFolder(['-'], folders)
+      case 'read':
+        this.readInto(plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')), input)
+        break
+      case 'exec':
+        if (words.length === 0) return stays(anything) // it only redirects what follows
+        break
+      case 'command':
+        if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
+        break
+      case 'tee':
+        this.line.demand(input.trim() !== '' || words.includes('-a')) // it would empty the file
+    }
+    return stays(this.runProgram(name, words, standing))
+  }
+
+  private changeFolder(words: readonly string[], folders: string[]): Outcome {
+    const [target = '~'] = words.filter(word => !/^-./.test(word))
+    if (target === '-') {
+      this.line.demand(this.hasMoved) // else nobody knows where it leads
+      return { done: [...this.line.roots], failed: folders, output: '' }
+    }
+    this.hasMoved = true
+    this.line.demandInside([target], folders)
+    const done = folders.map(folder => resolve(folder, target.replace(/^~/, homedir())))
+    const isThere = done.every(folder => folder.includes(someName) || this.line.made.has(folder) || isFolder(folder))
+    return { done, failed: isThere ? [] : folders, output: '' }
+  }
+
+  /** A line, or a word of it, comes to stand in a variable. */
+  private readInto(names: readonly string[], input: string): void {
+    const isKnown = !input.includes(anything) && !this.line.variables.cutsOddly
+    const values = isKnown ? [...input.split('\n'), ...input.split(/\s+/)] : [anything]
+    for (const name of names) this.line.variables.set(name, values)
+  }
+
+  /** Answers what it writes. */
+  private runProgram(name: string, words: readonly string[], standing: Standing): string {
+    const { folders } = standing
+    const isPath = /[\\/]/.test(name)
+    const plainName = basename(name.replaceAll('\\', '/')).replace(/\.(?:exe|cmd|bat|ps1)$/i, '')
+    const calls = findProgram(this.line.isPowerShell ? plainName.toLowerCase() : plainName, words)
+    if (!calls) {
+      // Not a program that everybody has, so it must be one of the project's own.
+      this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
+      this.runFile(name, words, folders)
+      return anything
+    }
+    if (isPath) this.runFile(name, [], folders)
+    let output = ''
+    for (const { program, words: own } of calls) output = this.call(program, own, standing)
+    return output
+  }
+
+  private call(program: Program, words: readonly string[], standing: Standing): string {
+    const { folders } = standing
+    const { asks, only, tasks, sends, brings, takes = '', text = '', code = '' } = program
+    // What the program that it runs gets is none of its own.
+    const isStarter = /^(?:command|packaged|text)$/.test(program.runs ?? '')
+    const all = readArguments(words, isStarter ? takes : `${takes} ${text} ${code}`)
+    const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
+    const args = all.filter(({ at }) => at < first)
+    this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
+    const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
+    this.line.demand(!only || only(args, isThere))
+    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask))
+    if (sends && !staysHere(args))
+      this.line.demand(!words.some(word => word.includes(anything) || word.includes(someName)))
+    this.noteFiles(brings, plainWords(args), [...args.map(({ value }) => value)], folders)
+    if (isStarter) {
+      this.line.demandInside(
+        args.map(({ value }) => value),
+        folders,
+      )
+      return this.runInner(program, words.slice(first), args, standing)
+    }
+    if (program.runs === 'found') return this.runFound(program, words, standing)
+    if (program.runs) return this.interpret(program, words, args, standing)
+    this.checkPaths(program, args, folders)
+    return this.outputOf(program, args, standing.input)
+  }
+
+  private noteFiles(
+    brings: Program['brings'],
+    words: readonly string[],
+    values: readonly string[],
+    folders: readonly string[],
+  ) {
+    const { line } = this
+    if (brings === 'folders') for (const word of words) line.make(word, folders, '')
+    if (brings === 'files') {
+      line.hasNews = true
+      for (const value of values) line.make(value, folders, anything)
+    }
+    if (brings === 'copies' && !words.every(word => line.isKnown(word, folders)))
+      line.make(words.at(-1) ?? '', folders, anything)
+  }
+
+  private checkPaths(
+    { text, texts = 0, textFrom, shows, prints }: Program,
+    args: readonly Argument[],
+    folders: readonly string[],
+  ) {
+    let left = hasOption(args, textFrom) ? 0 : texts
+    for (const arg of args) {
+      const { option, value } = arg
+      if (option ? hasOption([arg], text) : left-- > 0) continue
+      this.line.demandInside([option, value], folders)
+      this.line.demand(prints === 'names' || (shows && !option) || !isGitsOwn(value))
+      // `cp .env.example .env` shows nothing.
+      this.line.demand(!mayHoldSecrets(value) || (!shows && (option !== '' || arg === args.at(-1))))
+    }
+  }
+
+  /** As far as it can be known. What files hold can't. */
+  private outputOf({ prints, parts, lists, texts = 0 }: Program, args: readonly Argument[], input: string): string {
+    const words = plainWords(args)
+    if (hasOption(args, parts)) return anything
+    if (hasOption(args, lists)) return someName
+    switch (prints) {
+      case 'names':
+        return someName
+      case 'value':
+        return words.some(word => /[\\/]|\.\./.test(word)) ? anything : someName
+      case 'words': {
+        const text = words
+          .join(' ')
+          .replace(/\\[nt]/g, ' ')
+          .replace(/(?<=^|\s)%s(?=\s|$)/g, '')
+        return /[\\%]/.test(text) ? anything : text.trim()
+      }
+      case 'input': {
+        const files = words.slice(texts)
+        return files.every(file => file === '/dev/null') ? (files.length > 0 ? '' : input) : anything
+      }
+      case 'nothing':
+        return ''
+      default:
+        return anything
+    }
+  }
+
+  /** `env A=1 rm b` runs "rm b". */
+  private runInner(
+    program: Program,
+    words: readonly string[],
+    options: readonly Argument[],
+    standing: Standing,
+  ): string {
+    const { runs, skip = 0, fromInput } = program
+    if (runs === 'text') return words.length > 0 ? this.runText(words.join(' '), standing) : anything
+    let at = 0
+    for (; /^\w+=/.test(words[at] ?? ''); at++) {
+      const [name = '', ...value] = (words[at] ?? '').split('=')
+      this.line.demand(isPlainSetting(name, value.join('='), true))
+    }
+    const inner = words.slice(at + skip)
+    this.line.demand(inner.length > 0) // `env` alone shows all variables, and so the keys among them
+    if (fromInput) return this.runForEach(inner, valuesOf(options, fromInput)[0], standing)
+    return runs === 'packaged' ? this.runPackaged(inner, standing) : this.run(inner, standing).output
+  }
+
+  /** xargs puts what it reads behind the words, or in place of a mark. */
+  private runForEach(words: readonly string[], mark: string | undefined, standing: Standing): string {
+    const read = standing.input.split(/\s+/).filter(word => word !== '')
+    const each = mark ? (read.length > 0 ? read : [someName]) : []
+    const all = mark ? each.map(value => words.map(word => word.replaceAll(mark, value))) : [[...words, ...read]]
+    return all.map(one => this.run(one, { ...standing, input: '' }).output).join('\n')
+  }
+
+  /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
+  private runPackaged([name = '', ...words]: readonly string[], standing: Standing): string {
+    if (/^\.{0,2}[\\/]|\.(?:py|sh|[cm]?[jt]sx?)$/.test(name)) {
+      this.runFile(name, words, standing.folders)
+      return anything
+    }
+    const plainName = name.replace(/(?<=.)@[\w.^~-]+$/, '')
+    // "x/y" is a project of somebody on the net.
+    this.line.demand(!plainName.includes('/') || /^@(?:biomejs\/biome|tailwindcss\/cli|angular\/cli)$/.test(plainName))
+    return this.run([basename(plainName), ...words], standing).output
+  }
+
+  /** `find -exec rm {} ;` */
+  private runFound(program: Program, words: readonly string[], standing: Standing): string {
+    const at = words.findIndex(word => /^-(?:exec|ok)(?:dir)?$/.test(word))
+    const tests = readArguments(at < 0 ? words : words.slice(0, at), program.text)
+    this.checkPaths(program, tests, standing.folders)
+    if (at < 0) return this.outputOf(program, tests, '')
+    const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
+    this.line.demand(end > 0)
+    const inner = words.slice(at + 1, end).map(word => word.replaceAll('{}', someName))
+    this.run(inner, { ...standing, input: '' })
+    this.runFound(program, words.slice(end + 1), standing)
+    return anything
+  }
+
+  /** A program that runs code: from an option, a file, or what it reads. */
+  private interpret(
+    { runs, code }: Program,
+    words: readonly string[],
+    args: readonly Argument[],
+    standing: Standing,
+  ): string {
+    const { folders, input } = standing
+    const module = runs === 'python' ? args.find(({ option }) => /^-\w*m$/.test(option)) : undefined
+    if (module) return this.run(words.slice(module.at + 1), standing).output // `python -m pytest`
+    const given = args.filter(arg => hasOption([arg], code))
+    this.line.demandInside(
+      args.filter(arg => !given.includes(arg)).map(({ value }) => value),
+      folders,
+    )
+    if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
+    const [file = '-', ...more] = plainWords(args)
+    if (/^(?:-|\/dev\/stdin)$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
+    const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
+    if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
+    this.runFile(file, more, folders)
+    return anything
+  }
+
+  private runCode(runs: Program['runs'], code: string, standing: Standing): string {
+    if (runs === 'shell') return this.runText(code, standing)
+    this.line.demand(runs !== 'script' && !code.includes(anything))
+    const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
+    this.line.demand(texts !== null && !texts.some(mayHoldSecrets))
+    this.line.demandInside(texts ?? [], standing.folders)
+    return anything
+  }
+
+  private runText(text: string, standing: Standing): string {
+    this.line.demand(!text.includes(anything))
+    this.line.spend(text.length / 50)
+    return this.follow(this.line.read(text), standing).output
+  }
+
+  /**
+   * A script of the project is like its tests: the user knows it. One that only comes with this line nobody knows, and a
+   * task such as "deploy" tells what it does.
+   */
+  private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
+    this.line.demand(path !== streamFile && !path.includes('://') && this.line.isKnown(path, folders))
+    const names = [basename(path), ...words].filter(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word))
+    this.line.demand(!names.some(isRiskyTask))
+    // Links of programs often lead out, as `.venv/bin/python` does.
+    const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
+    this.line.demandInside(isBelow ? words : [path, ...words], folders)
+  }
+}

@@ -1,0 +1,71 @@
+import { tmpdir } from 'node:os'
+import { escapeForPattern } from '../../../shared/values'
+import { neverUnasked } from './programs'
+import { anything, type Edit, someName } from './script'
+
+/** They name programs, or files that programs load. */
+const programVariables = new RegExp(
+  `(?:${[
+    'shellopts|bashopts|^ps\\d|pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|cdpath|^env|^home',
+    'bash_env|lessopen|lessclose|pythonstartup|pythonhome|perl5opt|perl5lib|rubyopt|java_tool_options|_options',
+  ].join('|')})$|^(?:ld|dyld|git_(?:config|dir|exec|work|object|template|proxy)|bash_func)_?`,
+  'i',
+)
+const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*|--max[\w-]+=\d+)?$/
+/** Where the project's own programs lie, for which a line may widen the path. */
+const programFolder = /^(?:\.\/)?(?:[\w-]+\/)*(?:node_modules\/\.bin|\.?venv\/bin|vendor\/bin)$/
+
+/** What a line knows of its variables: every value that it ever gives them. */
+export class Variables {
+  private readonly known = new Map<string, Set<string>>()
+
+  constructor(private readonly isPowerShell: boolean) {}
+
+  set(name: string, values: readonly string[]): void {
+    this.known.set(name, new Set([...(this.known.get(name) ?? []), ...values]))
+  }
+
+  /** Changes when anything new has come. */
+  get size(): number {
+    return [...this.known.values()].reduce((sum, values) => sum + values.size, 0)
+  }
+
+  /** Null where it would show what must stay secret. */
+  valuesOf(name: string): string[] | null {
+    const given = this.known.get(name)
+    // Many plain names are as good as any name.
+    if (given) return given.size > 8 && [...given].every(value => /^\w[\w.-]*$/.test(value)) ? [someName] : [...given]
+    if (/^(?:home|env:home|env:userprofile)$/i.test(name)) return ['~']
+    if (/^pwd$/i.test(name)) return ['.']
+    if (/^(?:TMPDIR|env:te?mp)$/.test(name)) return [tmpdir()]
+    if (this.isPowerShell && /^(?:true|false|null)$/.test(name)) return [name === 'null' ? '' : name]
+    if (/key|token|secret|passw|credential/i.test(name)) return null
+    return [/^(?:[\d@*?#$!]|user|logname|hostname|random|seconds|lineno|uid)$/i.test(name) ? someName : anything]
+  }
+
+  /** Whether words are cut elsewhere than at spaces. */
+  get cutsOddly(): boolean {
+    return [...(this.known.get('IFS') ?? [])].some(value => /\S/.test(value))
+  }
+}
+
+/** Whether no program will run the value, or load what it names. Others only find it when it is exported. */
+export function isPlainSetting(name: string, value: string, isExported: boolean): boolean {
+  if (/^path$/i.test(name)) return value.split(':').every(folder => folder === anything || programFolder.test(folder))
+  if (programVariables.test(name)) return plainPrograms.test(value)
+  return !isExported || !(neverUnasked.has(value) || /^[^-\s]\S*\s/.test(value))
+}
+
+/** `${name%.txt}` and the like. */
+export function edited(value: string, { sign, pattern, replacement }: Edit): string {
+  if (value.includes(anything) || replacement.includes(anything) || !/^[^[\]()\\$`\0]*$/.test(pattern)) return anything
+  const any = sign.length === 2 ? '.*' : '.*?'
+  const found = [...pattern]
+    .map(letter => (letter === '*' ? any : letter === '?' ? '.' : escapeForPattern(letter)))
+    .join('')
+  if (sign.startsWith('#')) return value.replace(new RegExp(`^${found}`, 's'), '')
+  // What stands before takes all that it can, so that the least is cut off; or the other way round.
+  if (sign.startsWith('%'))
+    return value.replace(new RegExp(`^(.*${sign === '%' ? '' : '?'})${found.replaceAll('.*?', '.*')}$`, 's'), '$1')
+  return value.replace(new RegExp(found.replaceAll('.*?', '.*'), sign === '//' ? 'gs' : 's'), () => replacement)
+}
