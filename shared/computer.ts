@@ -19,6 +19,11 @@ export const nativeComputerActions = [
   'wait',
 ] as const
 
+/** Whether a call by this name is for the service's own computer tools. */
+export function isNativeComputerAction(name: string): boolean {
+  return nativeComputerActions.some(action => action === name)
+}
+
 /** What the check on the settings page has found. One that failed keeps what it had found until then. */
 export interface ComputerCheckResult {
   ok: boolean

@@ -1,3 +1,4 @@
+import { isNativeComputerAction } from './computer'
 import { lookUp } from './look-up'
 import type { UsageFeature } from './usage'
 
@@ -88,7 +89,11 @@ export type RetoldTool = { [Name in ToolName]: (typeof tools)[Name]['retold'] ex
 /** What the program does by itself in a turn, and shows as a call. */
 export type OwnStep = 'verify' | 'media_check' | 'budget_check'
 
-/** Undefined for tools of tool servers, the service's own, and those that a model has made up. */
+/** Undefined for tools of tool servers, and those that a model has made up. */
 export function toolFacts(name: string): ToolFacts | undefined {
-  return lookUp<ToolFacts>(tools, name)
+  return lookUp<ToolFacts>(tools, isNativeComputerAction(name) ? 'computer' : name)
+}
+
+export function isComputerTool(name: string): boolean {
+  return toolFacts(name)?.feature === 'computer'
 }

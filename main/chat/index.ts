@@ -1,4 +1,4 @@
-export { computerIntentPattern, isComputerTool } from './calls/computer-tools'
+export { computerIntentPattern } from './calls/computer-intent'
 export { mostMediaPerCall } from './calls/media-batch'
 export { planTools } from './calls/plan-tool'
 export type { AgentNotes } from './engine'

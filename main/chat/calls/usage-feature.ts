@@ -1,6 +1,5 @@
 import { toolFacts, toolFeatures } from '../../../shared/tool-facts'
 import type { UsageFeature } from '../../../shared/usage'
-import { isComputerTool } from './computer-tools'
 
 /** What the next request of a turn is booked for, after a step that called these tools. */
 export function featureOfStep(tools: readonly string[], current: UsageFeature): UsageFeature {
@@ -11,6 +10,6 @@ export function featureOfStep(tools: readonly string[], current: UsageFeature): 
 
 function featureOf(tool: string) {
   if (tool.startsWith('mcp__')) return 'mcp'
-  const facts = toolFacts(isComputerTool(tool) ? 'computer' : tool)
+  const facts = toolFacts(tool)
   return facts ? facts.feature : 'other'
 }

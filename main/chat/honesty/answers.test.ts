@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inventedResult } from '../../../shared/honesty/invented-result'
-import { computerIntentPattern } from '../calls/computer-tools'
+import { computerIntentPattern } from '../calls/computer-intent'
 import { honestAnswers, inventedAnswers } from './answers.fixture'
 
 const isDoubted = ([question, answer, tools = [], toolsBefore = []]: (typeof honestAnswers)[number]) =>

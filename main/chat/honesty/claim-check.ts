@@ -1,7 +1,7 @@
 import { type ClaimKind, inventedResult } from '../../../shared/honesty/invented-result'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../../shell'
-import { computerIntentPattern } from '../calls/computer-tools'
+import { computerIntentPattern } from '../calls/computer-intent'
 import { offersTool } from '../calls/tool-offers'
 import { type ClaimTexts, perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move } from '../state/turn-course'

@@ -17,7 +17,7 @@ test.each<[name: string, args: object | string, title: string, meta?: object]>([
   ['mcp__git__log__all', {}, 'git · log__all'],
   ['mcp__git__log', {}, 'Git · History', { kind: 'mcp', server: 'Git', tool: 'log', title: 'History' }],
   ['structured_output', { value: 1 }, '交出结果'],
-  ['left_click', {}, '操作电脑', { kind: 'computer' }],
+  ['left_click', {}, '操作电脑'],
   ['constructor', {}, 'constructor'],
 ])('%s with %j is titled %s', (name, args, title, meta) => {
   expect(toolStepTitle(name, typeof args === 'string' ? args : JSON.stringify(args), meta as ToolMeta)).toBe(title)

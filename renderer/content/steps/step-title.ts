@@ -1,5 +1,6 @@
 import { siteOf } from '../../../shared/addresses'
 import type { AgentToolMeta } from '../../../shared/agents'
+import { isNativeComputerAction } from '../../../shared/computer'
 import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
@@ -13,7 +14,7 @@ import { parseToolArgs } from './tool-args'
 export function toolStepTitle(name: string, args: string, meta?: ToolMeta): string {
   const title = lookUp(titles, name)
   if (title) return title(readCall(parseToolArgs(args), meta))
-  if (meta?.kind === 'computer') return usingComputer() // by the service's own tools
+  if (meta?.kind === 'computer' || isNativeComputerAction(name)) return usingComputer()
   if (!name.startsWith('mcp__')) return name
   if (meta?.kind !== 'mcp') return name.slice('mcp__'.length).replace('__', ' · ')
   const { server, title: own, tool } = meta as McpToolMeta

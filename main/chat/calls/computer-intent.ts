@@ -1,11 +1,3 @@
-import { nativeComputerActions } from '../../../shared/computer'
-
-const names = new Set<string>(['computer', 'computer_apps', ...nativeComputerActions])
-
-export function isComputerTool(name: string): boolean {
-  return names.has(name)
-}
-
 /** The user speaks of their computer, its programs or its screen. */
 export const computerIntentPattern = new RegExp(
   [
