@@ -24,7 +24,7 @@ export class Control {
     program: Program,
     private readonly computer: Pick<Computer, 'helper' | 'uia' | 'apps' | 'sight' | 'onWindows'>,
   ) {
-    this.overlay = new Overlay(program, computer.onWindows)
+    this.overlay = new Overlay(program)
     this.ownWindow = new OwnWindow(program, computer)
     this.escape = new EscapeKey(program.platform, () => {
       log('computer: stopped with Esc')

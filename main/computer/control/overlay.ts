@@ -17,11 +17,12 @@ export class Overlay {
   private shown: { display: Display; phase: OverlayPhase; text: string } | null = null
   private timers: NodeJS.Timeout[] = []
 
-  /** `seeThrough`: windows can be, so it may cover the display. */
-  constructor(
-    private readonly program: Pick<Program, 'platform' | 'appDir' | 'settings'>,
-    private readonly seeThrough: boolean,
-  ) {}
+  /** Where windows can be, it may cover the display. */
+  private readonly seeThrough: boolean
+
+  constructor(private readonly program: Pick<Program, 'platform' | 'appDir' | 'settings'>) {
+    this.seeThrough = program.platform.caps.opacity
+  }
 
   /** Resolves when it is on the screen, or can't be: the work goes on without it then. */
   async show(display: Display, phase: OverlayPhase, text: string): Promise<void> {
