@@ -1,4 +1,5 @@
 import type { TurnEvent } from '../../../shared/chat'
+import type { OwnStep } from '../../../shared/tool-facts'
 import type { Engine } from '../engine'
 import type { Asker } from '../requests/approvals'
 import type { ToolCard } from '../tool-family'
@@ -30,7 +31,7 @@ export function toolCard(turn: CardOwner, id: string): ToolCard {
 }
 
 /** Opens a card that no call of the model stands for. */
-export function openOwnCard(turn: CardOwner, name: string, args: Record<string, unknown>): OwnCard {
+export function openOwnCard(turn: CardOwner, name: OwnStep, args: Record<string, unknown>): OwnCard {
   const id = `${name}_${turn.step}_${Date.now().toString(36)}`
   turn.emit({ type: 'tool_start', id, name, args: JSON.stringify(args) })
   return {
