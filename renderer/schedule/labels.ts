@@ -19,6 +19,7 @@ const scopeLabels = new Map([
   ['write', '改文件'],
   ['delete', '删除文件'],
   ['command', '运行命令'],
+  ['command:', '运行命令：{0}'],
   ['budget', '超出单次任务上限'],
   ['media', '一次生成很多'],
   ['mcp', 'MCP：{0}'],
@@ -29,6 +30,8 @@ const scopeLabels = new Map([
 export function allowScopeLabel(scope: string, servers: readonly { id: string; name: string }[] = []): string {
   const [kind = '', ...target] = scope.split(':')
   const server = servers.find(({ id }) => scope === `mcp:${id}`)
-  const label = kind.startsWith('computer') ? '操作电脑：{0}' : scopeLabels.get(kind)
+  const label = kind.startsWith('computer')
+    ? '操作电脑：{0}'
+    : scopeLabels.get(kind === 'command' && target.length > 0 ? 'command:' : kind)
   return label ? translate(label, server?.name || target.join(':')) : scope
 }

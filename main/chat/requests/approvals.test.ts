@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { TurnEvent } from '../../../shared/chat'
+import { commandScope } from '../../../shared/leave'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { Approvals, type Asker, type TaskConsents } from './approvals'
 
@@ -27,6 +28,24 @@ test('what is allowed for the session is asked once in each conversation', async
   void approvals.approve(asker('elsewhere').who, 'elsewhere', command)
   expect(approvals.answer('request', 'other risk', 'deny', undefined)).toBe(true)
   expect(approvals.answer('request', 'elsewhere', 'deny', undefined)).toBe(true)
+})
+
+test('leave for one command is for no other, and leave for all covers it', async () => {
+  const approvals = new Approvals(noTasks)
+  const { who } = asker()
+  const test: ApprovalRequest = { ...command, scope: commandScope('npm test', '/a') }
+  const others = [command, { ...command, scope: commandScope('npm test', '/b') }]
+  const isAsked = async (request: ApprovalRequest, decision: string) => {
+    const done = approvals.approve(who, 'call', request)
+    const asked = approvals.answer('request', 'call', decision, undefined)
+    await done
+    return asked
+  }
+  expect(await isAsked(test, 'session')).toBe(true)
+  expect(await isAsked(test, 'deny')).toBe(false)
+  for (const other of others) expect(await isAsked(other, 'deny')).toBe(true)
+  expect(await isAsked(command, 'session')).toBe(true)
+  for (const other of others) expect(await isAsked(other, 'deny')).toBe(false)
 })
 
 test('what has to be asked every time is never remembered', async () => {

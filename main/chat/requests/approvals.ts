@@ -1,4 +1,5 @@
 import type { TurnEvent } from '../../../shared/chat'
+import { leavesFor } from '../../../shared/leave'
 import type { AppTier } from '../../../shared/settings'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
 
@@ -34,14 +35,15 @@ export class Approvals {
 
   constructor(private readonly tasks: TaskConsents) {}
 
-  /** Asks unless the scope is allowed already. */
+  /** Asks unless that is allowed already. */
   async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
-    const scope = request.scope ?? request.risk
+    const leaves = leavesFor(request)
     const { convId, taskId } = asker
-    if (!request.once && this.allows(convId, scope, taskId)) return true
+    if (leaves.some(leave => this.allows(convId, leave, taskId))) return true
     const task = taskId && this.tasks.nameOf(taskId)
     const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
-    if (decision === 'session' && !request.once) {
+    const [scope] = leaves
+    if (decision === 'session' && scope) {
       this.scopes.set(convId, new Set(this.scopes.get(convId)).add(scope))
       if (taskId) this.tasks.allow(taskId, scope)
     }

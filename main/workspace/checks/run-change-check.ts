@@ -1,3 +1,4 @@
+import { commandScope } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import { lastCharacters } from '../../../shared/values'
 import type { VerifyMeta } from '../../../shared/workspace'
@@ -39,7 +40,8 @@ async function runTests(
   context: ChangeCheckContext,
 ): Promise<ChangeCheck | string> {
   const { roots, signal, progress } = context
-  const question = { risk: 'command', title: translate('检查这次修改'), detail: command, cwd } as const
+  const scope = commandScope(command, cwd) // the project chose it, not the user
+  const question = { risk: 'command', scope, title: translate('检查这次修改'), detail: command, cwd } as const
   const mayRun = await approveAction(context, question, () => isSafeCommand(command, cwd, roots))
   if (signal.aborted) return stopped()
   if (!mayRun) return translate('没有运行测试（你没有允许）')

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { fieldsOf, jsonIn } from '../../../shared/values'
 import { isThere } from '../disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
+import { commandsInLine } from '../safety/is-safe-command'
 import { readShort } from './read-short'
 
 const isWindows = process.platform === 'win32'
@@ -11,7 +12,7 @@ const isWindows = process.platform === 'win32'
 export async function detectTestCommand(folder: string): Promise<string | null> {
   const instructions = await readProjectInstructions(folder, [])
   return (
-    commandInText(instructions?.text ?? '') ??
+    (await commandInText(instructions?.text ?? '')) ??
     (await packageTests(folder)) ??
     ((await hasPythonTests(folder)) ? `${isWindows ? 'python' : 'python3'} -m pytest -q` : null) ??
     ((await isThere(join(folder, 'go.mod'))) ? 'go test ./...' : null) ??
@@ -30,12 +31,21 @@ const testCommands = [
 /** Too common in running text to count on a line of its own. */
 const spanCommands = '(?:mvn|gradle|(?:\\./)?gradlew) test'
 
-const commandSpan = new RegExp(`\`((?:${testCommands}|${spanCommands})[^\`\\n]*)\``, 'i')
-const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b.*)$`, 'im')
+const commandSpan = new RegExp(`\`((?:${testCommands}|${spanCommands})[^\`\\n]*)\``, 'gi')
+const commandLine = new RegExp(`^[ \\t]*(?:[$>][ \\t]*)?((?:${testCommands})\\b.*)$`, 'gim')
 
-function commandInText(text: string): string | null {
-  return (commandSpan.exec(text) ?? commandLine.exec(text))?.[1]?.trim() ?? null
+/** A line that runs something else besides is none that only tests. */
+async function commandInText(text: string): Promise<string | null> {
+  const found = [commandSpan, commandLine].flatMap(pattern => [...text.matchAll(pattern)])
+  for (const [, line = ''] of found.slice(0, mostLooked)) {
+    const command = line.trim()
+    if ((await commandsInLine(command))?.length === 1) return command
+  }
+  return null
 }
+
+/** Instructions that name more have no plain one. */
+const mostLooked = 20
 
 const lockFiles = { 'pnpm-lock.yaml': 'pnpm', 'yarn.lock': 'yarn', 'bun.lockb': 'bun', 'bun.lock': 'bun' }
 
