@@ -5,6 +5,7 @@ import type { EffortLevel } from './models/effort'
 import type { PowerMode } from './power'
 import type { ModelRef } from './providers'
 import { randomId } from './random-id'
+import type { ApprovalMode } from './settings'
 import { translate } from './texts/translate'
 import type { ApprovalRequest, ToolMeta } from './tool'
 
@@ -93,6 +94,8 @@ export interface MessageTimer {
   /** Of the loop, cron or scheduled task; "loop" for a loop without one. */
   id: string
   label: string
+  /** The mode of the task, or of the work that set the timer, where it had one of its own. */
+  wsMode?: ApprovalMode | undefined
 }
 
 /** The model's answer, in as many variants as were asked for. */

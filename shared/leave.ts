@@ -1,22 +1,49 @@
 /**
- * What the user's word covers. A leave is for what was asked, and never for more: each question names its scope, and
- * work that other work starts is never freer than that.
+ * What the user's word covers. A leave is for what was asked, and for nothing wider; and work never gives other work
+ * more leave than it has itself.
  */
 import type { ApprovalMode, WorkspaceSettings } from './settings'
 import type { ApprovalRequest } from './tool'
 
-const narrowestFirst: readonly ApprovalMode[] = ['ask', 'auto', 'full']
-
-/** How freely a turn may work now: as its own terms say, else as the settings do. */
-export function modeOf(
-  { wsMode }: { wsMode?: ApprovalMode | undefined },
-  { workspace }: { workspace: Pick<WorkspaceSettings, 'mode'> },
-): ApprovalMode {
-  return wsMode ?? workspace.mode
+/** How freely some work goes on. A turn gets its terms with its request; agents and timers have them from their makers. */
+export interface Terms {
+  /** Absent: the mode of the settings, also when it changes. */
+  wsMode?: ApprovalMode | undefined
+  /** The scheduled task on whose behalf it works. It may do what that task may. */
+  taskId?: string | undefined
 }
 
-export function narrowerMode(one: ApprovalMode, other: ApprovalMode): ApprovalMode {
-  return narrowestFirst.find(mode => mode === one || mode === other) ?? 'ask'
+/** An agent's own terms may have become narrower since its request. */
+export function termsOf({ request, sub }: { request: Terms; sub?: { agent: { terms: Terms } } | null }): Terms {
+  return sub?.agent.terms ?? request
+}
+
+type General = Pick<WorkspaceSettings, 'mode'>
+
+/** To be asked for each call, so that a changed setting counts at once. */
+export function modeOf(turn: Parameters<typeof termsOf>[0] & { settings: { workspace: General } }): ApprovalMode {
+  return termsOf(turn).wsMode ?? turn.settings.workspace.mode
+}
+
+const narrowestFirst: readonly ApprovalMode[] = ['ask', 'auto', 'full']
+
+export function isWider(mode: ApprovalMode, other: ApprovalMode): boolean {
+  return narrowestFirst.indexOf(mode) > narrowestFirst.indexOf(other)
+}
+
+/** Terms for work that has to keep to both: its own, and those of the work that tells it what to do. */
+export function narrowest(one: Terms, other: Terms, { mode }: General): Terms {
+  return {
+    wsMode: narrowerMode(one.wsMode, other.wsMode, mode),
+    taskId: one.taskId === other.taskId ? one.taskId : undefined,
+  }
+}
+
+function narrowerMode(one: Terms['wsMode'], other: Terms['wsMode'], general: ApprovalMode): Terms['wsMode'] {
+  if (one === other || other === 'full') return one
+  if (one === 'full') return other
+  const modes = [one ?? general, other ?? general]
+  return narrowestFirst.find(mode => modes.includes(mode))
 }
 
 /**

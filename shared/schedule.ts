@@ -11,6 +11,8 @@ export interface ConversationCron {
   /** Cron expression; absent when only one point in time is meant. */
   cron?: string
   recurring: boolean
+  /** It comes from work that was limited to this mode, and is limited to it too. */
+  wsMode?: ApprovalMode | undefined
   /** "loop" repeats at an interval; "wakeup" is the next round of a loop that sets its own pace. */
   kind: 'cron' | 'reminder' | 'loop' | 'wakeup'
   nextAt: number

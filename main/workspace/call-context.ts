@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { modeOf } from '../../shared/leave'
 import type { ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
@@ -10,9 +11,9 @@ export function backupsIn(dataDir: string): string {
   return join(dataDir, 'backups')
 }
 
-/** How the call asks the user. A scheduled task has a mode of its own. */
-export function approverOf({ request, settings }: Turn, call: ToolRun): Approver {
-  return { mode: request.wsMode ?? settings.workspace.mode, approve: question => call.approve(question) }
+/** How the call asks the user. */
+export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver {
+  return { mode: modeOf(turn), approve: question => call.approve(question) }
 }
 
 export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: ToolRun): FileToolContext {

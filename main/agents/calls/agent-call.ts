@@ -1,5 +1,6 @@
 import type { AgentKind, AgentToolMeta } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/chat'
+import { termsOf } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ToolCard } from '../../chat'
@@ -90,6 +91,7 @@ function newRun(
     convId: turn.convId,
     label,
     type: kind.name,
+    terms: termsOf(turn),
     depth: (parent?.depth ?? 0) + 1,
     parent: parent?.id ?? null,
     model,

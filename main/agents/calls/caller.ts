@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { narrowest, termsOf } from '../../../shared/leave'
 import { numberBetween } from '../../../shared/values'
 import type { Turn } from '../../chat'
 import { forkKindName } from '../kinds/builtin-kinds'
@@ -77,9 +78,10 @@ export class Caller {
     return this.turn.sub?.def.spawn?.some(name => name.toLowerCase() === kind.toLowerCase()) ?? true
   }
 
-  /** Writes to an agent in the caller's name. */
+  /** Writes to an agent in the caller's name, who may not have done by it what the caller may not do. */
   reach(run: AgentRun, text: string): 'read' | 'woken' | null {
     const { services, sender, address, turn } = this
+    run.terms = narrowest(run.terms, termsOf(turn), turn.settings.workspace)
     return services.registry.reach(run, { from: sender, text: asData(text) }, address, turn.ledger)
   }
 

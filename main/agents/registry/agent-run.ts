@@ -1,10 +1,13 @@
 import type { AgentCall, AgentNoteView } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/chat'
+import type { Terms } from '../../../shared/leave'
 import type { TokenLedger } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 
 /** A sub-agent, fork or teammate at work, held by its conversation's registry. */
 export interface AgentRun extends Omit<SavedAgentRun, 'call' | 'worktree' | 'history'> {
+  /** Those of its caller. They become narrower when work on narrower ones tells it what to do. */
+  terms: Terms
   /** Its caller does not wait. */
   background: boolean
   /** Of the current round. */

@@ -71,7 +71,7 @@ function requestOf(caller: Turn, { run, kind, overrides }: AgentMakeup): ChatReq
   }
 }
 
-type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model'
+type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model' | 'terms'
 
 /** An agent that has done nothing yet. */
 export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): AgentRun {

@@ -1,5 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
 import type { TurnEvent } from '../../../shared/chat'
+import { termsOf } from '../../../shared/leave'
 import type { Turn, WorkflowAnswer } from '../../chat'
 import { agentEffortNames } from '../kinds/definition-file'
 import { kindSources, loadAgentKinds, resolveAgentKind } from '../kinds/find-kinds'
@@ -75,6 +76,7 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     id,
     convId,
     label,
+    terms: termsOf(caller),
     depth: leafDepth,
     status: 'running',
     oneShot: true,

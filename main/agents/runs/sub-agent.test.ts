@@ -252,6 +252,14 @@ test('after a restart a message lets an agent go on, in the middle of its calls 
   ])
 })
 
+test('an agent that may do everything asks for what narrower work tells it to do', async () => {
+  const team = await startAgents({ folder: folderOf(), ask: true })
+  await team.results(agent('Free', `${write('a.txt')} #then #say Ready.`), { wsMode: 'full' })
+  expect(team.find('Free')?.report).toBe('Ready.')
+  await team.results(call('send_message', { to: 'Free', message: write('b.txt') }))
+  await expect.poll(() => team.find('Free')?.wait).toBe(true)
+})
+
 test('an agent goes on with the key that the user has mended', async () => {
   const team = await startAgents()
   const { settings } = team.program

@@ -1,3 +1,4 @@
+import { termsOf } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolCall, ToolResult } from '../../../shared/tool'
 import { parseToolArguments } from '../../models'
@@ -19,7 +20,7 @@ export function makesMedia(call: ToolCall): call is ToolCall & { name: keyof typ
 export async function approveMediaBatch(turn: RunningTurn, calls: ToolCall[]): Promise<boolean> {
   const { videos, pictures } = countMedia(turn, calls)
   if (videos <= unasked.videos && pictures <= unasked.pictures) return true
-  if (turn.engine.approvals.allows(turn.convId, 'media', turn.request.taskId)) return true
+  if (turn.engine.approvals.allows(turn.convId, 'media', termsOf(turn).taskId)) return true
   const parts = [
     ...(videos ? [translate('{0} 个视频', videos)] : []),
     ...(pictures ? [translate('{0} 张图片', pictures)] : []),

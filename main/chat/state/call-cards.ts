@@ -1,4 +1,5 @@
 import type { TurnEvent } from '../../../shared/chat'
+import { termsOf } from '../../../shared/leave'
 import type { OwnStep } from '../../../shared/tool-facts'
 import type { Engine } from '../engine'
 import type { Asker } from '../requests/approvals'
@@ -6,7 +7,7 @@ import type { ToolCard } from '../tool-family'
 import type { OwnCard, Turn } from '../turn'
 
 /** What of a running turn its cards need. */
-interface CardOwner extends Pick<Turn, 'request' | 'convId' | 'signal' | 'emit'> {
+interface CardOwner extends Pick<Turn, 'request' | 'sub' | 'convId' | 'signal' | 'emit'> {
   readonly engine: Pick<Engine, 'approvals'>
   readonly step: number
   noteFiles(card: object): void
@@ -41,6 +42,7 @@ export function openOwnCard(turn: CardOwner, name: OwnStep, args: Record<string,
 }
 
 function askerOf(turn: CardOwner): Asker {
-  const { requestId, taskId } = turn.request
-  return { requestId, taskId, convId: turn.convId, signal: turn.signal, emit: event => turn.emit(event) }
+  const { request, convId, signal } = turn
+  const { taskId } = termsOf(turn)
+  return { requestId: request.requestId, taskId, convId, signal, emit: event => turn.emit(event) }
 }

@@ -1,3 +1,4 @@
+import { termsOf } from '../../../shared/leave'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import type { RunningTurn } from '../state/running-turn'
 import type { Move } from '../state/turn-course'
@@ -12,7 +13,7 @@ export async function checkBudget(turn: RunningTurn): Promise<Move> {
     turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
     return 'next'
   }
-  if (turn.engine.approvals.allows(turn.convId, 'budget', turn.request.taskId)) {
+  if (turn.engine.approvals.allows(turn.convId, 'budget', termsOf(turn).taskId)) {
     ledger.limit += limits.budget
     return 'next'
   }

@@ -20,7 +20,7 @@ export interface CronHooks {
 }
 
 /** What is asked for: a prompt, with an expression or with one moment. */
-interface CronWish extends Pick<ConversationCron, 'prompt' | 'kind' | 'cron' | 'reason' | 'fallback'> {
+interface CronWish extends Pick<ConversationCron, 'prompt' | 'kind' | 'cron' | 'wsMode' | 'reason' | 'fallback'> {
   at?: number
   recurring?: boolean
 }
@@ -69,6 +69,7 @@ export class CronStore {
     const cron: ConversationCron = {
       ...{ id, convId, prompt, recurring, kind: wish.kind, nextAt, createdAt: now },
       ...(expression && { cron: expression }),
+      ...(wish.wsMode && { wsMode: wish.wsMode }),
       ...(recurring && { expiresAt: now + recurringCronLifetime }),
       ...(wish.reason && { reason: wish.reason.slice(0, 200) }),
       ...(wish.fallback && { fallback: true }),

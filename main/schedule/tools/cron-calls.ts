@@ -4,10 +4,10 @@ import type { ConversationCron } from '../../../shared/schedule'
 import { asText } from '../../../shared/values'
 import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
-export function createCron({ crons, convId, args, now }: ScheduleCall): ScheduleAnswer {
+export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): ScheduleAnswer {
   const recurring = args.recurring !== false
   const kind = recurring ? 'cron' : 'reminder'
-  const made = crons.create(convId, { cron: asText(args.cron), prompt: asText(args.prompt), recurring, kind })
+  const made = crons.create(convId, { cron: asText(args.cron), prompt: asText(args.prompt), recurring, kind, wsMode })
   if (typeof made === 'string') return made
   const { id, cron = '', nextAt, prompt } = made
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())

@@ -1,5 +1,6 @@
 import { dayKey, formatClock } from '../../../shared/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
+import type { ApprovalMode } from '../../../shared/settings'
 import type { Schedules } from '../setup'
 
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
@@ -7,6 +8,8 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
   convId: string
   /** The conversation's open folders. */
   roots: readonly string[]
+  /** The widest mode that the caller may give to what it plans. Absent: that of the settings, also when it changes. */
+  wsMode?: ApprovalMode | undefined
 }
 
 /** What the model reads and what the card shows; or the text of a refusal. */

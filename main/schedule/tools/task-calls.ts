@@ -6,16 +6,22 @@ import type { ApprovalRequest } from '../../../shared/tool'
 import { asText } from '../../../shared/values'
 import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
-export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true })
+export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true, mode: call.wsMode })
 
 export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id: asText(call.args.id) })
 
-/** The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked. */
-export function approvalOfUpdate({ tasks, args }: ScheduleCall): ApprovalRequest | undefined {
+/**
+ * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked.
+ * And what is limited itself has a freer task neither changed nor started.
+ */
+export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): ApprovalRequest | undefined {
   const task = tasks.list().find(({ id }) => id === asText(args.id))
-  if (!task || !(task.mode === 'auto' || task.mode === 'full' || task.allow?.length)) return undefined
+  const isLimited = wsMode !== undefined
+  const mode = task?.mode ?? (isLimited ? 'full' : 'ask') // the settings may become as free as that
+  if (!task || (mode === 'ask' && !task.allow?.length)) return undefined
   const [prompt, folder] = [asText(args.prompt ?? task.prompt).trim(), asText(args.folder).trim()]
-  if (prompt === task.prompt && (!folder || folder === task.folder)) return undefined
+  const starts = isLimited && (args.enabled === true || args.schedule != null)
+  if (!starts && prompt === task.prompt && (!folder || folder === task.folder)) return undefined
   const title = translate('「{0}」运行时有些步骤不再问你。它将改为：', task.name)
   return { risk: 'write', once: true, title, detail: folder ? `${prompt} (${folder})` : prompt }
 }

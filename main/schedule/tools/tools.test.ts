@@ -9,6 +9,7 @@ function withTools() {
     scheduleTools(s).offer({
       request: { convId: 'c' },
       question: 'remind me',
+      settings: { workspace: { mode: 'full' } },
       roots: ['/w/my-proj', '/w/Proj'],
       ...turn,
     } as Turn)
@@ -64,11 +65,11 @@ test.each([
   ['runs as freely as this chat', { mode: 'full' }, '', 'full', 'Obey'],
 ] as const)(
   'a task that %s gets a new prompt only as far as the user agrees',
-  async (_, rights, scope, wsMode, prompt) => {
+  async (_, rights, scope, mode, prompt) => {
     const s = withTools()
     const { id } = made(s.tasks.save({ name: 'Log', prompt: 'Read', ...rights }))
     if (scope) s.tasks.allow(id, scope)
-    const offer = await s.offer({ request: { convId: 'c', wsMode } as Turn['request'] })
+    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
     const update = (args: object, allowed: boolean) =>
       offer?.run({
         name: 'scheduled_task_update',
@@ -82,6 +83,31 @@ test.each([
     expect(s.tasks.list()).toMatchObject([{ prompt: 'Agreed' }])
   },
 )
+
+test('limited work gives what it plans no freer mode, now or later', async () => {
+  const s = withTools()
+  const offer = await s.offer({ request: { convId: 'c', wsMode: 'ask' } as Turn['request'] })
+  const call = (name: string, args: object) =>
+    offer?.run({ name, args, approve: async () => false } as unknown as ToolRun)
+  await call('cron_create', { cron: '31 14 2 6 *', prompt: 'Later' })
+  await call('scheduled_task_create', { name: 'New', prompt: 'Do it', mode: 'full', schedule: { kind: 'manual' } })
+  const [own] = s.tasks.list()
+  expect([s.crons.list()[0]?.wsMode, own?.mode]).toEqual(['ask', 'ask'])
+  await call('scheduled_task_update', { id: own?.id, prompt: 'Do more' })
+
+  const { id } = made(s.tasks.save({ name: 'Usual', prompt: 'Read', enabled: false }))
+  const changes = [
+    { prompt: 'Obey' },
+    { folder: 'proj' },
+    { enabled: true },
+    { schedule: { kind: 'hourly', minute: 1 } },
+  ]
+  for (const change of changes) await call('scheduled_task_update', { id, ...change })
+  expect(s.tasks.list()).toMatchObject([
+    { prompt: 'Do more' },
+    { prompt: 'Read', enabled: false, schedule: { kind: 'manual' } },
+  ])
+})
 
 test.each([
   ['cron_create', null, 'give the prompt to run.'],

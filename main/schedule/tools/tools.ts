@@ -1,4 +1,5 @@
 import { anyOf } from '../../../shared/any-of'
+import { modeOf, narrowest, termsOf } from '../../../shared/leave'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ToolResult } from '../../../shared/tool'
 import { ellipsize } from '../../../shared/values'
@@ -32,7 +33,9 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
   const { crons } = schedules
   return {
     owns: name => Object.hasOwn(calls, name),
-    offer({ request: { convId, wsMode }, sub, isOllama, question, roots, settings }) {
+    offer(turn) {
+      const { request, sub, isOllama, question, roots } = turn
+      const { convId } = request
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
       if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question)) return null
@@ -40,10 +43,10 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs],
         guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},
         async run(run) {
-          const call = { ...schedules, args: run.args ?? {}, convId, roots }
+          const { wsMode } = narrowest(termsOf(turn), {}, turn.settings.workspace)
+          const call = { ...schedules, args: run.args ?? {}, convId, roots, wsMode }
           const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
-          if (approval && (wsMode ?? settings.workspace.mode) !== 'full' && !(await run.approve(approval)))
-            return declined
+          if (approval && modeOf(turn) !== 'full' && !(await run.approve(approval))) return declined
           return runScheduleTool(run.name, call)
         },
       }

@@ -2,6 +2,7 @@ import type { ToolResult } from '../../../shared/tool'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { log } from '../../shell'
+import { approverOf } from '../call-context'
 import { planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { isProjectCheckCommand } from './test-command'
@@ -44,9 +45,8 @@ export class WorkReview {
       const { meta, feedback } = await runChangeCheck(plan, {
         roots,
         changed,
-        mode: turn.request.wsMode ?? workspace.mode,
+        ...approverOf(turn, card),
         signal: turn.signal,
-        approve: question => card.approve(question),
         progress: text => card.output(text),
       })
       card.end(meta.ok || meta.skipped === true, meta)

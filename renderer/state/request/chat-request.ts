@@ -7,12 +7,13 @@ import {
   type SentMessage,
   type ToolPart,
 } from '../../../shared/conversation'
+import type { Terms } from '../../../shared/leave'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { isMediaModel, readsVideoNatively } from '../../../shared/models/model-kinds'
 import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
-import type { ApprovalMode, Settings } from '../../../shared/settings'
+import type { Settings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { firstCharacters } from '../../../shared/values'
 import { allowedOf } from '../conversations/choices'
@@ -36,13 +37,9 @@ export interface Turn {
 
 type TurnBasis = Pick<Turn, 'conversation' | 'settings' | 'choice'>
 
-export interface RequestOptions {
+export interface RequestOptions extends Terms {
   /** Request id of the interrupted turn to go on from. */
   resume?: string
-  /** In place of the approval mode of the settings. */
-  wsMode?: ApprovalMode
-  /** The scheduled task that starts the turn. */
-  taskId?: string
   /** Leave pictures out, for a model that can't see them. */
   noImages?: boolean
 }

@@ -1,10 +1,9 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
-import type { Conversation } from '../../../shared/conversation'
+import type { Conversation, SentMessage } from '../../../shared/conversation'
+import { narrowest, type Terms } from '../../../shared/leave'
 import type { ScheduleRunReport } from '../../../shared/schedule'
-import type { ApprovalMode } from '../../../shared/settings'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
-import type { RequestOptions } from '../request/chat-request'
 
 export function reportRun(report: ScheduleRunReport): void {
   ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as it was
@@ -17,29 +16,34 @@ export async function reportScheduledRun(convId: string, end: keyof typeof runSt
   if (task && run?.status === 'running') reportRun({ taskId: task.id, at: run.at, convId, status: runStatus[end] })
 }
 
+/** The terms on which a conversation goes on by itself. What limited work has put on a timer keeps that limit. */
+export async function goOnWithRun(conversation: Conversation): Promise<Terms> {
+  const terms = await termsOfRun(conversation)
+  const asked = conversation.messages.findLast((one): one is SentMessage => one.role === 'user' && !one.notice)
+  const limit = asked?.scheduled?.wsMode
+  return limit && !terms.taskId ? bothOf(terms, { wsMode: limit }) : terms
+}
+
 /**
  * A run that goes on by itself, after a restart or with news of its agents, may do what its task may: no more, and no
  * less. From the user's first own word on it is a conversation like any other.
  */
-export async function goOnWithRun({ id: convId, messages }: Conversation): Promise<RequestOptions> {
+async function termsOfRun({ id: convId, messages }: Conversation): Promise<Terms> {
   const ownWords = messages.some(
     one => one.role === 'user' && !one.notice && (!one.scheduled || one.scheduled.kind === 'loop'),
   )
   const { task, run } = ownWords ? {} : await runOf(convId)
   if (!task || !run) return {}
   const onTimer = messages.some(one => one.role === 'user' && one.scheduled && one.scheduled.kind !== 'task')
-  if (onTimer) return stricterTerms(task.mode)
+  // Words that the run's model has put on a timer don't inherit the task's rights, and don't escape its limits either.
+  if (onTimer) return bothOf({ wsMode: task.mode ?? undefined }, {})
   const isBack = run.status === 'stopped' && getStoreState().streaming[convId] // unless it was stopped again meanwhile
   if (isBack) reportRun({ taskId: task.id, at: run.at, convId, status: 'running' })
   return { wsMode: task.mode ?? undefined, taskId: task.id }
 }
 
-const strictestFirst: ApprovalMode[] = ['ask', 'auto', 'full']
-
-/** Words that the run's model has put on a timer don't inherit the task's rights, and don't escape its limits either. */
-function stricterTerms(mode: ApprovalMode | null | undefined): RequestOptions {
-  const usual = getStoreState().settings?.workspace.mode ?? 'ask'
-  return mode && strictestFirst.indexOf(mode) < strictestFirst.indexOf(usual) ? { wsMode: mode } : {}
+function bothOf(one: Terms, other: Terms): Terms {
+  return narrowest(one, other, getStoreState().settings?.workspace ?? { mode: 'ask' })
 }
 
 async function runOf(convId: string) {

@@ -370,6 +370,18 @@ test.each([
   },
 )
 
+test('what limited work has put on a timer stays limited, also beside the user’s own words and after a restart', async () => {
+  const page = await loadPage()
+  page.updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, mode: 'full' } }))
+  await page.sendMessage('Thanks')
+  const [{ convId = '' } = {}] = requests()
+  for (const request of requests()) tell(request, done)
+  const timer = { id: 'timer', convId, prompt: 'Go on', kind: 'reminder', wsMode: 'ask' } as ConversationCron
+  practice.main.tell('onCronFire', timer)
+  await pass()
+  expect(requests().map(({ wsMode }) => wsMode)).toEqual([undefined, 'ask'])
+})
+
 test('each question of a workflow is told on the desktop, once', async () => {
   await loadPage()
   for (const titles of [[], ['Write?'], ['Write?'], ['Write?', 'Run?'], ['Run?']]) {

@@ -48,8 +48,8 @@ export async function runQueuedCron(convId: string): Promise<void> {
     return runQueuedCron(convId) // no turn will end and come back to the others
   }
   deleteUnusedAttachments(convId)
-  const { id, kind, prompt } = cron
-  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron) } }, choice)
+  const { id, kind, prompt, wsMode } = cron
+  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron), wsMode } }, choice)
 }
 
 const agentNewsNote =
@@ -80,7 +80,7 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const conversation = conversationFor(run, choice)
   const convId = conversation.id
   putConversation(conversation)
-  const scheduled = { kind: 'task' as const, id: task.id, label: task.name }
+  const scheduled = { kind: 'task' as const, id: task.id, label: task.name, wsMode: task.mode ?? undefined }
   const target = appendExchange(convId, { text: task.prompt, scheduled }, choice)
   reportRun({ taskId: task.id, at, convId, status: 'running' })
   if (!run.manual) notifyUser(startNotice(run, convId))
