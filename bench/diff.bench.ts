@@ -31,6 +31,7 @@ async function editLargestFile(): Promise<void> {
   const context: FileToolContext = {
     roots: [root],
     free: [],
+    commands: false,
     mode: 'ask',
     signal: new AbortController().signal,
     backupDir: join(root, 'backups'),

@@ -1,7 +1,7 @@
 import type { ApprovalMode } from '../../shared/settings'
 import { translate } from '../../shared/texts/translate'
-import type { ApprovalRequest } from '../../shared/tool'
-import { realPathOf } from '../shell'
+import type { ApprovalRequest, WriteApproval } from '../../shared/tool'
+import { isRunByOthers } from './safety/run-by-others'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */
@@ -21,12 +21,26 @@ export async function approveAction(
   return approve(request)
 }
 
+export interface Writer extends Approver {
+  roots: readonly string[]
+  /** Whether commands are allowed at this call. */
+  commands: boolean
+}
+
 /**
- * Whether writing there changes nothing but files. Git's own files can name commands, which run as soon as anybody asks
- * git how the folder stands, as editors do all the time.
+ * Whether something may be written to these places. Leave to write files is no leave to run commands: what others run by
+ * themselves is asked for every time, unless all commands may run.
  */
-export function isSafeToWrite(path: string): boolean {
-  return !/[\\/]\.git(?:[\\/]|$)/i.test(realPathOf(path))
+export async function approveWrite(
+  writer: Writer,
+  question: Omit<WriteApproval, 'risk'>,
+  paths: readonly string[],
+): Promise<boolean> {
+  const request = { ...question, risk: 'write' } as const
+  if (!paths.some(path => isRunByOthers(path, writer.roots))) return approveAction(writer, request)
+  if (writer.mode === 'full' && writer.commands) return true
+  const why = translate('别的程序会自己运行这里写的内容，所以每次都会问你')
+  return writer.approve({ ...request, once: true, detail: question.detail ? `${question.detail}\n${why}` : why })
 }
 
 /** What the model reads when the user said no. */

@@ -20,6 +20,7 @@ export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: 
   return {
     ...approverOf(turn, call),
     roots: turn.roots,
+    commands: turn.settings.workspace.commands,
     free: turn.sub?.free ?? [],
     signal: turn.signal,
     backupDir: backupsIn(dataDir),

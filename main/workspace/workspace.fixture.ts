@@ -18,6 +18,7 @@ export class Workspace {
   readonly context: FileToolContext = {
     roots: [this.root],
     free: [],
+    commands: false,
     mode: 'ask',
     signal: new AbortController().signal,
     backupDir: join(this.base, 'backups'),

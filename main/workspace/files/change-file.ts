@@ -2,9 +2,10 @@ import type { BigIntStats } from 'node:fs'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
-import { approveAction, isSafeToWrite } from '../approve-action'
+import { approveWrite } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
+import { isRunByOthers } from '../safety/run-by-others'
 import { ToolInputError } from '../tool-failure'
 import { assertInside, insideFreeFolders } from '../tool-path'
 import { backupFile } from '../undo/backups'
@@ -28,13 +29,14 @@ const writing = new Slots(1)
 /** Writes a file's new content: asks first, and keeps a copy of the old one. */
 export async function changeFile(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, question, added, removed, diff } = change
-  const isSafe = isSafeToWrite(path)
-  const mayWrite =
-    (isSafe && insideFreeFolders(path, context.free)) ||
-    (await approveAction(context, { risk: 'write', ...question, diff }, isSafe))
+  const mayWrite = isFree(path, context) || (await approveWrite(context, { ...question, diff }, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
 }
+
+/** An agent's memory is its own. */
+const isFree = (path: string, { free, roots }: FileToolContext) =>
+  insideFreeFolders(path, free) && !isRunByOthers(path, roots)
 
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
   const { op, path, before, bytes, hash: after, done, added, removed, diff } = change

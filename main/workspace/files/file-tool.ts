@@ -1,9 +1,9 @@
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { type Approver, deniedText } from '../approve-action'
+import { deniedText, type Writer } from '../approve-action'
 
 /** What a file tool may use in one call. */
-export interface FileToolContext extends Approver {
+export interface FileToolContext extends Writer {
   /** Folders this turn may touch; the first is every tool's default. */
   roots: readonly string[]
   /** Folders in which writing and editing never ask: an agent's own memory. */

@@ -1,6 +1,6 @@
 import { rename, rm } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
-import { approveAction, isSafeToWrite } from '../approve-action'
+import { approveWrite } from '../approve-action'
 import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
 import { ToolInputError } from '../tool-failure'
@@ -11,8 +11,8 @@ import { changed, denied, type FileTool, type FileToolContext } from './file-too
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {
   const { path, to } = await checkMove(args, context)
-  const question = { risk: 'write', title: translate('移动 {0}', path), detail: `→ ${to}` } as const
-  if (!(await approveAction(context, question, isSafeToWrite(to)))) return denied({ op: 'move', path, to })
+  const question = { title: translate('移动 {0}', path), detail: `→ ${to}` }
+  if (!(await approveWrite(context, question, [path, to]))) return denied({ op: 'move', path, to })
   context.signal.throwIfAborted()
   await checkMove(args, context) // the question may have been open for long
   await moveItem(path, to, context)

@@ -150,11 +150,23 @@ test('the approval mode decides what is asked', async () => {
   expect(await risks('auto')).toEqual(['delete'])
   expect(await risks('full')).toEqual([])
 
-  context.mode = 'auto'
   space.write('evil/config', '')
-  await space.run('write_file', { path: 'sub/.git/config', content: '[core]\nfsmonitor = "echo would run"' })
-  await space.run('move_file', { from: 'evil', to: '.git' })
-  expect(space.asked.map(({ risk }) => risk)).toEqual(['write', 'write'])
+  const hooks: typeof changes = [
+    ['write_file', { path: 'sub/.git/config', content: '[core]\nfsmonitor = "echo would run"' }],
+    ['move_file', { from: 'evil', to: '.git' }],
+    ['move_file', { from: '.git', to: 'evil' }],
+  ]
+  for (const [mode, commands, asked] of [
+    ['ask', true, 3],
+    ['auto', true, 3],
+    ['full', false, 3],
+    ['full', true, 0],
+  ] as const) {
+    Object.assign(context, { mode, commands })
+    space.asked.length = 0
+    for (const [tool, args] of hooks) await space.run(tool, args)
+    expect(space.asked.filter(({ once }) => once)).toHaveLength(asked)
+  }
 
   context.mode = 'ask'
   context.free = [space.path('memory')]

@@ -1,0 +1,53 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { Workspace } from '../workspace.fixture'
+import { isRunByOthers } from './run-by-others'
+
+test('what others run by themselves is told from what somebody has them run', () => {
+  const space = new Workspace({ '.git/HEAD': '', 'plain/notes.txt': '', 'sub/package.json': '{}' })
+  execFileSync('git', ['init', '-q', '--bare', space.path('store')])
+  symlinkSync('.git', space.path('linked'))
+  const run = [
+    '.git/hooks/post-checkout',
+    '.GIT/config',
+    '.git./config',
+    '.git::$INDEX_ALLOCATION/config',
+    'linked/config',
+    'sub/.git',
+    'store/config',
+    'store/hooks/new',
+    'plain/HEAD',
+    'scripts/hooks/pre-commit',
+    '.husky/_/anything',
+    '.vscode/tasks.json',
+    '.bashrc',
+    '.config/autostart/a.desktop',
+    '.ssh/authorized_keys',
+    'venv/lib/site-packages/a.pth',
+    'sitecustomize.py',
+  ]
+  const others = [
+    'package.json',
+    'Makefile',
+    'src/git/config.ts',
+    'src/head.tsx',
+    'hooks/use-git.ts',
+    '.github/workflows/test.yml',
+    '.gitignore',
+    'test/pre-commit.test.js',
+    'plain/config',
+  ]
+  const isRun = (name: string) => isRunByOthers(space.path(name), [space.root])
+  expect([run.filter(isRun), others.filter(isRun)]).toEqual([run, []])
+})
+
+test('the open folder itself may lie anywhere', () => {
+  const space = new Workspace()
+  const memory = space.path('.config/memory')
+  mkdirSync(memory, { recursive: true })
+  expect([[space.root, memory], [space.root]].map(roots => isRunByOthers(`${memory}/a.md`, roots))).toEqual([
+    false,
+    true,
+  ])
+})

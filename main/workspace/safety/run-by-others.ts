@@ -1,0 +1,59 @@
+import { basename, dirname, relative, sep } from 'node:path'
+import { isInsideFolders, realPathOf } from '../../shell/disk/folders'
+import { isFile, isFolder } from '../../shell/disk/look'
+
+/** Folders of version control. Their settings and hooks run as soon as anybody asks how a folder stands. */
+const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
+
+/** Folders from which other programs take what to run: hooks, editors, the desktop's start. */
+const folders = new RegExp(
+  `^(?:${[
+    '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv)',
+    'site-packages|Launch(?:Agents|Daemons)|Start Menu',
+  ].join('|')})$`,
+  'i',
+)
+
+/** Such files count wherever they lie: a setting may have git look for its hooks in any folder. */
+const files = new RegExp(
+  `^(?:${[
+    '(?:pre|post)-(?:applypatch|commit|merge-commit|rebase|checkout|merge|push|receive|update|auto-gc|rewrite|index-change)',
+    '(?:applypatch|commit|prepare-commit)-msg|reference-transaction|proc-receive|push-to-checkout|sendemail-validate',
+    'fsmonitor-watchman|HEAD', // any folder with a HEAD can be taken for a repository
+    '\\.(?:bash(?:rc|_\\w+)|profile|z(?:shrc|shenv|profile|login|logout)|k?shrc|login|x(?:profile|initrc|session(?:rc)?))',
+    '\\.(?:gitconfig|hgrc|envrc|g?vimrc|exrc|nvimrc|emacs|inputrc|gdbinit|lldbinit|tmux\\.conf|screenrc)',
+    '\\.pre-commit-config\\.ya?ml|\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
+  ].join('|')})(?:\\.exe)?$`,
+  'i',
+)
+
+/**
+ * Whether other programs may run by themselves what is written there. To write it is to run commands. Sources, tests and
+ * build files are not meant: they run when somebody has them run.
+ */
+export function isRunByOthers(path: string, roots: readonly string[]): boolean {
+  const place = realPathOf(path)
+  // What lies above the open folder is no choice of the model's.
+  const root = roots
+    .filter(folder => isInsideFolders(place, [folder]))
+    .map(realPathOf)
+    .reduce((deepest, folder) => (folder.length > deepest.length ? folder : deepest), '')
+  const below = partsOf(relative(root, place))
+  return (
+    partsOf(place).some(part => repositories.test(part)) ||
+    below.some(part => folders.test(part)) ||
+    files.test(below.at(-1) ?? '') ||
+    liesInRepository(dirname(place), root)
+  )
+}
+
+/** Windows reads "name. " and "name::$DATA" as "name". */
+function partsOf(path: string): string[] {
+  return path.split(sep).map(part => part.replace(/:.*$/, '').replace(/(?<=[^. ])[. ]+$/, ''))
+}
+
+/** A repository's own folder may have any name. */
+function liesInRepository(folder: string, root: string): boolean {
+  if (isFile(`${folder}${sep}HEAD`) && isFolder(`${folder}${sep}objects`)) return true
+  return folder.length > root.length && basename(folder) !== '' && liesInRepository(dirname(folder), root)
+}
