@@ -1,11 +1,6 @@
 import type { Node } from 'web-tree-sitter'
 import { anything, type Command, cut, type Piece, type Step, someName, type Word, word } from './script'
 
-/** Reads what the grammar has found in a line for bash. */
-export function readBash(root: Node): Step {
-  return stepOf(root)
-}
-
 /** What may stand where a command can, but only compares or counts. Commands within them run all the same. */
 const expressions = new Set(['test_command', 'binary_expression', 'unary_expression', 'postfix_expression'])
 const words = new Set([
@@ -16,15 +11,18 @@ const words = new Set([
 
 const partsOf = (node: Node) => node.namedChildren.filter(child => child.type !== 'comment')
 
-/** To the grammar, a file behind `a | b` belongs to both. To the shell, it is b's: what is left of `redirects` goes on. */
-function stepOf(node: Node, redirects: readonly Node[] = []): Step {
+/**
+ * Reads what the grammar has found in a line for bash. To the grammar, a file behind `a | b` belongs to both; to the shell
+ * it is b's, so `redirects` go on to the last part.
+ */
+export function readBash(node: Node, redirects: readonly Node[] = []): Step {
   const parts = partsOf(node)
-  const rows = () => parts.map((part, index) => stepOf(part, index === parts.length - 1 ? redirects : []))
+  const rows = () => parts.map((part, index) => readBash(part, index === parts.length - 1 ? redirects : []))
   switch (node.type) {
     case 'redirected_statement': {
       const [first, ...others] = parts
       if (!first?.type.endsWith('_redirect'))
-        return first ? stepOf(first, [...others, ...redirects]) : { kind: 'unclear' }
+        return first ? readBash(first, [...others, ...redirects]) : { kind: 'unclear' }
       return withFiles(emptyCommand(node), [...parts, ...redirects])
     }
     case 'negated_command':
@@ -42,8 +40,8 @@ function stepOf(node: Node, redirects: readonly Node[] = []): Step {
 }
 
 function singleStep(node: Node): Step {
-  const inner = () => partsOf(node)
-  const rows = () => inner().map(part => stepOf(part))
+  const inner = partsOf(node)
+  const rows = () => inner.map(part => readBash(part))
   if (expressions.has(node.type)) return expression(node)
   switch (node.type) {
     case 'program':
@@ -61,23 +59,23 @@ function singleStep(node: Node): Step {
     case 'c_style_for_statement':
       return {
         kind: 'maybe',
-        steps: inner().map(child => (child.type === 'do_group' ? stepOf(child) : expression(child))),
+        steps: inner.map(child => (child.type === 'do_group' ? readBash(child) : expression(child))),
       }
     case 'for_statement': {
-      const [name, ...rest] = inner()
+      const [name, ...rest] = inner
       const values = rest.filter(child => words.has(child.type)).map(wordOf)
-      const body = rest.filter(child => !words.has(child.type)).map(child => stepOf(child))
+      const body = rest.filter(child => !words.has(child.type)).map(child => readBash(child))
       return { kind: 'maybe', steps: body, variable: name?.text ?? '', values }
     }
     case 'case_statement':
     case 'case_item': {
       const isPattern = (child: Node) => words.has(child.type) || child.type === 'extglob_pattern'
-      return { kind: 'maybe', steps: inner().map(child => (isPattern(child) ? expression(child) : stepOf(child))) }
+      return { kind: 'maybe', steps: inner.map(child => (isPattern(child) ? expression(child) : readBash(child))) }
     }
     case 'function_definition': {
-      const [name, body, ...rest] = inner()
+      const [name, body, ...rest] = inner
       if (!name || !body || rest.length > 0) return { kind: 'unclear' }
-      return { kind: 'function', name: name.text, body: stepOf(body) }
+      return { kind: 'function', name: name.text, body: readBash(body) }
     }
     case 'command':
     case 'declaration_command':
@@ -100,7 +98,7 @@ function expression(node: Node): Step {
 }
 
 function outputOf(node: Node): Step {
-  const steps = partsOf(node).map(part => stepOf(part))
+  const steps = partsOf(node).map(part => readBash(part))
   const [only] = node.namedChildren
   // `$(<file)` reads the file.
   if (only?.type === 'file_redirect') {
@@ -192,7 +190,7 @@ function readHereDocument(node: Node, command: Command): Step[] {
     if (part.type === 'heredoc_body') command.input = isText ? word(part.text) : { pieces: piecesWithin(part) }
     else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))
     else if (words.has(part.type)) command.words.push(wordOf(part))
-    else if (part.type !== 'heredoc_start' && part.type !== 'heredoc_end') after.push(stepOf(part))
+    else if (part.type !== 'heredoc_start' && part.type !== 'heredoc_end') after.push(readBash(part))
   }
   return after
 }
@@ -246,6 +244,8 @@ function piecesOf(node: Node, quoted: boolean): Piece[] {
     case 'array':
       return node.namedChildren.flatMap(child => [...piecesOf(child, quoted), cut])
     default:
+      // To the grammar, a line that begins with a backslash goes on with the one before it. To the shell it does not.
+      if (/(?<!\\)(?:\\\\)*\n/.test(node.text) && !quoted) return [{ output: { kind: 'unclear' }, quoted }]
       return [unescaped(node.text, quoted)]
   }
 }

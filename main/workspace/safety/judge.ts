@@ -158,7 +158,9 @@ export class Judge {
     const isCurrent = this.line.isPowerShell && variable === '_'
     const known = isCurrent ? [standing.input] : this.line.variables.valuesOf(variable)
     this.line.demand(known !== null)
-    const values = (known ?? []).map(value => (edit ? edited(value, edit) : value))
+    // The paths of both folders stand for themselves, as "." and "~": there is nothing to cut off.
+    const isFolder = /^(?:home|pwd|env:\w+)$/i.test(variable)
+    const values = (known ?? []).map(value => (edit ? (isFolder ? anything : edited(value, edit)) : value))
     return [...new Set([...values, ...(otherwise ? this.textsOf(otherwise, standing) : [])].map(cutApart))]
   }
 }

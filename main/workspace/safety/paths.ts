@@ -15,8 +15,9 @@ const longestPath = 4096
 const ownData = new RegExp(`${dataFolderName}(?![\\\\/]+skills[\\\\/](?!\\S*\\.\\.))`, 'i')
 /** Git's own files name commands that it runs by itself. */
 const gitsFiles = /(?:^|[\\/])\.git(?:[\\/]+(?:hooks|config|info|modules)\b|[\\/]*$)/i
-/** A pattern such as ".*", which may also stand for "..". */
-const hidden = /(?<=^|[\\/])\.(?:[*?]|\[(?:[!^]|[^\]]*[.-]))[^\\/]*/
+/** A pattern that may also stand for "..", such as ".*" or "[.].". */
+const dot = '\\[(?:[!^]|[^\\]]*[.-])[^\\]]*\\]'
+const upwards = new RegExp(`(?<=^|[\\\\/])(?!\\.(?:[\\\\/]|$))(?:\\.|${dot})\\**(?:[.?]|${dot})?\\**(?=[\\\\/]|$)`, 'g')
 const devices = /^\/dev\/(?:null|zero|u?random|std(?:in|out|err)|tty|fd\/\d+)$/
 
 /** Files that usually hold keys and passwords. */
@@ -56,7 +57,7 @@ function pathsIn(word: string, roots: readonly string[]): string[] {
       const ofOption = /^-\w((?:~|\.\.)?[\\/].*|\.\.$)/s.exec(piece)?.[1]
       return ofAddress ? [percentDecoded(ofAddress)] : ofOption ? [piece, ofOption] : [piece]
     })
-  const leadsAway = (path: string) => /^[~/\\]|(?:^|[\\/])\.\.|^[a-z]\w*:/i.test(path) || hidden.test(path)
+  const leadsAway = (path: string) => /^[~/\\]|(?:^|[\\/])\.\.|^[a-z]\w*:/i.test(path) || path.search(upwards) >= 0
   return [word, ...paths.filter(leadsAway)].filter(path => !/^file:/i.test(path))
 }
 
@@ -68,7 +69,7 @@ function isInside(path: string, folder: string, roots: readonly string[]): boole
     if (/^[a-z]:(?![\\/])|^\w{2,}:[\\/]|^(?:env|function|alias|variable|cert|hk\w+):/i.test(path)) return false
   } else if (devices.test(path)) return true
   const allowed = !onWindows && /^\/tmp(?:\/|$)/.test(path) ? [...roots, '/tmp'] : roots
-  const plain = path.replace(/^~/, homedir()).replace(new RegExp(hidden, 'g'), '..')
+  const plain = path.replace(/^~/, homedir()).replace(upwards, '..')
   return (
     isInsideFolders(resolve(folder, plain), allowed) &&
     (!plain.includes('..') || isInsideFolders(walked(folder, plain), allowed))

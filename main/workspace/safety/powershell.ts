@@ -2,8 +2,13 @@ import type { Node } from 'web-tree-sitter'
 import { anything, type Command, cut, type Piece, type Step, word } from './script'
 
 /** Methods that only look at a value. */
-const harmlessMethods =
-  /^(?:to(?:string|upper|lower|array)|trim(?:start|end)?|split|replace|(?:last)?indexof|contains|startswith|endswith|substring|pad(?:left|right)|add\w*s|equals|gettype|round|floor|ceiling|abs|min|max)$/i
+const harmlessMethods = new RegExp(
+  `^(?:${[
+    'to(?:string|upper|lower|array)|trim(?:start|end)?|split|replace|(?:last)?indexof|contains|startswith|endswith',
+    'substring|pad(?:left|right)|add\\w*s|equals|gettype|round|floor|ceiling|abs|min|max',
+  ].join('|')})$`,
+  'i',
+)
 
 /** Types whose own methods only reckon. */
 const harmlessTypes = /^\[(?:math|string|char|int|long|double|decimal|datetime|timespan|version|guid)\]$/i
@@ -50,7 +55,7 @@ export function readPowerShell(node: Node): Step {
       const [variable, values, ...body] = inner
       if (!variable || !values) return { kind: 'unclear' }
       const each = word({ output: readPowerShell(values), quoted: false })
-      return { kind: 'maybe', steps: body.map(readPowerShell), variable: nameOf(variable), values: [each] }
+      return { kind: 'maybe', steps: body.map(readPowerShell), variable: variableName(variable.text), values: [each] }
     }
     case 'function_statement': {
       const body = inner.find(child => child.type === 'script_block')
@@ -195,10 +200,6 @@ function stringPieces(node: Node): Piece[] {
 function bareText(text: string, withQuotes = true): string {
   const plain = text.replace(/`(.)/gs, '$1')
   return withQuotes ? plain.replace(/["']/g, '') : plain.replaceAll('""', '"')
-}
-
-function nameOf(node: Node): string {
-  return variableName(node.text)
 }
 
 function variableName(text: string): string {

@@ -108,7 +108,7 @@ export class Runner {
     if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask))
     if (sends && !staysHere(args))
       this.line.demand(!words.some(word => word.includes(anything) || word.includes(someName)))
-    this.noteFiles(brings, plainWords(args), [...args.map(({ value }) => value)], folders)
+    this.noteFiles(brings, args, folders)
     if (isStarter) {
       this.line.demandInside(
         args.map(({ value }) => value),
@@ -122,20 +122,17 @@ export class Runner {
     return this.outputOf(program, args, standing.input)
   }
 
-  private noteFiles(
-    brings: Program['brings'],
-    words: readonly string[],
-    values: readonly string[],
-    folders: readonly string[],
-  ) {
+  /** Files that come with the line, so that nobody knows what they hold. */
+  private noteFiles(brings: Program['brings'], args: readonly Argument[], folders: readonly string[]): void {
     const { line } = this
+    const words = plainWords(args)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
     if (brings === 'files') {
       line.hasNews = true
-      for (const value of values) line.make(value, folders, anything)
+      for (const { value } of args) line.make(value, folders, anything)
     }
-    if (brings === 'copies' && !words.every(word => line.isKnown(word, folders)))
-      line.make(words.at(-1) ?? '', folders, anything)
+    const isNew = brings === 'copies' && !words.every(word => line.isKnown(word, folders))
+    if (isNew) line.make(words.at(-1) ?? '', folders, anything)
   }
 
   private checkPaths(
@@ -244,9 +241,12 @@ export class Runner {
     standing: Standing,
   ): string {
     const { folders, input } = standing
-    const module = runs === 'python' ? args.find(({ option }) => /^-\w*m$/.test(option)) : undefined
+    // What stands behind the file is the script's own.
+    const first = args.find(({ option }) => option === '')?.at ?? words.length
+    const own = args.filter(({ at }) => at < first)
+    const module = runs === 'python' ? own.find(({ option }) => /^-\w*m$/.test(option)) : undefined
     if (module) return this.run(words.slice(module.at + 1), standing).output // `python -m pytest`
-    const given = args.filter(arg => hasOption([arg], code))
+    const given = own.filter(arg => hasOption([arg], code))
     this.line.demandInside(
       args.filter(arg => !given.includes(arg)).map(({ value }) => value),
       folders,
