@@ -15,6 +15,7 @@ const atRest: Answers = {
   projectAgents: () => null,
   passage: () => null,
   chatLive: () => [],
+  openQuestions: () => [],
   tasksResumable: () => [],
   agentsList: () => [],
   agentsNotes: () => [],

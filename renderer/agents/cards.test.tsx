@@ -75,12 +75,9 @@ test('an opened run shows each round with the message that began it, its steps a
 
 test('a question deep inside holds the cards open, and is answered for its own agent, whatever ids the others use', () => {
   const main = fakeBridge()
-  const asking = call(
-    'run_command',
-    {},
-    { id: 'call_0', status: 'waiting', approval: { risk: 'command', title: '' } as never },
-  )
-  const child = (id: string) => agent({ id, status: 'running', sub: run('streaming', [asking], id) })
+  const asking = () =>
+    call('run_command', {}, { id: 'call_0', status: 'waiting', approval: { risk: 'command', title: '' } })
+  const child = (id: string) => agent({ id, status: 'running', sub: run('streaming', [asking()], id) })
   const { redraw } = showCall(agent({ sub: run('streaming', [child('one'), child('two')]) }))
   openCard()
   expect(line()[2]).toBe('等待确认')

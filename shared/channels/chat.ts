@@ -1,7 +1,7 @@
 import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, SteerMessage, TurnEvent } from '../chat'
 import type { VideoFacts } from '../conversation'
 import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
-import type { ApprovalDecision, ApprovalExtra } from '../tool'
+import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../tool'
 import { ask, tell } from './row'
 
 /** What a page that was reloaded needs to take up a running answer again. */
@@ -14,6 +14,14 @@ export interface LiveReply {
   ended: boolean
   /** What the user has said into it and the model has not read yet. */
   unread?: SteerMessage[]
+}
+
+/** A call of background work that waits for the user's word. */
+export interface OpenQuestion {
+  /** Of the agent's own round. */
+  requestId: string
+  callId: string
+  approval: ApprovalRequest
 }
 
 /** One question to a model, outside any conversation: a title, a summary, something to remember. */
@@ -75,6 +83,8 @@ export const chatRequests = {
   approveTool: ask<[requestId: string, callId: string, decision: ApprovalDecision, extra?: ApprovalExtra], boolean>(
     'tool:approve',
   ),
+  /** What is asked in a conversation now. Its file may tell of other questions, or of the same in other words. */
+  openQuestions: ask<[convId: string], OpenQuestion[]>('tool:questions'),
   extractResult: ask<[id: string, text: string | null, error?: string], boolean>('extract:result'),
   factsResult: ask<[id: string, facts: VideoFacts | null], boolean>('facts:result'),
   listModels: ask<[service: Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>], ListedModel[]>('models:list'),

@@ -48,13 +48,12 @@ const { openConversation, setStoreState } = await import('../../renderer/state')
 const chat = asked.get('chat')
 if (asked.get('narrow')) setStoreState(() => ({ sidebarOpen: false }))
 if (chat) await openConversation(chat)
-const live = chats.find(({ id, messages }) => id === chat && messages.some(isWritten))
-// Read from the disk, an answer that was never finished counts as interrupted. Here it is still being written.
-if (live)
+const shown = chats.find(({ id }) => id === chat)
+// Read from the disk, what was never finished counts as interrupted. Here answers are still written, and questions asked.
+if (shown)
   setStoreState(({ cache }) => ({
-    cache: { ...cache, [live.id]: live },
-    streaming: { [live.id]: 'recorded' },
-    browserTabs: heldTab(live.id),
+    cache: { ...cache, [shown.id]: shown },
+    ...(shown.messages.some(isWritten) && { streaming: { [shown.id]: 'recorded' }, browserTabs: heldTab(shown.id) }),
   }))
 
 function isWritten(message: Message): boolean {

@@ -1,3 +1,4 @@
+import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { TurnEvent } from '../../../shared/chat'
 import { leavesFor } from '../../../shared/leave'
 import type { AppTier } from '../../../shared/settings'
@@ -26,11 +27,16 @@ export interface TaskConsents {
   allow(taskId: string, scope: string): void
 }
 
+interface Waiting extends OpenQuestion {
+  convId: string
+  resolve(answer: ApprovalAnswer): void
+}
+
 const denied: ApprovalAnswer = { decision: 'deny', extra: {} }
 
 /** Calls that wait for the user's word, and what was allowed until the program ends. */
 export class Approvals {
-  private readonly waiting = new Map<string, (answer: ApprovalAnswer) => void>()
+  private readonly waiting = new Map<string, Waiting>()
   private readonly scopes = new Map<string, Set<string>>()
 
   constructor(private readonly tasks: TaskConsents) {}
@@ -57,17 +63,18 @@ export class Approvals {
 
   /** Always asks. A turn that is stopped meanwhile has its answer: no. */
   async ask(asker: Asker, callId: string, request: ApprovalRequest): Promise<ApprovalAnswer> {
-    const { requestId, signal, emit } = asker
+    const { requestId, convId, signal, emit } = asker
     if (signal.aborted) return denied // a question on a card that has ended would stay there
-    emit({ type: 'tool_wait', id: callId, approval: request })
     const key = keyOf(requestId, callId)
     const answer = await new Promise<ApprovalAnswer>(resolve => {
       const stop = () => resolve(denied)
       signal.addEventListener('abort', stop, { once: true })
-      this.waiting.set(key, given => {
+      const take = (given: ApprovalAnswer) => {
         signal.removeEventListener('abort', stop)
         resolve(given)
-      })
+      }
+      this.waiting.set(key, { requestId, convId, callId, approval: request, resolve: take })
+      emit({ type: 'tool_wait', id: callId, approval: request })
     })
     this.waiting.delete(key)
     if (!signal.aborted) emit({ type: 'tool_resume', id: callId })
@@ -76,9 +83,17 @@ export class Approvals {
 
   /** The user's word. False when no call waits for it. */
   answer(requestId: string, callId: string, decision: unknown, extra: unknown): boolean {
-    const resolve = this.waiting.get(keyOf(requestId, callId))
-    resolve?.({ decision: decision === 'allow' || decision === 'session' ? decision : 'deny', extra: readExtra(extra) })
-    return resolve !== undefined
+    const question = this.waiting.get(keyOf(requestId, callId))
+    question?.resolve({
+      decision: decision === 'allow' || decision === 'session' ? decision : 'deny',
+      extra: readExtra(extra),
+    })
+    return question !== undefined
+  }
+
+  openIn(convId: string): OpenQuestion[] {
+    const open = [...this.waiting.values()].filter(question => question.convId === convId)
+    return open.map(({ requestId, callId, approval }) => ({ requestId, callId, approval }))
   }
 }
 

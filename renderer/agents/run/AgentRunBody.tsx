@@ -2,7 +2,6 @@ import { Fragment, type ReactNode, useState } from 'react'
 import type { MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { ApprovalOwnerContext } from '../../content/approvals/ApprovalCard'
 import { groupToolSteps, type StepItem } from '../../content/steps/group-tool-steps'
 import { WebReadStep } from '../../content/web/WebReadStep'
 import { MediaGenCard } from '../../generation'
@@ -37,7 +36,7 @@ export function AgentRunBody({ part, call, reachable, ...drawing }: AgentRunBody
   return (
     <div className="agent-run">
       {call.task && <Task text={call.task} />}
-      <ApprovalOwnerContext value={run?.id}>{run && <Rounds run={run} {...drawing} />}</ApprovalOwnerContext>
+      {run && <Rounds run={run} {...drawing} />}
       {error && <p className="agent-error">{error}</p>}
       {reachable && id && convId !== null && <TeammateMessageBox convId={convId} id={id} name={call.name} />}
       {run && run.status !== 'streaming' && <Foot run={run} id={id} />}

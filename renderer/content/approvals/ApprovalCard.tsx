@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
 import { translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tool'
@@ -38,15 +38,11 @@ interface ApprovalCardProps {
 /** `extra`: what exactly is allowed, where the user can choose. */
 export type OnAnswer = (decision: ApprovalDecision, extra?: ApprovalExtra) => void
 
-/** Id of the sub-agent's run whose calls are drawn below; none for the answer's own. */
-export const ApprovalOwnerContext = createContext<string | undefined>(undefined)
-
 /** Asks the user before a call goes on. */
 export function ApprovalCard({ part, onAnswer: given }: ApprovalCardProps) {
-  const owner = use(ApprovalOwnerContext)
-  const onAnswer = given ?? ((decision, extra) => answerApproval({ callId: part.id, owner }, decision, extra))
   const { approval } = part
   if (!approval) return null
+  const onAnswer = given ?? ((decision, extra) => answerApproval(approval, decision, extra))
   if (approval.risk === 'computer' && approval.kind === 'access')
     return <AppAccessApproval part={part} approval={approval} onAnswer={onAnswer} />
   return <Question part={part} approval={approval} onAnswer={onAnswer} />

@@ -1,3 +1,4 @@
+import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { Conversation } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { composerTextBus } from '../buses'
@@ -9,7 +10,7 @@ import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
-import { settleInterruptedConversation } from '../turns/settle-parts'
+import { settleInterruptedConversation, settleQuestions } from '../turns/settle-parts'
 import { syncAgentsState } from '../turns/sync-agents'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
@@ -25,13 +26,16 @@ export function loadConversation(id: string): Promise<void> {
 }
 
 async function readConversation(id: string): Promise<void> {
-  const conversation = await ipcClient.getConv(id)
-  if (conversation && !getStoreState().cache[id]) takeInConversation(conversation)
+  const [conversation, open] = await Promise.all([ipcClient.getConv(id), ipcClient.openQuestions(id).catch(() => [])])
+  if (conversation && !getStoreState().cache[id]) takeInConversation(conversation, { open })
 }
 
 /** Takes in a conversation from the disk: its cards may show work that no longer goes on. */
-export function takeInConversation(conversation: Conversation, options?: { meta: boolean }): void {
-  putConversation(settleLoadedConversation(conversation), options)
+export function takeInConversation(
+  conversation: Conversation,
+  { open = [], ...options }: { meta?: boolean; open?: OpenQuestion[] } = {},
+): void {
+  putConversation(settleQuestions(settleLoadedConversation(conversation), open), options)
   void syncAgentsState(conversation.id)
 }
 

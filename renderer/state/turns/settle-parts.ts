@@ -1,9 +1,11 @@
 /** What becomes of an answer's unfinished parts when its turn ends before them. */
+import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { Conversation, MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
 import { type GenPart, genJobKey, stoppedGenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolMeta } from '../../../shared/tool'
 import { fieldsOf, jsonIn } from '../../../shared/values'
+import { withParts } from '../conversations/message-parts'
 import { backgroundJobs } from '../media/background-jobs'
 import { mapChanged, without } from '../records'
 
@@ -76,6 +78,27 @@ export function settleInterruptedConversation(conversation: Conversation): Conve
     const variants = mapChanged(message.variants, variant => interrupted(variant, now))
     return variants === message.variants ? message : { ...message, variants }
   })
+  return messages === conversation.messages ? conversation : { ...conversation, messages }
+}
+
+/**
+ * A stored question waits only while the main process still asks it, and then in its words. Those of an answer that is
+ * still being written come with its events.
+ */
+export function settleQuestions(conversation: Conversation, open: readonly OpenQuestion[]): Conversation {
+  const settle = (parts: MessagePart[], requestId?: string): MessagePart[] =>
+    mapChanged(parts, part => {
+      if (part.type !== 'tool') return part
+      const inside = part.sub && settle(part.sub.parts, part.sub.rid)
+      const settled =
+        part.sub && inside !== part.sub.parts ? { ...part, sub: { ...part.sub, parts: inside ?? [] } } : part
+      if (part.status !== 'waiting') return settled
+      const asked = open.find(question => question.requestId === requestId && question.callId === part.id)
+      return asked ? { ...settled, approval: asked.approval } : { ...without(settled, 'approval'), status: 'denied' }
+    })
+  const messages = withParts(conversation.messages, (parts, { status }) =>
+    status === 'streaming' ? parts : settle(parts),
+  )
   return messages === conversation.messages ? conversation : { ...conversation, messages }
 }
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { WorkflowRunView } from '../../../shared/agents'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat'
-import type { AnswerMessage } from '../../../shared/conversation'
+import type { AnswerMessage, Conversation, MessageVariant, ToolPart } from '../../../shared/conversation'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
+import type { ApprovalRequest } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import {
   ask,
@@ -285,25 +286,63 @@ test('a sub-agent goes on in the background: its card, and the questions on it',
   const agent = (event: TurnEvent): TurnEvent => ({ type: 'agent', id: 'call', rid: 'run-1', event })
   tell(request, { type: 'tool_start', id: 'call', name: 'agent', args: '{}' }, agent(text('looking')), done)
   const late = agent({ type: 'tool_start', id: 'inner', name: 'delete_file', args: '{}' })
-  const asking = agent({ type: 'tool_wait', id: 'inner', approval: { risk: 'delete', title: 'Delete?' } })
-  tellLate(request, late, asking)
+  const approval: ApprovalRequest = { risk: 'delete', title: 'Delete?' }
+  tellLate(request, late, agent({ type: 'tool_wait', id: 'inner', approval }))
   await pass()
   expect(practice.main.callsOf('notify').flat()).toContainEqual(expect.objectContaining({ body: 'Delete?', convId }))
-  page.answerApproval({ callId: 'inner', owner: 'run-1' }, 'deny')
+  page.answerApproval(approval, 'deny')
   expect(practice.main.callsOf('approveTool')).toEqual([['run-1', 'inner', 'deny', undefined]])
   const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
   expect(answer.variants[0]).toMatchObject({ parts: [{ sub: { parts: [{}, { status: 'denied' }] } }] })
 })
 
-test('an allowed call is that of the open conversation, though another one waits under the same id', async () => {
+const waiting = (id: string, approval: ApprovalRequest): ToolPart => ({
+  ...{ type: 'tool', name: 'run_command', args: '{}', startedAt: 0 },
+  ...{ id, status: 'waiting', approval },
+})
+
+test('an answer goes to the very call that its card shows, whatever else waits under the same id', async () => {
   const page = await loadPage()
-  for (const words of ['one', 'two']) {
-    const { request } = await ask(page, words)
+  const [harmless, other, live] = ['ls', 'pwd', 'rm'].map(detail => ({ risk: 'command', title: '', detail }) as const)
+  for (const approval of [other, live]) {
+    const { request } = await ask(page, 'go')
     tell(request, { type: 'tool_start', id: 'run:0', name: 'run_command', args: '{}' })
-    tell(request, { type: 'tool_wait', id: 'run:0', approval: { risk: 'command', title: words } })
+    tell(request, { type: 'tool_wait', id: 'run:0', approval: approval as ApprovalRequest })
   }
-  page.answerApproval({ callId: 'run:0' }, 'allow')
+  const { currentId, cache } = page.getStoreState()
+  const conversation = cache[currentId ?? ''] as Conversation
+  const [variant] = (conversation.messages[1] as AnswerMessage).variants as [MessageVariant]
+  const stored = { ...variant, id: 'stored', status: 'done' as const, parts: [waiting('run:0', harmless as never)] }
+  const old = { ...conversation.messages[1], id: 'old', variants: [stored] } as AnswerMessage
+  const messages = [old, ...conversation.messages]
+  page.setStoreState(() => ({ cache: { ...cache, [conversation.id]: { ...conversation, messages } } }))
+  for (const approval of [harmless, other]) page.answerApproval(approval as ApprovalRequest, 'allow')
+  expect(practice.main.callsOf('approveTool')).toEqual([])
+  page.answerApproval(live as ApprovalRequest, 'allow')
   expect(practice.main.callsOf('approveTool')).toEqual([[requests()[1]?.requestId, 'run:0', 'allow', undefined]])
+})
+
+test('a stored question waits only while the main process asks it, and in its words', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  tell(request, text('ok'), done)
+  await pass(2000)
+  const conversation = practice.disk.get(convId) as Conversation
+  const [variant] = (conversation.messages[1] as AnswerMessage).variants as [MessageVariant]
+  const ls: ApprovalRequest = { risk: 'command', title: '', detail: 'ls' }
+  const run = { ...variant, rid: 'run', status: 'streaming' as const, parts: [waiting('a', ls), waiting('b', ls)] }
+  variant.parts = [waiting('a', ls), { ...waiting('agent', ls), status: 'done', sub: run }]
+
+  const page = await loadPage()
+  const approval: ApprovalRequest = { risk: 'command', title: '', detail: 'touch owned' }
+  practice.main.answers.openQuestions = (id: string) =>
+    id === convId ? [{ requestId: 'run', callId: 'a', approval }] : []
+  practice.main.answers.agentsList = () => [{ id: 'x', status: 'running', path: ['agent'] }]
+  await page.openConversation(convId)
+  const shown = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(shown.variants[0]?.parts).toMatchObject([
+    { status: 'denied' },
+    { sub: { parts: [{ status: 'waiting', approval }, { status: 'denied' }] } },
+  ])
 })
 
 test('a request to act in the browser is told on the desktop; that the user has taken it over is not', async () => {
