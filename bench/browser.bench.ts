@@ -4,6 +4,7 @@ import { chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../desktop/browser/launch'
 import type { PageSnapshot } from '../main/browser/in-page/records'
 import { agentScript } from '../main/browser/tool/page-agent'
+import { componentPages, serveComponents } from '../tests/components/serve'
 import { browserProcess, startProgram } from '../tests/program/program'
 import { say } from '../tests/program/user'
 import { serveLocally } from '../tests/services/local-server'
@@ -16,14 +17,19 @@ import { savedPages } from './web-pages'
 export async function main(): Promise<void> {
   const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })
   const page = await browser.newPage({ offline: true, viewport: { width: 1000, height: 760 } })
-  await compareOutlines('web pages', page, showSavedPages(page))
+  await compareOutlines('web pages', page, showWebPages(page))
   await compareOutlines('real manual pages', page, manualPages(page))
   await browser.close()
   await measureLivePicture()
 }
 
-async function* showSavedPages(page: Page): AsyncIterable<unknown> {
+async function* showWebPages(page: Page): AsyncIterable<unknown> {
   for (const { html } of savedPages) yield page.setContent(html)
+  const site = await serveComponents()
+  await page.context().setOffline(false)
+  for (const name of componentPages) yield page.goto(`${site.origin}/${name}`)
+  await page.context().setOffline(true)
+  site.stop()
 }
 
 const roles = 'button|link|checkbox|radio|switch|slider|tab|treeitem|menuitem|textbox|searchbox|combobox|spinbutton'

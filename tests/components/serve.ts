@@ -1,9 +1,11 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { extname, join } from 'node:path'
 import { type LocalServer, serveLocally } from '../services/local-server'
 
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+
+export const componentPages = readdirSync(import.meta.dirname).filter(name => name.endsWith('.html'))
 
 /** Serves the pages beside this file, with the libraries that draw them. */
 export function serveComponents(): Promise<LocalServer> {
