@@ -68,7 +68,7 @@ test.concurrent.for([
   [
     'components are looked into, and names of fields and elements confuse nothing',
     `<p>${component('<button><slot></slot></button>', 'Go')}</p><form id="__tavrin"><input name="children"></form>`,
-    'Go\n  [1] button "Go"\n  [2] textbox "children" value=""',
+    '  [1] button "Go"\n  [2] textbox "children" value=""',
   ],
 ] as const)('%s', async ([, html, lines], { expect }) => {
   expect((await visit(html)).outline).toBe(lines)

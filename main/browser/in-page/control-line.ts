@@ -7,6 +7,7 @@ import {
   nameOf,
   pressedBoxOf,
   shownText,
+  tickRoles,
   typeOf,
 } from './elements'
 
@@ -49,12 +50,13 @@ function valueText(element: HTMLElement, role: string): string {
   if (!fieldRoles.has(role)) return ''
   if (typeOf(element) === 'password' && value) return 'value=(hidden)'
   // Lists and editors of a page's own show what they hold, lists often beside the field in which one writes.
-  return quoted(value || shownText(role === 'combobox' ? pressedBoxOf(element) : element), 120)
+  const around = role === 'combobox' ? shownText(pressedBoxOf(element)) : ''
+  return quoted(value || (around.length < 120 && around) || shownText(element), 120)
 }
 
 function stateWords(element: HTMLElement, role: string): string[] {
   const is = (state: string) => Reflect.get(element, state) === true || element.getAttribute(`aria-${state}`) === 'true'
-  const ticks = role === 'checkbox' || role === 'radio' || role === 'switch'
+  const ticks = tickRoles.has(role)
   const states = {
     checked: ticks && is('checked'),
     unchecked: ticks && !is('checked'),

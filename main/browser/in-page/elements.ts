@@ -26,9 +26,12 @@ const inputRoles: Record<string, string> = {
 
 export const fieldRoles = new Set(['textbox', 'searchbox', 'combobox', 'spinbutton'])
 
+export const tickRoles = new Set(['checkbox', 'radio', 'switch'])
+
 export const interactiveRoles = new Set([
   ...fieldRoles,
-  ...'button link checkbox radio switch slider tab option treeitem menuitem menuitemcheckbox menuitemradio'.split(' '),
+  ...tickRoles,
+  ...'button link slider tab option treeitem menuitem menuitemcheckbox menuitemradio'.split(' '),
 ])
 
 /** Whatever has a number in every page. */
@@ -38,11 +41,15 @@ export const actionable = [
   ...[...interactiveRoles].map(role => `[role=${role}]`),
 ].join()
 
+export const textBlocks =
+  'p, li, td, th, dd, dt, blockquote, figcaption, pre, caption, label, span, em, strong, b, i, small, code, time, h1, h2, h3, h4, h5, h6'
+export const frames = 'iframe, frame'
+export const ticks = 'input:is([type=checkbox], [type=radio])'
 const longestName = 80
 
-/** On one line, and no longer than `length`. The signs of icon fonts are no text. */
+/** On one line, and no longer than `length`. The signs of icon fonts are no text, nor is what has no width. */
 export function clip(text: string | null | undefined, length: number): string {
-  return ellipsize(oneLine((text ?? '').replace(/\p{Co}/gu, ' ')), length)
+  return ellipsize(oneLine((text ?? '').replace(/[\p{Co}\u200b]/gu, ' ')), length)
 }
 
 /** What a person reads there: without what is hidden, and with breaks between blocks. */
@@ -55,9 +62,6 @@ export function isVisible(element: HTMLElement): boolean {
   return isDrawn(element) || standInOf(element) !== undefined
 }
 
-export const ticks = 'input:is([type=checkbox], [type=radio])'
-const drawn = { opacityProperty: true, visibilityProperty: true }
-
 /**
  * Pages hide a field and draw another: a tick box in its label, the field of a list in the box around it. That is what
  * people see and press.
@@ -66,23 +70,31 @@ export function standInOf(field: HTMLElement): HTMLElement | undefined {
   if (!field.matches('input, select, textarea')) return undefined
   const label = field.matches(ticks) && [...((field as HTMLInputElement).labels ?? [])].find(isSeen)
   if (label) return label
-  // Transparent it can still be pressed. What is tiny or out of the way is there for programs, to give them away.
-  const { width, height, x, y } = field.getBoundingClientRect()
-  if (isSeen(field) || !field.checkVisibility({ visibilityProperty: true }) || width < 8 || height < 8) return undefined
+  if (isSeen(field) || !field.checkVisibility({ visibilityProperty: true })) return undefined
   let around = field.parentElement
   while (around && !isSeen(around)) around = around.parentElement
-  const box = around?.getBoundingClientRect()
-  const lies =
-    box && x + width / 2 < box.right && x + width / 2 > box.x && y + height / 2 < box.bottom && y + height / 2 > box.y
-  return around && lies && box.height < 4 * height ? around : undefined
+  // A field that is tiny or out of the way is there for programs, to give them away.
+  const { width, height } = field.getBoundingClientRect()
+  if (!around || Math.min(width, height) < leastField || !holdsMiddleOf(around, field)) return undefined
+  return around.getBoundingClientRect().height < 4 * height ? around : undefined
 }
 
-const isSeen = (element: HTMLElement) => element.checkVisibility(drawn)
+const leastField = 8
+
+const isSeen = (element: HTMLElement) => element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+
+/** So whoever presses that one presses the box. */
+export function holdsMiddleOf(box: Element, element: Element): boolean {
+  const { left, top, right, bottom } = box.getBoundingClientRect()
+  const { x, y, width, height } = element.getBoundingClientRect()
+  const [middle, centre] = [x + width / 2, y + height / 2]
+  return left <= middle && middle <= right && top <= centre && centre <= bottom
+}
 
 export function isDrawn(element: HTMLElement): boolean {
   const { display, visibility, opacity, position, overflowY } = getComputedStyle(element)
-  if (display === 'none' || visibility !== 'visible' || opacity === '0') return false
-  if (element.matches('details:not([open]) > :not(summary)')) return false // by their styles they seem to be shown
+  if (visibility !== 'visible' || opacity === '0') return false
+  if (display !== 'contents' && !element.checkVisibility()) return false // also what is closed, or in no slot
   const holdsMore = element.firstElementChild !== null || element.shadowRoot !== null
   if (overflowY === 'visible' && (position === 'fixed' || holdsMore)) return true
   const { width, height } = element.getBoundingClientRect()
@@ -107,9 +119,10 @@ export function isInteractive(element: HTMLElement, role: string): boolean {
   if (interactiveRoles.has(role)) return true
   if (element.matches('a:not([href], [name], [id])')) return true // a link that leads nowhere is there to be pressed
   if (!isPressed(element)) return false
-  const field = element instanceof HTMLLabelElement && element.control
+  if (element.matches('[onclick], [tabindex="0"]')) return true
+  const field = element.closest('label')?.control
   if (field && isVisible(field)) return false // it hands the press on
-  return element.hasAttribute('onclick') || element.getAttribute('tabindex') === '0' || !isPressed(parentOf(element))
+  return !isPressed(parentOf(element))
 }
 
 export const isPressed = (element: Element | null) =>
@@ -141,19 +154,21 @@ function* possibleNames(element: HTMLElement, role: string): Generator<string | 
   if (element.matches('img, input[type=image]')) yield* ['alt', 'title'].map(attribute)
   if (role !== 'textbox' && role !== 'searchbox') yield* [wordsOn(element), shownText(element), element.textContent]
   yield element.querySelector('img[alt]:not([alt=""])')?.getAttribute('alt')
-  yield element.querySelector('svg[aria-label]')?.getAttribute('aria-label')
+  yield element.querySelector('[aria-label]:is(svg, [role=img])')?.getAttribute('aria-label')
   yield attribute('title')
-  // The button of a component shows what the page has put into its slot.
-  yield element
-    .querySelector('slot')
-    ?.assignedNodes({ flatten: true })
-    .map(node => node.textContent)
-    .join(' ')
-  if (fieldRoles.has(role)) return
+  yield slottedText(element)
+  if (interactiveRoles.has(role) && role !== 'button' && role !== 'link') return
   // Words that only the page's style writes, and in the end what its makers call it.
   for (const part of ['::before', '::after']) yield /^"(.*)"$/.exec(getComputedStyle(element, part).content)?.[1]
-  const named = element.hasAttribute('class') ? element : element.querySelector('[class]')
-  yield named?.getAttribute('class')?.trim().replace(/^|\s+/g, '.')
+  const icon = element.querySelector('i[class], svg[class]')
+  const named = icon ?? (element.hasAttribute('class') ? element : element.querySelector('[class]'))
+  yield clip(named?.getAttribute('class')?.trim().replace(/^|\s+/g, '.'), 40)
+}
+
+/** The button of a component shows what the page has put into its slots. */
+function slottedText(element: Element): string {
+  const nodes = [...element.querySelectorAll('slot')].flatMap(slot => slot.assignedNodes({ flatten: true }))
+  return nodes.map(node => node.textContent).join(' ')
 }
 
 /** "Choose a month: May". A button's label may leave out what the button shows. */
@@ -184,7 +199,8 @@ function* possibleLabels(element: HTMLElement): Generator<string | null | undefi
   yield parts.map(part => shownText(root.getElementById(part))).join(' ')
   if (id) yield shownText(root.querySelector(`label[for="${CSS.escape(id)}"]`))
   const around = element.parentElement?.closest('label')
-  if (around && (!around.control || around.control === element)) yield wordsOn(around) // else it is just a link in it
+  if (!around || (around.control && around.control !== element)) return // it is just a link in it
+  yield* [wordsOn(around), slottedText(around)]
 }
 
 /** What has the keyboard, also inside a component. */

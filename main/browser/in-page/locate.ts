@@ -77,16 +77,19 @@ function startOf(label: Element): DOMRect {
 const belowTitle = 30
 
 export function placeToDrop(to: string): Point | null {
-  const wanted = to.trim().toLowerCase()
-  const titled = [...document.querySelectorAll('body *')].findLast(
-    one => one.checkVisibility() && clip(one.textContent, 200).toLowerCase() === wanted,
-  )
-  const element = elementOf(Number(to)) ?? titled
+  const numbered = elementOf(Number(to))
+  const element = numbered ?? elementSaying(to)
   if (!element) return null
   const { x: left, y: top, width, height } = boxOf(element)
   const x = left + width / 2
-  const y = element === titled ? top + height + belowTitle : top + height / 2
+  const y = numbered ? top + height / 2 : top + height + belowTitle
   return x > 0 && x < innerWidth && y > 0 && y < innerHeight ? { x, y } : null
+}
+
+function elementSaying(words: string): Element | undefined {
+  const wanted = words.trim().toLowerCase()
+  const says = (element: Element) => clip(element.textContent, 200).toLowerCase() === wanted
+  return [...document.querySelectorAll('body *')].findLast(element => element.checkVisibility() && says(element))
 }
 
 export function focused(): ElementLocation | null {

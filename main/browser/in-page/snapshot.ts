@@ -3,26 +3,20 @@ import {
   actionable,
   clip,
   fieldRoles,
+  frames,
   interactiveRoles,
-  isDrawn,
-  isInteractive,
-  isPressed,
   isVisible,
   nameOf,
   roleOf,
   shownText,
-  ticks,
+  textBlocks,
   wordsOn,
 } from './elements'
 import { scrollingBoxes } from './handle'
+import { controlsIn, type Piece, piecesIn } from './pieces'
 import type { PageSnapshot } from './records'
 import { refOf } from './refs'
 
-const unread = 'script, style, noscript, template, svg, canvas, object, embed, head, meta, link'
-const skipped = `${unread}, [aria-hidden=true]`
-const frames = 'iframe, frame'
-const textBlocks =
-  'p, li, td, th, dd, dt, blockquote, figcaption, pre, caption, label, span, em, strong, b, i, small, code, time, h1, h2, h3, h4, h5, h6'
 /** What they hold is indented. */
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
 const dialogs = 'dialog[open], [role=dialog]:not([aria-hidden=true]), [aria-modal=true]'
@@ -40,73 +34,6 @@ export function snapshot(budget: number): PageSnapshot {
   if (root) outline.tell(piecesIn(root), 0) // a page that has only begun to arrive has none
   const text = `${headLines().join('\n')}\n\n${outline.written(budget).join('\n')}`
   return { text, refs: outline.refs, url: location.href, title: document.title }
-}
-
-/** Something on the page that can be seen, with all that can be seen in it. */
-interface Piece {
-  element: HTMLElement
-  role: string
-  /** It gets a number. */
-  isControl: boolean
-  pieces: Piece[]
-  /** Something in it must be told on its own. */
-  holdsMore: boolean
-}
-
-function piecesIn(parent: HTMLElement | ShadowRoot | null): Piece[] {
-  const pieces: Piece[] = []
-  // Not by `children`: in a hotel's form that is the field of this name.
-  for (let child = parent?.firstElementChild; child; child = child.nextElementSibling) {
-    const element = child as HTMLElement
-    if (element.matches(skipped)) continue
-    if (isVisible(element)) pieces.push(...piecesOf(element))
-    // Around a field that only seems to be hidden, there may be a box that is hidden in the same way.
-    else if (element.checkVisibility()) {
-      pieces.push(...[...element.querySelectorAll<HTMLElement>('input, select')].filter(isVisible).flatMap(piecesOf))
-    }
-  }
-  // A tick box that is not seen is drawn by something beside it.
-  const isItsPicture = ({ element, role, isControl }: Piece) =>
-    isControl && !interactiveRoles.has(role) && !clip(shownText(element), 9)
-  const hidden = pieces.some(({ element }) => element.matches(ticks) && !isDrawn(element))
-  return hidden ? pieces.filter(piece => !isItsPicture(piece)) : pieces
-}
-
-function piecesOf(element: HTMLElement): Piece[] {
-  const role = roleOf(element)
-  const isOpaque = element.shadowRoot !== null || element.matches(frames) // its text is no part of that around it
-  const pieces =
-    isOpaque || holdsMoreThanText(element, role) ? [...piecesIn(element.shadowRoot), ...piecesIn(element)] : []
-  const holdsMore = isOpaque || pieces.some(piece => piece.isControl || piece.holdsMore)
-  const piece = { element, role, isControl: isInteractive(element, role), pieces, holdsMore }
-  return piece.isControl ? withOneNumber(piece) : [piece]
-}
-
-/** Spares the look at every word of a text. */
-function holdsMoreThanText(element: HTMLElement, role: string): boolean {
-  if (interactiveRoles.has(role)) return element.querySelector(actionable) !== null
-  if (!element.matches(textBlocks)) return true
-  const inside = [...element.querySelectorAll('*')]
-  return inside.some(one => one.shadowRoot || one.matches(`${actionable}, ${frames}`) || isPressed(one))
-}
-
-/** One thing to press has one number, however many boxes it is made of. */
-function withOneNumber(piece: Piece): Piece[] {
-  const { element, role } = piece
-  const inner = controlsIn(piece.pieces)
-  if (interactiveRoles.has(role)) {
-    return [{ ...piece, pieces: inner.filter(one => interactiveRoles.has(one.role)) }]
-  }
-  const [only, another] = inner
-  const words = clip(wordsOn(element), 100)
-  const isNamed = only && !another && nameOf(only.element, only.role).includes(words)
-  const isValue = inner.some(one => one.role === 'combobox') && words.length < 100
-  return isNamed || isValue ? inner : [piece]
-}
-
-/** Those that lie in no other one. */
-function controlsIn(pieces: Piece[]): Piece[] {
-  return pieces.flatMap(piece => (piece.isControl ? piece : controlsIn(piece.pieces)))
 }
 
 interface Line {
@@ -163,7 +90,7 @@ class Outline {
       texts = []
     }
     for (const cell of cells) {
-      if (!cell.isControl && !cell.holdsMore) texts.push(clip(shownText(cell.element), 300))
+      if (!cell.isControl && !cell.holdsMore) texts.push(clip(shownText(cell.element) || pictureIn(cell.element), 300))
       else {
         end(cell)
         this.tellOne(cell, depth)
@@ -223,8 +150,13 @@ function namesItsField(label: HTMLElement): boolean {
   return field && isVisible(field) ? nameOf(field, roleOf(field)) === clip(wordsOn(label), 1000) : false
 }
 
+const pictureIn = (cell: Element) => cell.querySelector('img[alt]')?.getAttribute('alt')
+
+/** What stands between its elements. A component may put it into a button, or into what isn't shown. */
 function ownText(element: HTMLElement): string {
-  return [...element.childNodes].map(node => (node instanceof Text ? node.data : ' ')).join('')
+  const isShown = ({ assignedSlot: slot }: Text) =>
+    !element.shadowRoot || (slot && !slot.closest(actionable) && slot.parentElement?.checkVisibility() !== false)
+  return [...element.childNodes].map(node => (node instanceof Text && isShown(node) ? node.data : ' ')).join('')
 }
 
 function headLines(): string[] {

@@ -132,6 +132,19 @@ describe.concurrent('finding its way', () => {
     expect((await act('click', { ref: 2 })).text).toMatch(/^Clicked \[2\] link "terms"/)
   })
 
+  test('a card is pressed beside the button in its middle', async () => {
+    const { tab, act } =
+      await visit(`<div onclick="pressed = event.target.id" id="card" style="cursor: pointer; height: 99px">
+      Lamp<button id="like" style="display: block; margin: 9px auto; height: 50px">Like</button></div>`)
+    for (const [ref, id] of [
+      [1, 'card'],
+      [2, 'like'],
+    ]) {
+      await act('click', { ref })
+      expect(await tab.page.run('pressed')).toBe(id)
+    }
+  })
+
   test('the first page has none before it; new windows open in the tab', async () => {
     const { act, web } = await visit('<a href="/shop" target="_blank">Shop</a>')
     expect((await act('back')).text).toBe('Error: there is no page to go back to.')
