@@ -127,8 +127,6 @@ function windowsPackages() {
  * Node finds no console in a pipe from outside Wine.
  */
 export async function runNode(args, { env = {}, cwd = root } = {}) {
-  // The first program with a window would start it, and it would keep that program's output open.
-  spawn('wine', ['explorer.exe', '/desktop'], { stdio: 'ignore', env: environment() }).unref()
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-windows-'))
   const file = join(folder, 'output')
   const [output, reader] = [openSync(file, 'w'), openSync(file, 'r')]
@@ -154,8 +152,9 @@ export async function runNode(args, { env = {}, cwd = root } = {}) {
   return code ?? 1
 }
 
+const runner = ['--require', './tests/windows/desktop.cjs', 'node_modules/vitest/vitest.mjs']
 export const runTests = files =>
-  runNode(['node_modules/vitest/vitest.mjs', 'run', '--project', 'plain', ...files], { env: { FORCE_COLOR: '1' } })
+  runNode([...runner, 'run', '--project', 'plain', ...files], { env: { FORCE_COLOR: '1' } })
 
 const commands = {
   test: runTests,

@@ -82,6 +82,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   /** The page has been drawn for the first time. */
   markReady(): void {
     this.settle()
+    // One that covers the screen must not do so before it is asked to, also where only the browser can hide it.
+    if (this.overlay && !this.visible) this.hide()
     this.emit('ready')
   }
 

@@ -15,7 +15,7 @@ interface MonitorInfo {
   all: Edges
   work: Edges
   flags: number
-  /** As "\\.\DISPLAY1": the same after another start. */
+  /** As "\\.\DISPLAY1". */
   name: string
 }
 koffi.proto('bool EachMonitor(intptr monitor, intptr dc, void *place, intptr value)')
@@ -72,7 +72,12 @@ export function monitors(): Monitor[] {
     const dpi: Out<number> = [unscaled]
     if (!GetMonitorInfoW(monitor, info)) return true
     GetDpiForMonitor(monitor, 0, dpi, [0])
-    const entry = { id: info.name, bounds: areaOf(info.all), workArea: areaOf(info.work), scale: dpi[0] / unscaled }
+    const entry = {
+      id: info.name.replace(/\W/g, ''),
+      bounds: areaOf(info.all),
+      workArea: areaOf(info.work),
+      scale: dpi[0] / unscaled,
+    }
     if (info.flags & primary) found.unshift(entry)
     else found.push(entry)
     return true
