@@ -57,7 +57,7 @@ function isOption(text: string, option: string): boolean {
   if (text === option) return true
   if (!text.startsWith('-')) return false
   if (/^-\w$/.test(option)) return /^-\w/.test(text) && text.split(/[^\w-]/, 1)[0]?.includes(option[1] ?? '') === true
-  const name = text.toLowerCase()
-  // PowerShell takes "-Met" for "-Method", and most programs "--del" for "--delete".
-  return name.length > 2 && option.toLowerCase().startsWith(name)
+  // Most programs take "--del" for "--delete", and PowerShell "-met" for "-Method".
+  const mayBeShort = option.startsWith('--') || /^-[A-Z]/.test(option)
+  return mayBeShort && text.length > 2 && option.toLowerCase().startsWith(text.toLowerCase())
 }

