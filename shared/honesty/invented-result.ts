@@ -1,5 +1,5 @@
 import type { ToolName } from '../tool-facts'
-import { factsIn, finished, presents, searched, theWeb } from './statements'
+import { factsIn, finished, notSearched, presents, searched, theWeb } from './statements'
 import { givesOrder, ordersText, wishIn } from './wishes'
 
 /** What models like to say they have done when they have not called the tool for it. */
@@ -32,7 +32,7 @@ const isInvented: Record<ClaimKind, (answered: Answered) => boolean> = {
   search({ question, answer, tools, toolsBefore }) {
     const called = [...tools, ...toolsBefore]
     const isUsers = factsIn(question).some(fact => searched.test(fact)) // "I searched" is what they want put in words
-    if (isUsers || canBring(called, 'pages')) return false
+    if (isUsers || notSearched.test(answer) || canBring(called, 'pages')) return false
     const hasSource = canBring(called, ...anyResult) || question.trim().includes('\n')
     return factsIn(answer).some(fact => searched.test(fact) && (!hasSource || theWeb.test(fact)))
   },

@@ -36,11 +36,10 @@ const checkWorkflowResult: Check = turn => {
   }
   workflow.nudges++
   turn.forcedTool = 'structured_output'
-  sendBack(
-    turn,
+  turn.sendBack(
     '[Tavrin: hand back your result by calling structured_output — its parameters are the schema. Your text alone is not read.]',
+    false,
   )
-  turn.separateNext = false
   return 'next'
 }
 
@@ -56,7 +55,7 @@ const checkPlan: Check = turn => {
   const sent = sentBackIn(turn)
   if (sent.forPlan || unfinishedSteps(turn.plan).length === 0 || !turn.mayGoOn) return null
   sent.forPlan = true
-  sendBack(turn, unfinishedPlanReminder(turn.plan))
+  turn.sendBack(unfinishedPlanReminder(turn.plan))
   return 'next'
 }
 
@@ -71,17 +70,10 @@ const checkWork: Check = async turn => {
     if (turn.signal.aborted) return { type: 'aborted' }
     if (feedback === null) continue
     sent.reviews++
-    sendBack(turn, feedback)
+    turn.sendBack(feedback)
     return 'next'
   }
   return null
-}
-
-/** The user keeps the answer; the model goes on from it. */
-function sendBack(turn: RunningTurn, note: string): void {
-  turn.separateNext = turn.dialogue.answer.trim() !== ''
-  turn.dialogue.keepAnswer()
-  turn.dialogue.addNote(note)
 }
 
 const blocked = /content_filter|sensitive|safety|prohibited/i

@@ -15,6 +15,15 @@ test('a picture that nobody made is taken back, and the model goes and makes it'
   )
 })
 
+test('an article stays when the picture for it was made up', async () => {
+  const chat = await startChat(drawing())
+  const article = `茶的历史很长。${'茶'.repeat(600)}`
+  const events = await chat.ask(
+    `${question} #say ${article}图片已经生成好了。 #then #call generate_image {} #then #say 请看。`,
+  )
+  expect(textIn(events)).toBe(`${article}图片已经生成好了。请看。`)
+})
+
 test('the third time the user gets to know; no tool is ever forced', async () => {
   const chat = await startChat(drawing())
   const events = await chat.ask(`${question} ${claim} #then ${claim} #then ${claim}`)

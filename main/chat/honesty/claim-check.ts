@@ -7,6 +7,8 @@ import { type ClaimTexts, perTurn, type RunningTurn } from '../state/running-tur
 import type { ModelStep, Move } from '../state/turn-course'
 
 const mostClaims = 2
+/** An answer of more characters holds more than the claim, such as the article that the picture is for. */
+const longAnswer = 600
 const claimsOf = perTurn(() => ({ count: 0 }))
 
 /**
@@ -22,13 +24,13 @@ export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Mov
   if (kind === 'search') return doubtSearch(turn, claims)
 
   const claim = claimTexts[kind]
-  if (shown) turn.emit({ type: 'retract', text: shown })
+  const stays = answer.length > longAnswer
+  if (shown && !stays) turn.emit({ type: 'retract', text: shown })
   if (claims > mostClaims || !turn.mayGoOn) return gaveUp(claim)
-  if (claims === 1) turn.notice(claim.notice())
+  if (claims === 1 && !stays) turn.notice(claim.notice())
   turn.claim = claim
-  turn.dialogue.keepAnswer()
-  turn.dialogue.addNote(kind === 'video' && meansEditing(turn) ? editNudge : claim.nudge)
-  turn.separateNext = false
+  const nudge = kind === 'video' && meansEditing(turn) ? editNudge : claim.nudge
+  turn.sendBack(stays ? `${nudge} The user still sees that reply: don't repeat it.` : nudge, stays)
   return 'next'
 }
 
@@ -47,9 +49,7 @@ function doubtSearch(turn: RunningTurn, claims: number): Move | null {
     return null
   }
   if (!turn.mayGoOn) return null
-  turn.dialogue.keepAnswer()
-  turn.dialogue.addNote(searchNudge)
-  turn.separateNext = true
+  turn.sendBack(searchNudge)
   return 'next'
 }
 

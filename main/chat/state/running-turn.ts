@@ -181,6 +181,13 @@ export class RunningTurn implements Turn {
     this.start.changed?.()
   }
 
+  /** Has the model go on from its last answer. What the user keeps of it stands in a paragraph of its own. */
+  sendBack(note: string, stays = true): void {
+    this.separateNext = stays && this.dialogue.answer.trim() !== ''
+    this.dialogue.keepAnswer()
+    this.dialogue.addNote(note)
+  }
+
   /** There is another round for what the program has to say about an answer. */
   get mayGoOn(): boolean {
     return this.toolsOn && !this.answerNow && this.step < this.limits.steps - 1 && !this.signal.aborted
