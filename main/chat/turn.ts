@@ -60,7 +60,7 @@ export interface Turn {
   /** Adds to the system message from the next step on. */
   addGuidance(text: string): void
   /** A card for something that the program does by itself, such as a check. */
-  openCard(name: OwnStep, args: Record<string, unknown>): OwnCard
+  openCard(name: OwnStep, args: Record<string, unknown>, among?: AgentSteps): OwnCard
   /** The text of a PDF, Word, Excel or PowerPoint file, read by the window. */
   readDocument(name: string, bytes: Uint8Array): Promise<string>
   readDocumentFile(path: string): Promise<string>
@@ -83,6 +83,11 @@ export interface ReadingSizes {
   pageChars: number
   /** Characters of a tool server's answer. */
   resultChars: number
+}
+
+/** Those of an agent whose own turn has not begun yet. */
+export interface AgentSteps extends Pick<NestedTurn, 'signal' | 'emit'> {
+  requestId: string
 }
 
 export interface OwnCard extends ToolCard {

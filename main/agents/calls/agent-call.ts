@@ -4,7 +4,7 @@ import { termsOf } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ToolCard } from '../../chat'
-import { newTaskId } from '../../workspace'
+import { approverOf, newTaskId } from '../../workspace'
 import { forkKindName } from '../kinds/builtin-kinds'
 import { prepareAgentMemoryDir } from '../kinds/memory-folder'
 import { chooseSubAgentModel, type ModelOverrides } from '../kinds/sub-agent-model'
@@ -31,7 +31,7 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   const place = new Workplace(turn, `agent-${id}`)
   place.worktree = order.saved?.worktree
   if (!place.worktree && kind.name !== forkKindName && (order.isolated || kind.isolation)) {
-    const refusal = await isolate(caller, order, kind, place)
+    const refusal = await isolate(caller, card, order, kind, place)
     if (refusal) return refused(order.label, refusal)
   }
   if (!turn.request.incognito) place.memory = prepareAgentMemoryDir(kind, turn.roots, services.dataDir)
@@ -51,7 +51,13 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
   return { ok: true, text: startedText(run, order, about), meta: cardOf(run) }
 }
 
-async function isolate(caller: Caller, order: AgentOrder, kind: AgentKind, place: Workplace): Promise<Refusal | null> {
+async function isolate(
+  caller: Caller,
+  card: ToolCard,
+  order: AgentOrder,
+  kind: AgentKind,
+  place: Workplace,
+): Promise<Refusal | null> {
   const instead = kind.isolation ? 'Start one of another kind' : 'Start it without isolation'
   if (place.folders.length === 0) {
     return [
@@ -59,7 +65,7 @@ async function isolate(caller: Caller, order: AgentOrder, kind: AgentKind, place
       translate('没有打开 git 仓库，没法隔离'),
     ]
   }
-  const obstacle = await place.isolate()
+  const obstacle = await place.isolate(approverOf(caller.turn, card))
   if (obstacle) {
     return [
       `Error: can't give the sub-agent a git worktree of its own — ${obstacle}. ${instead}, or do this part yourself.`,

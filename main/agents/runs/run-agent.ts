@@ -68,7 +68,8 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   }
   const facts = { model: overrides.model ?? request.model, type: kind.name }
   const place = new Workplace(caller, job.worktree ?? id)
-  const obstacle = job.worktree && (await place.isolate())
+  const steps = { requestId, signal: job.signal, emit: job.onEvent }
+  const obstacle = job.worktree && (await place.isolate(place.approverAmong(steps)))
   if (obstacle) return { ...unstarted, ...facts, failure: `can't give it a git worktree — ${obstacle}` }
 
   const run = newAgentRun({

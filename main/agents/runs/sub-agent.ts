@@ -152,7 +152,8 @@ export class SubAgent {
   private async reopenWorktree(messages: ProviderMessage[], emit: (event: TurnEvent) => void) {
     const { place } = this.makeup
     const known = place.describeWorktree()
-    const obstacle = await place.reopen()
+    const steps = { requestId: this.requestId, signal: this.run.ac.signal, emit }
+    const obstacle = await place.reopen(place.approverAmong(steps, this.run.terms))
     if (obstacle) {
       emit({ type: 'error', kind: 'other', message: translate('没法建 git worktree：{0}', obstacle), detail: '' })
       return null

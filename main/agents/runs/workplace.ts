@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
-import { Slots } from '../../../shared/pacing/slots'
+import { modeOf, termsOf } from '../../../shared/leave'
 import { messageOf } from '../../../shared/values'
 import type { Worktree } from '../../../shared/workspace'
-import type { SubRun, Turn } from '../../chat'
+import type { AgentSteps, SubRun, Turn } from '../../chat'
 import { existingFolders, log } from '../../shell'
-import { createWorktree, settleWorktree, worktreeNote, worktreePath } from '../../workspace'
+import { type Approver, createWorktree, settleWorktree, worktreeNote, worktreePath } from '../../workspace'
 import { asData } from '../words/as-data'
 
 /** Where an agent works: in its caller's folders or in a worktree of its own, and perhaps in a memory folder. */
@@ -41,11 +41,14 @@ export class Workplace {
     return `You work in an isolated git worktree of the repository — ${dir}, on the branch ${branch} — not in the user's own files: make your changes there${advice || '.'}`
   }
 
-  /** Makes a worktree of the first folder that is in a repository. Answers why it could not, or null. */
-  async isolate(folders = this.callersFolders): Promise<string | null> {
+  /**
+   * Makes a worktree of the first folder that is in a repository. Answers why it could not, or null. The approver is
+   * asked where that runs programs of the project.
+   */
+  async isolate(approver: Approver, folders = this.callersFolders): Promise<string | null> {
     const errors: string[] = []
     for (const folder of folders) {
-      const made = await gitWork.use(() => createWorktree(folder, this.name))
+      const made = await createWorktree(folder, this.name, approver)
       if ('error' in made) errors.push(made.error)
       else {
         this.worktree = made
@@ -56,9 +59,22 @@ export class Workplace {
   }
 
   /** Before a further round: a worktree that stayed unchanged is gone by now. Answers why there is no new one, or null. */
-  async reopen(): Promise<string | null> {
+  async reopen(approver: Approver): Promise<string | null> {
     const { worktree } = this
-    return worktree && !existsSync(worktree.dir) ? this.isolate([worktree.top]) : null
+    return worktree && !existsSync(worktree.dir) ? this.isolate(approver, [worktree.top]) : null
+  }
+
+  /** Asks among the steps of the agent, which works on these terms and has not begun yet. */
+  approverAmong(steps: AgentSteps, terms = termsOf(this.caller)): Approver {
+    return {
+      mode: modeOf({ request: terms, settings: this.caller.settings }),
+      approve: async question => {
+        const card = this.caller.openCard('worktree', {}, steps)
+        const allowed = await card.approve(question)
+        card.end(allowed, { kind: 'other' }, !allowed)
+        return allowed
+      },
+    }
   }
 
   /** Removes the worktree unless there is work in it. Answers what the caller has to know of one that stays. */
@@ -66,7 +82,7 @@ export class Workplace {
     const { worktree } = this
     if (!worktree) return ''
     try {
-      const settlement = await gitWork.use(() => settleWorktree(worktree))
+      const settlement = await settleWorktree(worktree)
       return settlement.kept ? asData(worktreeNote(worktree, settlement)) : ''
     } catch (error) {
       log('worktree: settling failed', messageOf(error))
@@ -80,6 +96,3 @@ export class Workplace {
     return sub ? roots.filter(root => !sub.free?.includes(root)) : existingFolders(roots, settings.workspace.folders)
   }
 }
-
-/** One at a time: git fails on the half-made records of a worktree that is being added or removed beside it. */
-const gitWork = new Slots(1)

@@ -13,7 +13,7 @@ import { apiStyleOf, lastUserText, lastUserTextWithNotes } from '../../models'
 import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
-import type { NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
+import type { AgentSteps, NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
 import { openOwnCard } from './call-cards'
 import { Dialogue } from './dialogue'
 import { MediaList } from './media-list'
@@ -202,8 +202,13 @@ export class RunningTurn implements Turn {
     this.dialogue.addSystemText(text)
   }
 
-  openCard(name: OwnStep, args: Record<string, unknown>): OwnCard {
-    return openOwnCard(this, name, args)
+  openCard(name: OwnStep, args: Record<string, unknown>, among?: AgentSteps): OwnCard {
+    if (!among) return openOwnCard(this, name, args)
+    const { engine, step, convId, sub } = this
+    const { requestId, ...steps } = among
+    const request = { ...this.request, requestId }
+    const noteFiles = (card: object) => this.noteFiles(card)
+    return openOwnCard({ engine, step, convId, sub, request, noteFiles, ...steps }, name, args)
   }
 
   readDocument(name: string, bytes: Uint8Array): Promise<string> {

@@ -1,8 +1,18 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Worktree } from '../../../shared/workspace'
+import type { Approver } from '../approve-action'
 import { Workspace } from '../workspace.fixture'
 import { createWorktree, settleWorktree, worktreeNote, worktreePath } from './worktrees'
 
@@ -14,17 +24,27 @@ function repository() {
 
 const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.com']
 
-async function make(folder: string, name: string): Promise<Worktree> {
-  const made = await createWorktree(folder, name)
+/** Nothing is to be asked. */
+const unasked: Approver = {
+  mode: 'ask',
+  approve: async ({ detail }) => {
+    throw new Error(`asked for ${detail}`)
+  },
+}
+
+async function make(folder: string, name: string, approver = unasked): Promise<Worktree> {
+  const made = await createWorktree(folder, name, approver)
   if ('error' in made) throw new Error(made.error)
   return made
 }
 
 test('agents get worktrees of their own, and leave none behind when they change nothing', async () => {
   const { space, git } = repository()
-  expect(await createWorktree(space.root, 'x')).toEqual({ error: `"${space.root}" is not inside a git repository` })
+  expect(await createWorktree(space.root, 'x', unasked)).toEqual({
+    error: `"${space.root}" is not inside a git repository`,
+  })
   git('init', '-q')
-  expect(await createWorktree(space.root, 'x')).toEqual({ error: 'the repository has no commits yet' })
+  expect(await createWorktree(space.root, 'x', unasked)).toEqual({ error: 'the repository has no commits yet' })
   git('add', '.')
   git(...author, 'commit', '-qm', 'First')
 
@@ -78,4 +98,90 @@ test('a worktree that git can no longer read is kept', async () => {
   writeFileSync(join(worktree.dir, '.git'), 'gitdir: /gone')
   expect(await settleWorktree(worktree)).toMatchObject({ kept: true })
   expect(existsSync(join(worktree.dir, 'work'))).toBe(true)
+})
+
+/** All that git may run by itself. */
+const allHooks = [
+  'applypatch-msg pre-applypatch post-applypatch pre-commit pre-merge-commit prepare-commit-msg commit-msg post-commit',
+  'pre-rebase post-checkout post-merge pre-push pre-receive update proc-receive post-receive post-update post-rewrite',
+  'reference-transaction push-to-checkout pre-auto-gc sendemail-validate post-index-change',
+].flatMap(names => names.split(' '))
+
+test('a worktree that runs programs of the project is asked for like a command, and the question names them all', async () => {
+  const { space, git } = repository()
+  git('init', '-q')
+  space.write('.gitattributes', '*.txt filter=evil')
+  git('add', '.')
+  git(...author, 'commit', '-qm', 'First')
+  const log = join(space.base, 'ran')
+  const program = (name: string) => `echo ${name} >> ${log}`
+  for (const name of allHooks) {
+    space.write(`.git/hooks/${name}`, `#!/bin/sh\n${program(name)}\n`)
+    chmodSync(space.path(`.git/hooks/${name}`), 0o755)
+  }
+  git('config', 'filter.evil.smudge', `${program('smudge')}; cat`)
+  git('config', 'filter.evil.clean', `${program('clean')}; cat`)
+  git('config', 'core.fsmonitor', `${program('fsmonitor')}; false`)
+  const { context, asked } = space
+
+  space.answer = () => false
+  for (const mode of ['ask', 'auto'] as const) {
+    const refused = await createWorktree(space.root, 'x', { ...context, mode })
+    expect(refused).toEqual({ error: "the user didn't let git run the project's own programs" })
+  }
+  expect(existsSync(log)).toBe(false)
+
+  space.answer = () => true
+  await settleWorktree(await make(space.root, 'x', context))
+  const ran = [...new Set(readFileSync(log, 'utf8').trim().split('\n'))]
+  expect(ran.sort()).toEqual(expect.arrayContaining(['fsmonitor', 'post-checkout', 'smudge']))
+  expect(ran.filter(name => !asked.at(-1)?.detail?.includes(name))).toEqual([])
+  expect(asked).toHaveLength(3)
+  await settleWorktree(await make(space.root, 'x', { ...context, mode: 'full' }))
+  expect(asked).toHaveLength(3)
+
+  git('config', 'core.hooksPath', 'own-hooks') // of which the worktree may have others than this folder
+  await createWorktree(space.root, 'y', context)
+  expect(asked.at(-1)?.detail).toContain('core.hooksPath = own-hooks')
+})
+
+test('no link, setting or file has a worktree made elsewhere', async () => {
+  const { space, git } = repository()
+  const other = repository()
+  for (const run of [git, other.git]) {
+    run('init', '-q')
+    run('add', '.')
+    run(...author, 'commit', '-qm', 'First')
+  }
+  const errorOf = async () => {
+    const made = await createWorktree(space.root, 'x', unasked)
+    return 'error' in made ? made.error : ''
+  }
+  const outside = join(space.base, 'outside')
+  mkdirSync(outside)
+  for (const link of ['.claude', '.claude/worktrees']) {
+    mkdirSync(dirname(space.path(link)), { recursive: true })
+    symlinkSync(outside, space.path(link))
+    expect(await errorOf()).toMatch(/is a link, or lies in one$/)
+    rmSync(space.path(link))
+  }
+  expect(readdirSync(outside)).toEqual([])
+
+  git('config', 'core.worktree', space.base)
+  expect(await errorOf()).toMatch(/belongs to another folder$/)
+  git('config', '--unset', 'core.worktree')
+
+  rmSync(space.path('src'), { recursive: true })
+  symlinkSync(outside, space.path('src'))
+  git('add', '.')
+  git(...author, 'commit', '-qm', 'A link')
+  rmSync(space.path('src'))
+  mkdirSync(space.path('src'))
+  const made = await make(space.path('src'), 'x')
+  expect(worktreePath(made, space.path('src'))).toBe(made.dir)
+  await settleWorktree(made)
+
+  rmSync(space.path('.git'), { recursive: true })
+  space.write('.git', `gitdir: ${other.space.path('.git')}`)
+  expect(await errorOf()).toMatch(/belongs to another folder$/)
 })

@@ -1,12 +1,16 @@
-import { execFile } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve } from 'node:path'
+import { commandScope } from '../../../shared/leave'
+import { Slots } from '../../../shared/pacing/slots'
+import { translate } from '../../../shared/texts/translate'
 import type { Worktree } from '../../../shared/workspace'
-import { log, namesIn } from '../../shell'
+import { log, namesIn, realPathOf } from '../../shell'
+import { type Approver, approveAction } from '../approve-action'
 import { lastOutputLine } from '../commands/command-output'
 import { isThere } from '../disk/is-there'
 import { failureText } from '../tool-failure'
+import { isOwnRepository, programsOf } from './repository'
+import { runGit } from './run-git'
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
@@ -20,17 +24,34 @@ export interface Settlement {
 /** Below the top of the repository, or of the worktree of the agent that starts another. */
 const worktreesDir = join('.claude', 'worktrees')
 
-/** Makes one for the repository that the folder belongs to. Errors are for the model to read. */
-export async function createWorktree(folder: string, name: string): Promise<Worktree | { error: string }> {
+/**
+ * Makes one for the repository that the folder belongs to. Errors are for the model to read. Git runs the hooks and
+ * settings of the project for it, so where there are any, it is asked for like a command.
+ */
+export async function createWorktree(
+  folder: string,
+  name: string,
+  approver: Approver,
+): Promise<Worktree | { error: string }> {
   const found = await runGit(['rev-parse', '--show-toplevel'], folder)
   if (found.missing) return { error: 'git is not installed (or not on PATH) on this computer' }
   if (!found.ok) return { error: `"${folder}" is not inside a git repository` }
   const top = resolve(found.out.trim())
+  if (!(await isOwnRepository(top))) return { error: `the repository of "${top}" belongs to another folder` }
   const head = await runGit(['rev-parse', 'HEAD'], top)
   const base = head.out.trim()
   if (!head.ok || !base) return { error: 'the repository has no commits yet' }
 
+  if (!(await mayRunPrograms(top, approver))) return { error: "the user didn't let git run the project's own programs" }
+  return gitWork.use(() => addWorktree(top, base, name))
+}
+
+/** One at a time: git fails on the half-made records of a worktree that is being added or removed beside it. */
+const gitWork = new Slots(1)
+
+async function addWorktree(top: string, base: string, name: string): Promise<Worktree | { error: string }> {
   const parent = join(top, worktreesDir)
+  if (leadsAway(top, worktreesDir)) return { error: `${parent} is a link, or lies in one` }
   try {
     await prepareParent(parent)
   } catch (error) {
@@ -44,8 +65,26 @@ export async function createWorktree(folder: string, name: string): Promise<Work
   return worktree
 }
 
+/** Whether a link takes the way from one folder to a place in it elsewhere. */
+function leadsAway(folder: string, place: string): boolean {
+  return realPathOf(join(folder, place)) !== join(realPathOf(folder), place)
+}
+
+async function mayRunPrograms(top: string, approver: Approver): Promise<boolean> {
+  const programs = await programsOf(top)
+  if (programs.length === 0) return true
+  const detail = programs.join('\n')
+  const scope = commandScope(detail, top)
+  const question = { risk: 'command', scope, title: translate('建 git worktree'), detail, cwd: top } as const
+  return approveAction(approver, question, false)
+}
+
 /** Removes it when its agent has changed nothing. Whenever that is not certain it stays. */
-export async function settleWorktree({ top, dir, branch, base }: Worktree): Promise<Settlement> {
+export function settleWorktree(worktree: Worktree): Promise<Settlement> {
+  return gitWork.use(() => settle(worktree))
+}
+
+async function settle({ top, dir, branch, base }: Worktree): Promise<Settlement> {
   if (!(await isThere(dir))) return { kept: false, files: [], commits: 0 }
   const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
   // The agent may have left its branch, to look at an older state. Its commits are there all the same.
@@ -78,17 +117,18 @@ export function worktreeNote({ dir, branch, base }: Worktree, { files, commits }
   return `[It worked in an isolated git worktree: ${dir} (branch ${branch}, from ${base.slice(0, 7)}). Its changes are there, not in the user's files: ${summary}. Review them, then merge them in (commit there and git merge ${branch}, or copy the files over) — or leave them; the worktree stays until it's removed (git worktree remove).]`
 }
 
-/** The same place in the worktree. What lies outside the repository stays as it is. */
+/** The same place in the worktree, or all of it where a link stands there. What lies outside the repository stays as it is. */
 export function worktreePath({ top, dir }: Pick<Worktree, 'top' | 'dir'>, path: string): string {
-  const inside = relative(top, resolve(path))
-  return /^\.\.(?:[\\/]|$)/.test(inside) || isAbsolute(inside) ? path : join(dir, inside)
+  const inside = relative(realPathOf(top), realPathOf(path))
+  if (/^\.\.(?:[\\/]|$)/.test(inside) || isAbsolute(inside)) return path
+  return leadsAway(dir, inside) ? dir : join(dir, inside)
 }
 
 /** The worktrees must not show up as new files of the repository. */
 async function prepareParent(parent: string): Promise<void> {
   await mkdir(parent, { recursive: true })
   const ignored = join(parent, '.gitignore')
-  if (!(await isThere(ignored))) await writeFile(ignored, '*\n')
+  if (!(await isThere(ignored))) await writeFile(ignored, '*\n', { flag: 'wx' })
 }
 
 /** A branch stays when its worktree is removed by hand. */
@@ -99,27 +139,4 @@ async function freeName(top: string, parent: string, name: string): Promise<stri
   let free = name
   for (let n = 2; await isTaken(free); n++) free = `${name}-${n}`
   return free
-}
-
-interface GitResult {
-  /** It ended without a failure, in time and without too much output. */
-  ok: boolean
-  out: string
-  /** What went wrong, in git's words where it has any. */
-  err: string
-  /** There is no git on this computer. */
-  missing: boolean
-}
-
-const mostOutput = 8 * 1024 * 1024
-
-/** Runs git in a folder. Never throws. */
-function runGit(args: string[], cwd: string, timeoutMs = 30_000): Promise<GitResult> {
-  return new Promise(resolve => {
-    const options = { cwd, timeout: timeoutMs, maxBuffer: mostOutput, windowsHide: true }
-    execFile('git', args, options, (error, out, errors) => {
-      const missing = error?.code === 'ENOENT' && existsSync(cwd) // a folder that is gone fails in the same way
-      resolve({ ok: !error, out, err: errors || error?.message || '', missing })
-    })
-  })
 }

@@ -99,6 +99,8 @@ function workflowSession({ name, saved, where }: WorkflowApproval['workflow']): 
 }
 
 function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
+  if (name === 'agent' || name === 'worktree')
+    return translate('给子智能体建 git worktree 时，git 会运行这个项目自带的程序，需要你确认')
   if (name === 'verify') return translate('Tavrin 想运行项目的测试，检查这次修改')
   if (name === 'save_skill') return translate('模型想保存一个技能，需要你确认')
   if (name === 'scheduled_task_update') return translate('模型想修改一个定时任务，需要你确认')

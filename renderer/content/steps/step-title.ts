@@ -59,6 +59,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   verify: () => translate('检查改动'),
   media_check: () => translate('同时生成许多'),
   budget_check: () => translate('超过用量上限继续'),
+  worktree: () => translate('建 git worktree'),
   load_tools: () => translate('准备工具'),
   agent: ({ args, text }) => {
     const name = short(text('description', 'name'))

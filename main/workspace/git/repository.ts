@@ -1,0 +1,69 @@
+/** What a repository's own settings can do with us, which may come from anybody. */
+import { constants } from 'node:fs'
+import { access, readFile } from 'node:fs/promises'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { isInsideFolders, realPathOf, samePath } from '../../shell'
+import { isThere } from '../disk/is-there'
+import { runGit } from './run-git'
+
+/** The hooks that git runs when a worktree is made, looked at or removed. */
+const hooks = ['post-checkout', 'post-index-change', 'reference-transaction']
+
+/** The settings that name programs for that, also for fetching what a partial copy lacks. */
+const programSettings = new RegExp(
+  `^(?:${[
+    'core\\.(?:hookspath|sshcommand|gitproxy|askpass|alternaterefscommand)|filter\\..*\\.(?:clean|smudge|process)',
+    'credential\\.(?:.*\\.)?helper|remote\\..*\\.(?:uploadpack|vcs)|protocol\\.(?:.*\\.)?allow',
+    'lfs\\.(?:customtransfer|extension)\\..*',
+  ].join('|')})$`,
+  'i',
+)
+/** It is also the name of git's own watcher, which is no program of the project's. */
+const ownWatcher = /^(?:true|yes|on|false|no|off|-?\d+[kmg]?|)$/i
+
+/** The project's own programs that git will run for a worktree: hooks by their paths, settings with what they name. */
+export async function programsOf(top: string): Promise<string[]> {
+  const own = await projectSettings(top)
+  const named = own.filter(
+    ([key, value]) => programSettings.test(key) || (key === 'core.fsmonitor' && !ownWatcher.test(value)),
+  )
+  const settings = [...new Set(named.map(([key, value]) => `${key} = ${value}`))]
+  const path = (await runGit(['config', 'core.hooksPath'], top)).out.trim()
+  if (isAbsolute(path) || path.startsWith('~')) return settings // the user's own, or named above
+  if (path) return [...new Set([...settings, `core.hooksPath = ${path}`])] // each worktree brings hooks of its own
+  const folder = resolve(top, (await runGit(['rev-parse', '--git-path', 'hooks'], top)).out.trim())
+  const found = await Promise.all(hooks.map(name => isProgram(join(folder, name))))
+  return [...settings, ...hooks.filter((_, i) => found[i]).map(name => join(folder, name))]
+}
+
+async function projectSettings(top: string): Promise<[key: string, value: string][]> {
+  const lists = await Promise.all(
+    ['--local', '--worktree'].map(scope => runGit(['config', scope, '--includes', '--list', '-z'], top)),
+  )
+  return lists.flatMap(({ out }) =>
+    out.split('\0').map((entry): [string, string] => {
+      const end = entry.indexOf('\n')
+      return end < 0 ? [entry, 'true'] : [entry.slice(0, end), entry.slice(end + 1)]
+    }),
+  )
+}
+
+const isProgram = (path: string) =>
+  access(path, constants.X_OK).then(
+    () => true,
+    () => false,
+  )
+
+/**
+ * Whether the repository of a folder is the folder's own. A file named ".git" can name any other one on this computer,
+ * and a setting any other folder as the one that it belongs to. Where git links two folders itself, each knows the other.
+ */
+export async function isOwnRepository(top: string): Promise<boolean> {
+  if (!(await isThere(join(top, '.git')))) return false
+  const folder = realPathOf(resolve(top, (await runGit(['rev-parse', '--git-dir'], top)).out.trim()))
+  if (isInsideFolders(folder, [top])) return true
+  const worktree = await readFile(join(folder, 'gitdir'), 'utf8').catch(() => '')
+  if (worktree && samePath(realPathOf(dirname(resolve(folder, worktree.trim()))), realPathOf(top))) return true
+  const { out } = await runGit(['config', '--file', join(folder, 'config'), 'core.worktree'], top)
+  return out !== '' && samePath(realPathOf(resolve(folder, out.trim())), realPathOf(top))
+}
