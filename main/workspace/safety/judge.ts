@@ -1,5 +1,5 @@
 import { joined, type Line, type Outcome, type Standing, topmost } from './line'
-import { isGitsOwn, mayHoldSecrets } from './paths'
+import { mayHoldSecrets } from './paths'
 import { Runner } from './runner'
 import { anything, type Command, cut, type Piece, type Step, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
@@ -89,8 +89,11 @@ export class Judge {
     const opened = files.map(file => ({ ...file, paths: this.textsOf(file.path, standing) }))
     for (const { paths, writes } of opened) {
       this.line.demandInside(paths, folders)
-      this.line.demand(!paths.some(writes ? isGitsOwn : mayHoldSecrets))
-      if (!writes) standing.input = paths.includes('/dev/null') ? '' : anything
+      if (writes) for (const path of paths) this.line.demandWritable(path, folders)
+      else {
+        this.line.demand(!paths.some(mayHoldSecrets))
+        standing.input = paths.includes('/dev/null') ? '' : anything
+      }
     }
     const outcomes = this.readingsOf(words, standing).map(reading => this.runner.run(reading, standing))
     const output = outcomes.map(outcome => outcome.output).reduce(joined, '')

@@ -1,6 +1,7 @@
 import { resolve, sep } from 'node:path'
 import { isFile } from '../../shell/disk/look'
 import { staysInside } from './paths'
+import { isRunByOthers } from './run-by-others'
 import type { Step } from './script'
 import { Variables } from './variables'
 
@@ -59,6 +60,11 @@ export class Line {
       this.spend(word.split(/[\\/]/).length)
       this.demand(folders.every(folder => staysInside(word, folder, this.roots)))
     }
+  }
+
+  /** To write what others run by themselves is to run it. */
+  demandWritable(path: string, folders: readonly string[]): void {
+    this.demand(!folders.some(folder => isRunByOthers(resolve(folder, path), this.roots)))
   }
 
   make(path: string, folders: readonly string[], text: string): void {

@@ -152,7 +152,7 @@ const table: [names: string, program?: Program][] = [
   ['tee tee-object add-content out-file expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   ['cp mv install copy-item copy cpi move-item move mi rename-item ren rni', { asks: '/dev/null', brings: 'copies' }],
-  ['ln', { asks: '-f --force' }],
+  ['ln', { asks: '-f --force', brings: 'copies' }],
   ['unzip', { asks: '-:', brings: 'files' }],
   ['zip', { asks: '-m --move -T --test --unzip-command' }],
   [
@@ -169,6 +169,7 @@ const table: [names: string, program?: Program][] = [
     'rsync',
     {
       asks: '-e --rsh --rsync-path --daemon --remove-source-files',
+      brings: 'copies',
       only: args => isHere(args) && !args.some(({ option }) => option.startsWith('--del')),
     },
   ],

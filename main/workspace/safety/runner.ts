@@ -136,16 +136,18 @@ export class Runner {
   }
 
   private checkPaths(
-    { text, texts = 0, textFrom, shows, prints }: Program,
+    { text, texts = 0, textFrom, shows, prints, brings }: Program,
     args: readonly Argument[],
     folders: readonly string[],
   ) {
+    const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
     let left = hasOption(args, textFrom) ? 0 : texts
     for (const arg of args) {
       const { option, value } = arg
       if (option ? hasOption([arg], text) : left-- > 0) continue
       this.line.demandInside([option, value], folders)
-      this.line.demand(prints === 'names' || (shows && !option) || !isGitsOwn(value))
+      this.line.demand(onlyLooks || !isGitsOwn(value))
+      if (brings) this.line.demandWritable(value, folders)
       // `cp .env.example .env` shows nothing.
       this.line.demand(!mayHoldSecrets(value) || (!shows && (option !== '' || arg === args.at(-1))))
     }
