@@ -18,7 +18,7 @@ export interface Turn {
   readonly signal: AbortSignal
   /** As they are at this moment. */
   readonly settings: Settings
-  /** The user's last message. It begins with what the last answer did: they may well speak of that. */
+  /** By what the turn guesses which tools it needs: the user's words, the names of their files, and the last answer's tools. */
   readonly question: string
   /** Only what the user wrote in their last message. */
   readonly words: string

@@ -7,6 +7,7 @@ import {
   parseToolArguments,
   replaceSystemText,
   stripThinkBlocks,
+  taskWords,
 } from './messages'
 
 const user = (content: string): ProviderMessage => ({ role: 'user', content })
@@ -64,4 +65,17 @@ test.each([
 test('thinking inside an answer is left out, also when its beginning is missing', () => {
   expect(stripThinkBlocks('a<think>1\n2</think>b</think>c')).toBe('c')
   expect(stripThinkBlocks('a<think>1</think>b')).toBe('ab')
+})
+
+test('a turn is about the words, the names of files and the last answer’s tools, not about what the files say', () => {
+  const summary = '<conversation_summary>\nEarlier\n\nslides\n</conversation_summary>\n\n'
+  const record = '[Tavrin 记录 (added by Tavrin): tools your previous reply called:\n- Drew a diagram]'
+  const file = '<file name="talk.pptx">\nWrite to ann@video.org\n</file>\n\n'
+  expect(taskWords([user(`${summary}${record}\n\n${file}Make it <b>blue</b>`)])).toBe(
+    `${record}\ntalk.pptx\nMake it <b>blue</b>`,
+  )
+  const scan: ContentPart = { type: 'file', file: { filename: 'a.pdf', file_data: '' }, _name: 'a.pdf' }
+  const shownAgain: ContentPart = { type: 'text', text: 'a video', _tavrin: true }
+  const content: ContentPart[] = [shownAgain, { type: 'text', text: 'Read it' }, scan]
+  expect(taskWords([{ role: 'user', content }])).toBe('\na.pdf\nRead it')
 })

@@ -30,9 +30,15 @@ export function lastUserText(messages: readonly ProviderMessage[]): string {
   return textOf(own).replace(notesBefore, '')
 }
 
-/** The user's last words with all that the program has put before them. */
-export function lastUserTextWithNotes(messages: readonly ProviderMessage[]): string {
-  return textOf(lastUserMessage(messages)?.content ?? '')
+/** What a turn is about: the user's last words, the names of the files with them, and what the last answer did. */
+export function taskWords(messages: readonly ProviderMessage[]): string {
+  const content = lastUserMessage(messages)?.content ?? ''
+  const parts = typeof content === 'string' ? [] : content.filter(part => !part._tavrin)
+  const record = lastRecord.exec(textOf(parts.length > 0 ? parts : content))?.[1] ?? ''
+  const words = lastUserText(messages)
+  const files = filesBefore.exec(words)?.[0] ?? ''
+  const names = Array.from(files.matchAll(fileHead), ([, name]) => name)
+  return [record, ...names, ...parts.flatMap(part => part._name ?? []), words.slice(files.length)].join('\n')
 }
 
 function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
@@ -41,6 +47,12 @@ function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage 
 
 /** A summary of older messages, and a record of what the last answer did. */
 const notesBefore = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*|\[Tavrin 记录[\s\S]*?\]\n\n)+/
+
+const lastRecord = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
+
+/** Files that could be read as text stand before the user's own words. */
+const filesBefore = /^(?:<file name=".*">\n[\s\S]*?\n<\/file>(?:\n\n|$))+/
+const fileHead = /^<file name="(.*)">$/gm
 
 export function textOf(content: ProviderMessage['content']): string {
   if (typeof content === 'string') return content

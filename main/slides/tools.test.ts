@@ -28,7 +28,7 @@ const pdfs = [{ id: 'f1', ref: 'gone', name: 'paper.pdf', pages: 9 }]
 const both = 'make_slides draw_figure'
 
 test.each<[string, Partial<ChatRequest>, Partial<Turn>, string]>([
-  ['a slideshow of my holiday', { templates }, {}, ''],
+  ['an album of my holiday', { templates }, {}, ''],
   ['明天组会要讲', {}, {}, both],
   ['shorter, please', { decks }, {}, both],
   ['in this style', { templates }, {}, both],

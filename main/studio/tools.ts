@@ -1,19 +1,27 @@
+import { anyOf } from '../../shared/any-of'
 import { mediaListText, type ToolFamily, type Turn } from '../chat'
 import type { Studio } from './setup'
 
 const videoToolNames = new Set(['edit_video', 'make_subtitles', 'render_animation'])
 
-const videoIntentPattern =
-  /视频|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|片头|片尾|动画|动效|转场|配乐|倍速|慢放|快放|mp4|webm|video|clip|subtitle|caption|animation|motion|intro|outro|trim|montage/i
+const videoIntentPattern = anyOf(
+  /视频|录像|录屏|影片|短片|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|片头|片尾|转场|配乐|倍速|慢放|快放|慢动作/,
+  /\b(mp4|webm|mov|videos?(?! ?games?)|clips?|footage|subtitles?|captions|transcri\w+|montage|vlogs?|slow[ -]motion|time-?lapse)\b/,
+  /\b(cut|edit|trim|join|merge|shorten|crop|speed up)\b.{0,60}\b(films?|movies?|recordings?)\b/,
+  /\b(make|create|add|need) (me )?(an?|the|my) (\w+ )?(intro|outro)\b|\b(intro|outro)\b.{0,30}\b(channel|podcast)\b/,
+)
 
-/** Videos, subtitles and animations. A turn that only makes slides gets animations, to put on them. */
+const animationIntentPattern =
+  /动画|动效|动图|动起来|动态(图|效果|演示|展示)|会动|让.{1,12}[转飞跳闪]起来|\b(gifs?|animat\w+|motion (graphics?|design))\b/i
+
+/** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
 export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolean): ToolFamily {
   return {
     owns: name => videoToolNames.has(name),
     neededFor: 'slides',
     async offer(turn) {
       const withVideo = offersVideo(turn)
-      if (!withVideo && !offersSlides(turn)) return null
+      if (!withVideo && !offersAnimations(turn) && !offersSlides(turn)) return null
       const { runVideoTool, videoToolDefs } = await import('./video-tools')
       const { media: index, signal, request } = turn
       const look = !!request.power?.see
@@ -29,4 +37,8 @@ export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolea
 function offersVideo({ mayChange, media, question }: Turn): boolean {
   const hasFootage = media.usable().some(({ kind }) => kind === 'video' || kind === 'audio')
   return mayChange && (hasFootage || videoIntentPattern.test(question))
+}
+
+function offersAnimations({ mayChange, question }: Turn): boolean {
+  return mayChange && animationIntentPattern.test(question)
 }

@@ -9,7 +9,7 @@ import type { Settings } from '../../../shared/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tool'
 import { toolName } from '../../../shared/tool-declaration'
 import type { OwnStep, ToolName } from '../../../shared/tool-facts'
-import { apiStyleOf, lastUserText, lastUserTextWithNotes } from '../../models'
+import { apiStyleOf, lastUserText, taskWords } from '../../models'
 import { attachmentsIn, attachmentsOnCard } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
@@ -106,7 +106,7 @@ export class RunningTurn implements Turn {
     this.loading = loading
     this.sub = sub
     this.convId = request.convId ?? request.requestId
-    this.question = lastUserTextWithNotes(request.messages)
+    this.question = taskWords(request.messages)
     this.words = lastUserText(request.messages)
     // A model of any name makes videos once the user has given it an interface for that.
     this.isMedia = isMediaModel(model) || request.gen !== undefined

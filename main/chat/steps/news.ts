@@ -23,7 +23,7 @@ function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agen
 }
 
 /** A turn may have been started just to deliver news: then the page shows the first ones already. */
-const newsOf = perTurn(turn => ({ shown: !turn.sub && deliversNews(turn.question) }))
+const newsOf = perTurn(turn => ({ shown: !turn.sub && deliversNews(turn.words) }))
 
 function hearBackgroundWork(turn: RunningTurn): void {
   const news = newsOf(turn)

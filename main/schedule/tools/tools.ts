@@ -22,10 +22,12 @@ const calls: Record<string, { op: ScheduleToolMeta['op']; run(call: ScheduleCall
 }
 
 const scheduleIntentPattern = anyOf(
-  /定时|每天|每周|每月|每隔|每小时|提醒我|提醒一下|叫我|分钟后|小时后|点钟|循环|轮询|定期|周期|计划任务/,
-  /每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}(点|提醒)/,
-  /\/loop\b|\b(reminds?|reminders?|scheduled?|scheduling|cron|poll|polling|daily|weekly|hourly)\b/,
-  /\bevery\s+(\d|day|week|hour|morning|minute)|\bin\s+\d+\s*(min|minutes?|hours?)\b/,
+  /定时|每(个)?(天|日|周|月|晚|早|隔|小时|星期|礼拜|工作日)|提醒|叫我|叫醒|闹钟|别(让我)?忘|到点|循环|轮询|定期|周期|计划任务/,
+  /(分钟|小时|钟头)(之|以)?后|点钟|每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d/,
+  /\/loop\b|\b(remind(s|ers?)?|schedul(es?|ed|ing)|cron|poll(ing)?|daily|weekly|hourly|monthly|nightly|alarms?)\b/,
+  /\b(every|each) (other |second |single |\d+ )?(\d|day|week|month|hour|morning|evening|night|minute|(mon|tues|wednes|thurs|fri|satur|sun)day)/,
+  /\bin (\d+|an?|half an|two|three|five|ten|fifteen|twenty|thirty) ?(min|minutes?|hours?)\b/,
+  /\b(wake|ping|nudge|notify|alert) (me|us)\b|\b(don't|do not) let me forget\b|\blet me know (when|at|as soon)\b/,
 )
 
 /** Offered where the user speaks of times, or the conversation has something on a timer already. */
