@@ -54,7 +54,7 @@ function open(list: HTMLSelectElement): void {
   mark()
   const { font, direction, colorScheme } = getComputedStyle(list)
   const { left, top, bottom, width } = list.getBoundingClientRect()
-  rows.style.cssText = `font: ${font}; direction: ${direction}; min-width: ${width}px; outline: 0; border-radius: 0`
+  rows.style.cssText = `font: ${font}; direction: ${direction}; min-width: ${width}px; outline: 0; border-radius: 0; overflow: auto`
   host.style.cssText = `all: initial; position: fixed; color-scheme: ${colorScheme}; left: ${left}px; top: ${bottom}px`
   host.popover = 'manual'
   host.attachShadow({ mode: 'closed' }).append(rows)

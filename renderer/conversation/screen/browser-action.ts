@@ -38,13 +38,12 @@ const quoted = (text: string, length = 40) => translate('「{0}」', ellipsize(t
 const host = (facts: Facts) => facts.host
 const typed = (length: number) => (facts: Facts) => facts.text && quoted(facts.text, length)
 
+const pressed = ({ meta, args }: Facts) => (meta?.target ? quoted(meta.target) : `#${args.ref ?? ''}`)
+
 const actions: Record<string, BrowserAction> = {
   open: { icon: WebIcon, done: '打开', doing: '正在打开', detail: ({ host, args }) => host || textArg(args, 'url') },
-  click: {
-    icon: ClickIcon,
-    done: '点击',
-    detail: ({ meta, args }) => (meta?.target ? quoted(meta.target) : `#${args.ref ?? ''}`),
-  },
+  click: { icon: ClickIcon, done: '点击', detail: pressed },
+  drag: { icon: ClickIcon, done: '拖动', detail: pressed },
   type: { icon: TypeIcon, done: '输入', detail: typed(40) },
   select: { icon: ChooseIcon, done: '选择', detail: ({ text, args }) => quoted(text || textArg(args, 'value')) },
   press: { icon: KeyboardIcon, done: '按键', detail: ({ text, args }) => textArg(args, 'key') || text },
@@ -65,7 +64,9 @@ const reading: BrowserAction = { icon: ShowIcon, done: '读取页面', doing: '�
 
 /** What a step in the browser did, and to what. */
 export function browserAction(args: Record<string, unknown>, meta: BrowserToolMeta | undefined, running: boolean) {
-  const { icon, done, doing = done, detail } = lookUp(actions, meta?.action || textArg(args, 'action')) ?? reading
+  const action = meta?.action || textArg(args, 'action')
+  const name = action === 'click' && args.to ? 'drag' : action
+  const { icon, done, doing = done, detail } = lookUp(actions, name) ?? reading
   const text = meta ? (meta.text ?? '') : textArg(args, 'text')
   const facts = { args, meta, text, host: pageHost(meta?.url || textArg(args, 'url')) }
   return { Icon: icon, verb: translate(running ? doing : done), detail: detail(facts) }

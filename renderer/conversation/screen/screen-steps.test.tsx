@@ -24,6 +24,7 @@ test.each<[ToolPart, string[]]>([
   [call('browser', { action: 'open', url: 'notes' }, running), ['正在打开', 'notes', '']],
   [call('browser', {}, { meta: browser('open', { url: 'https://www.a.b:81/c' }) }), ['打开', 'a.b:81', '']],
   [call('browser', { ref: 12 }, { meta: browser('click') }), ['点击', '#12', '']],
+  [call('browser', { to: 'Done' }, { meta: browser('click', { target: 'Paint' }) }), ['拖动', '「Paint」', '']],
   [call('browser', { text: 'asked' }, { meta: browser('type', { text: 'typed' }) }), ['输入', '「typed」', '']],
   [call('browser', {}, { meta: browser('select') }), ['选择', '「」', '']],
   [call('browser', {}, { meta: browser('snapshot', { url: 'https://a.b' }) }), ['读取页面', 'a.b', '']],
