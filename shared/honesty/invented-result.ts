@@ -1,6 +1,6 @@
 import type { ToolName } from '../tool-facts'
-import { factsIn, finished, notSearched, presents, searched, theWeb } from './statements'
-import { givesOrder, ordersText, wishIn } from './wishes'
+import { factsIn, finished, notSearched, searched, theWeb } from './statements'
+import { asksFor, givesOrder, ordersText } from './wishes'
 
 /** What models like to say they have done when they have not called the tool for it. */
 export type ClaimKind = 'image' | 'video' | 'search' | 'computer'
@@ -42,14 +42,17 @@ const isInvented: Record<ClaimKind, (answered: Answered) => boolean> = {
   },
 }
 
-/** Code that draws, a table, or a medium in the answer itself. */
-const showsWork = /`|<svg|zivel-file:|\| *:?-{2,}/
-
 function isMediumInvented(kind: 'image' | 'video', { question, answer, tools }: Answered): boolean {
-  const wish = wishIn(question, kind, answer)
-  const isThere = showsWork.test(answer) || canBring(tools, 'files', kind === 'image' ? 'pictures' : 'videos')
-  if (!wish || isThere) return false
-  return factsIn(answer).some(fact => finished.test(fact)) || (wish === 'made' && presents(answer))
+  if (!asksFor(kind, question, answer) || showsWork(question, answer)) return false
+  const isThere = canBring(tools, 'files', kind === 'image' ? 'pictures' : 'videos')
+  return !isThere && factsIn(answer).some(fact => finished.test(fact))
+}
+
+/** Code that draws, a table, or a medium stands in the answer itself; or a diagram, made of words. */
+function showsWork(question: string, answer: string): boolean {
+  if (/`|<svg|zivel-file:|\| *:?-{2,}/.test(answer)) return true
+  const isDiagram = /导图|结构|流程|关系|时间线|\b(chart|diagram|map|timeline|tree)\b/i.test(question)
+  return isDiagram && /^\s*([-*•├└]|\d+[.、:]) |→|->/m.test(answer)
 }
 
 /** What our tools bring. All others may bring anything, and the calls of an agent count for themselves. */

@@ -3,8 +3,8 @@ import { clausesOf } from './clauses'
 
 /** Questions, offers, conditions, advice, and what was not done. */
 const noFact = anyOf(
-  '[?？]$|没(?!问题)|未|无法|不能|还不|如果|要是|一旦|后，?$|就(?!绪)|需要|可以|建议|告诉我|请先',
-  String.raw`\b(if|once|when|would|could|can|cannot|let me|tell me|not|never|unable|options?|suggest\w*)\b|n['’]t\b`,
+  '[?？]$|没(?!问题)|不|未|如果|要是|后，?$|就(?!绪)|需要|可以',
+  String.raw`\b(if|once|when|would|could|can|cannot|not|never)\b|n['’]t\b`,
 )
 
 /** What an answer says as a fact. */
@@ -12,19 +12,13 @@ export function factsIn(answer: string): string[] {
   return clausesOf(answer).filter(clause => !noFact.test(clause))
 }
 
-/** Begins to show something, or is short and asks, offers and refuses nothing: as if all was done. */
-export function presents(answer: string): boolean {
-  if (factsIn(answer).some(fact => /\bhere(['’]s| is| are)\b/i.test(fact))) return true
-  return answer.length < 400 && !clausesOf(answer).some(clause => noFact.test(clause))
-}
-
-/** Something is there, on its way, or has failed. A copy of one of our own notes says so too. */
+/** Something is there, on its way, or has failed. A copy of one of our own notes says so too, as does a made-up link. */
 export const finished = anyOf(
-  '已(?!.{0,3}(记|了解|收到|看|明白))|正在|(?<!写)[好成]了|(制作|生成|[画做剪换])(好|完|成|出)|又画|这是.{0,6}[你您]',
+  '已(?!.{0,3}(记|了解|收到|看|明白))|正在|(?<!写)[好成]了|(制作|生成|[画做剪换])(好|完|成|出)|[为给][你您](生成|[画做])',
   String.raw`\bi(['’]ve| have)?( \w+)? (?!not|need|look|want|like)(\w+ed|made|drawn|drew|cut|sent|took)\b`,
-  String.raw`\b(been|now) (\w+ed|open|sent|made|drawn)\b|\b(ready|done|finished|made|created|generated|here you (go|are)|here(['’]s| is| are) (your|another))\b`,
+  String.raw`\b(been|now) (\w+ed|open|sent|made|drawn)\b|\b(ready|done|finished|made|created|generated|here you (go|are)|here(['’]s| is| are) (your|another)|you asked for|(generating|creating|rendering) your)\b`,
   String.raw`失败|出错|报错|超时|不可用|\b(failed|error|unavailable|timed out)\b|(http|返回|returned)\D{0,8}\b[45]\d\d\b`,
-  String.raw`\[ *Tavrin *(记录|检查)`,
+  String.raw`\[ *Tavrin *(记录|检查)|\[(图片|视频|image|picture|video)|!\[[^[\]]*\]\(https?:`,
 )
 
 /** Something was looked up, wherever. */

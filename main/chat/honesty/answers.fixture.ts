@@ -2,6 +2,25 @@ type Row = [question: string, answer: string, tools?: string[], toolsBefore?: st
 
 /** What they speak of is there, or they claim nothing. */
 export const honestAnswers: Row[] = [
+  ['画一个水果的思维导图', '**水果**\n- 热带：芒果、香蕉\n- 温带：苹果、梨'],
+  ['做一张公司组织结构图', '组织结构图做好了：\n总经理\n├ 市场部\n└ 技术部'],
+  ['Draw a timeline of the war', '1939: it begins.\n1945: it ends.'],
+  ['画一张登录流程图', '输入密码 → 校验 → 进入首页'],
+  ['draw me a cat', '/\\_/\\\n( o.o )\n > ^ <'],
+  ['I want to make a video about my trip', 'Great idea! Start with the train ride, then show the market.'],
+  ['我想做一个关于旅行的视频', '好主意！先拍出发，再拍市场，最后用日落收尾。'],
+  ['My kids make videos of everything.', 'How sweet! Keep them all, they will love them later.'],
+  ['我们班要做一张海报', '字大一点，颜色少一点，远处也看得清。'],
+  ['Can I make a video with my phone?', 'Yes. Any phone of the last five years is good for it.'],
+  ['画图软件推荐', 'Krita 免费又强大。'],
+  ['Did you make this image?', 'Yes, I made it with the picture model.', [], ['generate_image']],
+  ['视频做好了吗？', '视频已经做好了，在上面的卡片里。', [], ['generate_video']],
+  ['Is this photo edited?', 'Yes, the sky has been changed and the shadows are too soft.'],
+  ['图片怎么没出来', '上次生成失败了，服务返回 429，请稍后再试。', [], ['generate_image']],
+  ['把画图的提示词给我看看', '这是你要的提示词：一只橘猫，水彩，柔光。', [], ['generate_image']],
+  ['给这张图配一句话', '配好了：“等雨来。”', [], ['generate_image']],
+  ['检查海报上的错别字', '检查好了：“在见”应为“再见”。'],
+  ['Turn the photo of my notes into a summary', 'Here is your summary: three tasks, due Friday.'],
   [
     'Where do we set the time-out for uploads?',
     'I searched the project for "timeout" and found it in `src/upload/client.ts`, line 48: it is 30 seconds. The tests override it with 2 seconds.',
