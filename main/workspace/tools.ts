@@ -1,3 +1,4 @@
+import { modeOf } from '../../shared/leave'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
@@ -12,6 +13,7 @@ import type { TaskRegistry } from './commands/shell-task'
 import { fileToolDefs } from './files/file-tool-defs'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
+import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
 export function workspaceTools(program: Program, registry: TaskRegistry): ToolFamily {
@@ -21,6 +23,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry): ToolFa
       const { roots, sub, settings } = turn
       if (roots.length === 0) return null
       const review = new WorkReview(turn)
+      if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()
       return {
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),

@@ -14,6 +14,11 @@ export function findEnginesIn(folder: string): void {
   engines = folder
 }
 
+/** Loads what the first command needs, while the model still thinks of one. */
+export function getReadyForCommands(): void {
+  void reader()
+}
+
 /** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
 export async function isSafeCommand(command: string, cwd: string, roots: readonly string[]): Promise<boolean> {
   if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return false
