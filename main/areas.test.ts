@@ -7,9 +7,11 @@ import { createNet } from '../desktop/net/client'
 import { Routes, straight } from '../desktop/net/routes'
 import { pageRequests } from '../shared/channels'
 import type { ChatRequest } from '../shared/chat'
+import type { WorkspaceSettings } from '../shared/settings'
 import { startModelService } from '../tests/services/model'
 import { agent, call, convId, folderOf, textsIn, toolsIn } from './agents/agents.fixture'
 import { setUpAreas } from './areas'
+import { everydayRequests } from './everyday-requests.fixture'
 import { openStores } from './shell'
 import { openFrame } from './shell/frame'
 
@@ -36,8 +38,8 @@ test('every request that the page can make is answered', () => {
   expect(answered.sort()).toEqual(asked.sort())
 })
 
-/** The same with an open folder and the practice service, after one turn in full power. */
-async function afterTurn(content: string) {
+/** The same on the practice service, with its picture and video models. */
+async function openOnline(workspace: Partial<WorkspaceSettings> = {}) {
   const service = await startModelService({ withMedia: true })
   onTestFinished(service.stop)
   const platform = new FakePlatform()
@@ -45,23 +47,47 @@ async function afterTurn(content: string) {
   const net = createNet(new Routes(async () => straight))
   net.setProxy(service.settings.proxy)
   platform.net.fetch = net.fetch
-  const folders = [folderOf({ 'AGENTS.md': 'Be brief.' })]
-  const { settings } = program
-  const workspace = { ...settings.current.workspace, folders, commands: true, mode: 'full' } as const
-  settings.replace({ ...settings.current, ...service.settings, workspace })
-
+  const { current } = program.settings
+  program.settings.replace({ ...current, ...service.settings, workspace: { ...current.workspace, ...workspace } })
   const page = await platform.page()
-  await page.invoke('chat:start', {
-    ...{ requestId: 'request', convId, messages: [{ role: 'user', content }] },
-    ...{ model: 'practice-large', baseURL: service.remoteURL, apiKey: 'key', temperature: null, maxTokens: null },
-    ...{ tools: true, folders, memory: true, skills: true, vision: true },
-    power: { mode: 'full', window: 1e6, foldAt: 1e5, steps: 9, workSteps: 9, budget: 0, agents: 5, computer: true },
-    pdfs: [{ id: 'f1', ref: 'zivel-file://att/paper.pdf', name: 'paper.pdf' }],
-  } satisfies ChatRequest)
-  const heard = () => page.heardOn('chat:event').flat()
-  await expect.poll(heard).toContainEqual(expect.objectContaining({ type: 'done' }))
-  return { program, platform, page, service }
+  const ask = (content: string, request: Partial<ChatRequest> = {}) =>
+    page.invoke('chat:start', {
+      ...{ requestId: 'request', convId, messages: [{ role: 'user', content }] },
+      ...{ model: 'practice-large', baseURL: service.remoteURL, apiKey: 'key', temperature: null, maxTokens: null },
+      ...{ tools: false, folders: [], memory: true, skills: true, vision: true },
+      power: { mode: 'full', window: 1e6, foldAt: 1e5, steps: 9, workSteps: 9, budget: 0, agents: 5, computer: true },
+      ...request,
+    } satisfies ChatRequest)
+  return { program, platform, page, service, ask }
 }
+
+/** After one turn in full power with an open folder. */
+async function afterTurn(content: string) {
+  const folders = [folderOf({ 'AGENTS.md': 'Be brief.' })]
+  const opened = await openOnline({ folders, commands: true, mode: 'full' })
+  const pdfs = [{ id: 'f1', ref: 'zivel-file://att/paper.pdf', name: 'paper.pdf' }]
+  await opened.ask(content, { tools: true, folders, pdfs })
+  const heard = () => opened.page.heardOn('chat:event').flat()
+  await expect.poll(heard).toContainEqual(expect.objectContaining({ type: 'done' }))
+  return opened
+}
+
+test('natural words bring the tool that they need, and plain questions none of the long ones', async () => {
+  const { service, ask } = await openOnline()
+  const all = Object.entries(everydayRequests).flatMap(([need, texts]) => texts.map(text => ({ need, text })))
+  const wrong: string[] = []
+  for (const [i, { need, text }] of all.entries()) {
+    await ask(text, { requestId: `request${i}`, convId: `conversation${i}` })
+    const sent = () => service.requests.find(({ body }) => textsIn(body, 'user')[0] === text)
+    await expect.poll(sent, { interval: 2, timeout: 20_000 }).toBeDefined()
+    const offered = toolsIn(sent()?.body)
+    const isRight = need === 'none' ? !offered.some(tool => longTools.includes(tool)) : offered.includes(need)
+    if (!isRight) wrong.push(`${need}: ${text}`)
+  }
+  expect(wrong).toEqual([])
+}, 120_000)
+
+const longTools = ['make_slides', 'edit_video', 'cron_create']
 
 test('a turn that needs everything gets the tools and texts of all areas, in the order of the table', async () => {
   const { service } = await afterTurn(

@@ -3,10 +3,11 @@ import { anyOf } from '../../shared/any-of'
 import type { Turn } from '../chat'
 
 const slidesIntentPattern = anyOf(
-  /ppt|幻灯片|演示(?!一下|如何|怎么|代码)|课件|汇报|述职|答辩|组会|班会|例会上|开题|宣讲|讲座|演讲(?!稿)|路演|说课|公开课|投影/,
+  /ppt|幻灯片|演示(?!一下|如何|怎么|代码)|课件|汇报|述职|答辩|组会|班会|例会上|开题|宣讲|讲座|[做备要有场次个]演讲(?!稿)|路演|说课|公开课|投影/,
   /学术报告|会议报告|报告会|结题|中期检查|优青|杰青|基金申请|[页张](的)?片子|胶片/,
   /页.{0,12}(介绍|讲|报告|材料)|(介绍|讲|上课).{0,20}[\d一二三四五六七八九十]\s*(来|多)?页|[做讲备]个?.{0,8}分享(?!给)|(培训|展示)材料/,
-  /\b(slides?|slide ?(shows?|decks?)|decks?|presentations?|powerpoint|pptx?|keynote|beamer|projector|journal club|pitch)\b/,
+  /\b(slides|slide ?(shows?|decks?)|(an?|my|our|the|this|no|pitch|sales) deck(?! of cards)|presentations?|powerpoint|pptx?|keynote|beamer|projector|journal club|pitch)\b/,
+  /\b(make|need|create|add|design|prepare|title|opening|one|single|first|last|next)\b.{0,12} slide\b/,
   /\b(an?|my|our|the|next|short|minute) (\w+ )?(talk|lecture(?! notes)|seminar|workshop|webinar)\b|\b(thesis|phd|dissertation) defen[cs]e\b/,
   /\bpresent(ing)? (it|this|that|them|my|our|the|to)\b|\bpages? (for|about) .{0,30}\b(class|school|lesson|meeting|investors)\b/,
 )
@@ -15,10 +16,10 @@ const templateIntentPattern = /模板|风格|样式|版式|配色|template|style
 
 /** Whatever is drawn rather than painted. The tool is cheap, so the pattern is generous. */
 const diagramIntentPattern = anyOf(
-  /图表|插图|配图|作图|绘图|制图|图解|导图|示图|可视化|时间[线轴]|[族家]谱|[张幅个]图(?![书片])|(?<![计规笔刻策漫油国])画(?![面家廊质展册风师像])|绘制/,
+  /图表|插图|配图|作图|绘图|制图|图解|导图|示图|可视化|时间[线轴]|[族家]谱|[张幅个]图(?![书片])|(?<![计规笔刻策漫油国])画(?![蛇面家廊质展册风师像])|绘制/,
   /(柱[状形]?|条形|折线|曲线|饼[状形]?|扇形|散点|雷达|直方|统计|趋势|热力|箱线|气泡|甘特|关系|树[状形]?|结构|架构|框架|流程|原理|示意)图/,
   /(路线|电路|平面|户型|布局|组织|鱼骨|韦恩|坐标|函数|受力|分布|对比|网络|拓扑|时序|状态|概念|循环)图/,
-  /\b(charts?|graphs?|plot(s|ted|ting)?(?! of| twist)|diagrams?|figures?(?! out)|draw(n|s|ings?)?|sketch(es)?|flow ?charts?|schematics?)\b/,
+  /\b(charts?|graphs?|scatter|plot(s|ted|ting)?(?! of| twist)|diagrams?|figures?(?! out)|draw(n|s|ings?)?|sketch(es)?|flow ?charts?|schematics?)\b/,
   /\b(mermaid|svg|(mind|concept) ?maps?|infographics?|time ?lines?|histograms?|blueprints?|floor ?plans?|family trees?)\b/,
   /\b(visuali[sz]\w*|illustrat\w*|(decision|org\w*) (trees?|charts?)|venn|gantt)\b/,
 )

@@ -4,15 +4,19 @@ import type { Studio } from './setup'
 
 const videoToolNames = new Set(['edit_video', 'make_subtitles', 'render_animation'])
 
+const editWords =
+  '(?:剪|切|加|配|做|合|拼|压|转|导出|截|裁|删|去掉|变|调|改|速|静音|音乐|水印|秒|分钟|\\b(?:mak(?:e|ing)|creat(?:e|ing)|cut|edit(?:ing)?|trim|join|merge|combine|stitch|shorten|crop|split|speed|slow|reverse|loop|rotate|mute|blur|add|keep|put|remove|extract|convert|compress|turn|need|want)\\b)'
+const filmWords = '(?:视频|录像|录屏|影片|\\b(?:videos?(?! ?games?)|clips?|films?|movies?|recordings?)\\b)'
+
 const videoIntentPattern = anyOf(
-  /视频|录像|录屏|影片|短片|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|片头|片尾|转场|配乐|倍速|慢放|快放|慢动作/,
-  /\b(mp4|webm|mov|videos?(?! ?games?)|clips?|footage|subtitles?|captions|transcri\w+|montage|vlogs?|slow[ -]motion|time-?lapse)\b/,
-  /\b(cut|edit|trim|join|merge|shorten|crop|speed up)\b.{0,60}\b(films?|movies?|recordings?)\b/,
+  `${editWords}.{0,60}${filmWords}|${filmWords}.{0,60}${editWords}`,
+  /短片|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|片头|片尾|转场|配乐|倍速|慢放|快放|慢动作/,
+  /\b(mp4|webm|mov|footage|subtitles?|captions|transcri\w+|montage|vlogs?|slow[ -]motion|time-?lapse)\b/,
   /\b(make|create|add|need) (me )?(an?|the|my) (\w+ )?(intro|outro)\b|\b(intro|outro)\b.{0,30}\b(channel|podcast)\b/,
 )
 
 const animationIntentPattern =
-  /动画|动效|动图|动起来|动态(图|效果|演示|展示)|会动|让.{1,12}[转飞跳闪]起来|\b(gifs?|animat\w+|motion (graphics?|design))\b/i
+  /动画(?!片)|动效|动图|动起来|动态(图|效果|演示|展示)|会动|让.{1,12}[转飞跳闪]起来|\b(gifs?|animat\w+|motion (graphics?|design))\b/i
 
 /** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
 export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolean): ToolFamily {
