@@ -52,7 +52,7 @@ test.concurrent.for([
     'whatever shows a hand has a number, and one thing has one',
     `<style>.go { cursor: pointer }</style><p>Sort by <span class="go">price</span></p><i class="go icon-trash">\ue003</i>
     <div class="go"><button>Only</button></div><div class="go">Lamp, 48 €<button>Like</button></div>
-    <div role="treeitem">Animals<div role="treeitem">Cats</div></div><button aria-label="Month">May</button>
+    <div role="treeitem">Animals<div role="treeitem">Cats</div></div><button aria-label="Month">May</button><p draggable="true">Card</p>
     <div class="go"><input role="combobox" aria-label="City" style="opacity: 0">Oslo</div>`,
     `Sort by
 [1] clickable "price"
@@ -63,7 +63,8 @@ test.concurrent.for([
 [6] treeitem "Animals"
   [7] treeitem "Cats"
 [8] button "Month: May"
-[9] combobox "City" value="Oslo"`,
+[9] draggable "Card"
+[10] combobox "City" value="Oslo"`,
   ],
   [
     'components are looked into, and names of fields and elements confuse nothing',

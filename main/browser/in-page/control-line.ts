@@ -18,7 +18,7 @@ const listedOptions = 12
 export function controlLine(element: HTMLElement, role: string): string {
   const states = stateWords(element, role)
   return [
-    interactiveRoles.has(role) ? role : getComputedStyle(element).cursor === 'grab' ? 'draggable' : 'clickable',
+    interactiveRoles.has(role) ? role : isDraggable(element) ? 'draggable' : 'clickable',
     JSON.stringify(nameOf(element, role)),
     kindText(element),
     valueText(element, role),
@@ -29,6 +29,9 @@ export function controlLine(element: HTMLElement, role: string): string {
     .filter(Boolean)
     .join(' ')
 }
+
+const isDraggable = (element: Element) =>
+  element.matches('[draggable=true]') || getComputedStyle(element).cursor === 'grab'
 
 function kindText(element: HTMLElement): string {
   const type = element.localName === 'input' ? typeOf(element) : ''

@@ -117,7 +117,8 @@ export function roleOf(element: HTMLElement): string {
 /** What people would press or write in: by its role, or because the mouse shows a hand where it begins. */
 export function isInteractive(element: HTMLElement, role: string): boolean {
   if (interactiveRoles.has(role)) return true
-  if (element.matches('a:not([href], [name], [id])')) return true // a link that leads nowhere is there to be pressed
+  // A link that leads nowhere is there to be pressed.
+  if (element.matches('a:not([href], [name], [id]), [draggable=true]')) return true
   if (!isPressed(element)) return false
   if (element.matches('[onclick], [tabindex="0"]')) return true
   const field = element.closest('label')?.control

@@ -32,8 +32,9 @@ export const click: Action = async call => {
   if (to) await dragTo(call, element, to)
   else await tab.clickAt(element)
   await tab.waitForPageLoad(signal)
-  const what = `[${refIn(args)}] ${element.role || 'clickable'} "${element.name}"`
-  return to ? `Dragged ${what} to "${to}".` : `Clicked ${what}.`
+  const { role, name } = element
+  if (to) return `Dragged [${refIn(args)}] "${name}" to "${to}".`
+  return `Clicked [${refIn(args)}] ${role || 'clickable'} "${name}".`
 }
 
 async function dragTo({ tab }: BrowserCall, element: ElementLocation, to: string): Promise<void> {
