@@ -4,12 +4,12 @@ import {
   fieldRoles,
   hrefOf,
   interactiveRoles,
-  nameOf,
   pressedBoxOf,
   shownText,
   tickRoles,
   typeOf,
 } from './elements'
+import { nameOf } from './names'
 
 const plainTypes = ['', 'text', 'button', 'checkbox', 'radio', 'search']
 const listedOptions = 12

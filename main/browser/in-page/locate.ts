@@ -4,7 +4,6 @@ import {
   clip,
   hrefOf,
   interactiveRoles,
-  nameOf,
   parentOf,
   pressedBoxOf,
   roleOf,
@@ -12,6 +11,7 @@ import {
   standInOf,
   typeOf,
 } from './elements'
+import { nameOf } from './names'
 import type { ElementLocation, ElementPlace, FormFacts, Point } from './records'
 import { elementOf } from './refs'
 

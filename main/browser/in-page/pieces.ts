@@ -9,14 +9,13 @@ import {
   isInteractive,
   isPressed,
   isVisible,
-  nameOf,
   roleOf,
   shownText,
   textBlocks,
   tickRoles,
   ticks,
-  wordsOn,
 } from './elements'
+import { nameOf, wordsOn } from './names'
 
 const unread = 'script, style, noscript, template, svg, canvas, object, embed, head, meta, link'
 const skipped = `${unread}, [aria-hidden=true]`

@@ -6,13 +6,12 @@ import {
   frames,
   interactiveRoles,
   isVisible,
-  nameOf,
   roleOf,
   shownText,
   textBlocks,
-  wordsOn,
 } from './elements'
 import { scrollingBoxes } from './handle'
+import { nameOf, wordsOn } from './names'
 import { controlsIn, type Piece, piecesIn } from './pieces'
 import type { PageSnapshot } from './records'
 import { refOf } from './refs'
