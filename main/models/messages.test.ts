@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ContentPart, ProviderMessage } from '../../shared/chat'
+import { sentNote } from '../../shared/sent-note'
 import {
   appendSystemText,
   appendUserNote,
@@ -44,7 +45,8 @@ test('what the page puts before the user’s words is not taken for them', () =>
   const summary = '<conversation_summary>\nEarlier\n\nA picture of [a cat].\n</conversation_summary>\n\n'
   const record =
     '[Tavrin 记录 (added by Tavrin): tools your previous reply called:\n- generate_image (a [red] cat)]\n\n'
-  for (const before of ['', summary, record, summary + record]) {
+  const time = sentNote(Date.now())
+  for (const before of ['', summary, record, summary + record, time, summary + record + time]) {
     const content: ContentPart[] = [
       { type: 'text', text: '[Tavrin: the pictures your last answer made]', _tavrin: true },
       { type: 'text', text: `${before}/review [main]\n\nagain` },
@@ -71,7 +73,7 @@ test('a turn is about the words, the names of files and the last answer’s tool
   const summary = '<conversation_summary>\nEarlier\n\nslides\n</conversation_summary>\n\n'
   const record = '[Tavrin 记录 (added by Tavrin): tools your previous reply called:\n- Drew a diagram]'
   const file = '<file name="talk.pptx">\nWrite to ann@video.org\n</file>\n\n'
-  expect(taskWords([user(`${summary}${record}\n\n${file}Make it <b>blue</b>`)])).toBe(
+  expect(taskWords([user(`${summary}${record}\n\n${sentNote(0)}${file}Make it <b>blue</b>`)])).toBe(
     `${record}\ntalk.pptx\nMake it <b>blue</b>`,
   )
   const scan: ContentPart = { type: 'file', file: { filename: 'a.pdf', file_data: '' }, _name: 'a.pdf' }

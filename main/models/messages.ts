@@ -1,5 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../shared/chat'
 import { estimateTokens } from '../../shared/models/token-estimate'
+import { sentNotePattern } from '../../shared/sent-note'
 
 /** Helpers for the message list of a running turn. None of them changes the list it is given. */
 
@@ -45,8 +46,10 @@ function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage 
   return messages.findLast(entry => entry.role === 'user' && !entry._tavrin)
 }
 
-/** A summary of older messages, and a record of what the last answer did. */
-const notesBefore = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*|\[Tavrin 记录[\s\S]*?\]\n\n)+/
+/** A summary of older messages, a record of what the last answer did, and the time. */
+const notesBefore = new RegExp(
+  `^(?:<conversation_summary>[\\s\\S]*?</conversation_summary>\\s*|\\[Tavrin 记录[\\s\\S]*?\\]\\n\\n|${sentNotePattern.source})+`,
+)
 
 const lastRecord = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
 

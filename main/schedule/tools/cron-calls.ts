@@ -2,7 +2,7 @@ import { describeCron, describeSchedule } from '../../../shared/cron/describe'
 import { formatClock } from '../../../shared/format'
 import type { ConversationCron } from '../../../shared/schedule'
 import { asText } from '../../../shared/values'
-import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): ScheduleAnswer {
   const recurring = args.recurring !== false
@@ -12,7 +12,7 @@ export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): 
   const { id, cron = '', nextAt, prompt } = made
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
   const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
-  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time). It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
+  const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), recurring ? cron : null)}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring }
 }
 

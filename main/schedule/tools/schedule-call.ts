@@ -1,3 +1,4 @@
+import { nextCronMatch } from '../../../shared/cron/cron'
 import { dayKey, formatClock } from '../../../shared/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ApprovalMode } from '../../../shared/settings'
@@ -18,4 +19,18 @@ export type ScheduleAnswer = ({ text: string } & Partial<Omit<ScheduleToolMeta, 
 /** "2025-03-15 14:30:00": the form in which the model gives times too. */
 export function localTime(time: number): string {
   return `${dayKey(time)} ${formatClock(time)}`
+}
+
+/** What a model is told of a time it has set, so that it notices one that it didn't mean: how far off it is, and the next two. */
+export function comingTimes(nextAt: number, now: number, cron?: string | null): string {
+  const second = cron ? nextCronMatch(cron, nextAt) : null
+  const third = cron && second ? nextCronMatch(cron, second) : null
+  const later = [second, third].flatMap(time => (time ? localTime(time) : []))
+  return `in ${distance(nextAt - now)}${later.length > 0 ? `; then ${later.join(', ')}` : ''}`
+}
+
+function distance(milliseconds: number): string {
+  const minutes = Math.round(milliseconds / 60_000)
+  if (minutes < 120) return `${minutes} min`
+  return minutes < 48 * 60 ? `${Math.round(minutes / 60)} hours` : `${Math.round(minutes / 1440)} days`
 }

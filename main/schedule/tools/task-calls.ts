@@ -1,10 +1,10 @@
 import { describeSchedule } from '../../../shared/cron/describe'
-import { parseScheduleArg } from '../../../shared/cron/task-schedule'
+import { parseScheduleArg, scheduleToCron } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { asText } from '../../../shared/values'
-import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true, mode: call.wsMode })
 
@@ -27,7 +27,7 @@ export function approvalOfUpdate({ tasks, args, wsMode }: ScheduleCall): Approva
 }
 
 /** A task's model and approval mode are the user's to choose: no call reaches them. */
-function saveTask({ tasks, args, roots }: ScheduleCall, verb: string, base: object): ScheduleAnswer {
+function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base: object): ScheduleAnswer {
   const schedule = args.schedule == null ? undefined : parseScheduleArg(args.schedule)
   if (typeof schedule === 'string') return schedule
   const folderName = asText(args.folder).trim()
@@ -44,7 +44,7 @@ function saveTask({ tasks, args, roots }: ScheduleCall, verb: string, base: obje
   if (typeof task === 'string') return task
   const { id, name, enabled, nextAt, prompt } = task
   const label = describeSchedule(task.schedule)
-  const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}` : ''}`
+  const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), scheduleToCron(task.schedule))}` : ''}`
   const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the 定时任务 page.`
   return { text, id, name, label, prompt, ...(nextAt && { nextAt }) }
 }

@@ -38,6 +38,20 @@ test('a reminder is set, listed and cancelled', async () => {
   expect((await s.call('cron_delete', { id: ` ${id} ` }))?.text).toBe(`Cancelled ${id}.`)
 })
 
+test('a model is told how far off its time is, and when it comes again', async () => {
+  const s = withTools()
+  const answer = async (name: string, args: object) => (await s.call(name, { prompt: 'Hand in', ...args }))?.text
+  const once = { cron: '20 8 2 6 *', recurring: false }
+  expect(await answer('cron_create', once)).toContain('2025-06-02 08:20:00 (local time), in 20 min. It')
+  expect(await answer('cron_create', { cron: '50 7 2 6 *', recurring: false })).toContain('in 365 days')
+  const wrong = '; then 2025-06-03 16:00:00, 2025-06-04 16:00:00.'
+  expect(await answer('cron_create', { cron: '0 16 1-7,15-21 * 5' })).toContain(wrong)
+  const weekly = { name: 'Hours', schedule: { kind: 'weekly', day: 5, time: '16:00' } }
+  expect(await answer('scheduled_task_create', weekly)).toMatch(
+    /in 4 days; then 2025-06-13 16:00:00, 2025-06-20 16:00:00\./,
+  )
+})
+
 test('a task takes the folder that fits best, and no call gives it an approval mode', async () => {
   const s = withTools()
   const task = {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ContentPart } from '../../../shared/chat'
+import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import {
   type Attachment,
   type Conversation,
@@ -8,6 +8,7 @@ import {
   newAnswerMessage,
   newSentMessage,
 } from '../../../shared/conversation'
+import { sentNotePattern } from '../../../shared/sent-note'
 import { type Settings, settingsDefaults } from '../../../shared/settings'
 import type { ToolMeta } from '../../../shared/tool'
 import { buildChatMessages } from './chat-messages'
@@ -60,7 +61,13 @@ function build(
     flags,
   })
   const system = messages[0]?.role === 'system' ? String(messages[0].content) : ''
-  return { system, said: messages.filter(({ role }) => role !== 'system').map(({ content }) => content) }
+  const all = messages.filter(({ role }) => role !== 'system').map(({ content }) => content)
+  return { system, all, said: all.map(withoutTime) }
+}
+
+function withoutTime(content: ProviderMessage['content']) {
+  if (!Array.isArray(content)) return content?.replace(sentNotePattern, '')
+  return content.map(part => (part.type === 'text' ? { ...part, text: part.text.replace(sentNotePattern, '') } : part))
 }
 
 const exchange = (n: number) => [sent(`question ${n}`), answered(`answer ${n}`)]
@@ -125,6 +132,24 @@ test('folds side by side are all read, before the next question', () => {
   const { said } = build(history, { folds })
   expect(said).toHaveLength(1)
   expect(said[0]).toMatch(/^<conversation_summary>[\s\S]*Fold 0[\s\S]*Fold 2[\s\S]*now$/)
+})
+
+test('each question has its time, the same in every request, and one that is asked again later the time now', () => {
+  vi.stubEnv('TZ', 'Asia/Kolkata')
+  vi.useFakeTimers({ now: new Date(2025, 2, 9, 14, 30) })
+  const [question, answer] = exchange(1)
+  if (!question || !answer) return
+  const first = build([question]).all
+  expect(first).toEqual(['[Sent 2025-03-09 Sunday 14:30, UTC+5:30]\nquestion 1'])
+  vi.setSystemTime(new Date(2025, 2, 10, 9, 5))
+  expect(build([question, answer, sent('now')]).all).toEqual([
+    ...first,
+    'answer 1',
+    '[Sent 2025-03-10 Monday 09:05, UTC+5:30]\nnow',
+  ])
+  expect(build([question]).all[0]).toContain('2025-03-10 Monday')
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
 })
 
 test('a model is told of the others that spoke before it, whatever their names begin with', () => {

@@ -1,6 +1,7 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import { sentNote } from '../../../shared/sent-note'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, toolsCalled } from './honesty-note'
@@ -86,6 +87,7 @@ function plainMessages(window: HistoryMessage[], { flags }: MessagesContext): Pr
 
 /** What goes before the next message of the user, where a model reads it last. */
 interface Pending {
+  sent?: string
   fold?: string
   note?: string
   media?: ContentPart[]
@@ -102,7 +104,10 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
     else if (message.role === 'user') {
       const content = userMessageContent(message, flags)
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
-      messages.push({ role: 'user', content: withPending(content, pending) })
+      messages.push({
+        role: 'user',
+        content: withPending(content, { ...pending, sent: sentNote(timeOf(message, message === window.at(-1))) }),
+      })
       pending = {}
     } else {
       const variant = activeVariant(message)
@@ -119,11 +124,17 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
   return messages
 }
 
+/** The same in each later request, which then costs less. Only a question that is asked again later needs a new time. */
+function timeOf(message: Message, isLast: boolean): number {
+  const now = Date.now()
+  return isLast && now - message.createdAt > 60_000 ? now : message.createdAt
+}
+
 function withPending(
   content: string | ContentPart[],
-  { fold = '', note, media = [] }: Pending,
+  { fold = '', note, sent = '', media = [] }: Pending,
 ): string | ContentPart[] {
-  const before = fold + (note ? `${note}\n\n` : '')
+  const before = fold + (note ? `${note}\n\n` : '') + sent
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content
   }

@@ -1,0 +1,16 @@
+import { dayKey, formatClock } from './format'
+
+/** Tells a model when a message was sent, and with the last one what time it is: "[Sent 2025-03-09 Sunday 14:30, UTC+8]". */
+export function sentNote(time: number): string {
+  const weekday = new Date(time).toLocaleDateString('en', { weekday: 'long' })
+  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}]\n`
+}
+
+export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*\]\n/
+
+/** "UTC+8", "UTC-3:30" */
+function zoneOf(time: number): string {
+  const ahead = -new Date(time).getTimezoneOffset()
+  const [hours, minutes] = [Math.floor(Math.abs(ahead) / 60), Math.abs(ahead) % 60]
+  return `UTC${ahead < 0 ? '-' : '+'}${hours}${minutes ? `:${String(minutes).padStart(2, '0')}` : ''}`
+}
