@@ -90,7 +90,9 @@ test.concurrent('the end of a long table of DataTables, once it is sorted', asyn
   await step('click', 'button "Salary')
   await shows(/… \(\d+ more lines below: scroll down to see them\)$/)
   await step('scroll', '', { direction: 'bottom' })
-  await shows(/… \(\d+ more lines above: scroll up to see them\).*\n *Person 88 \| Kyoto \| 32 \| 7999\n.*700 entries/s)
+  await shows(
+    /… \(\d+ more lines above: scroll up to see them\).*\n *Person 88 \| Kyoto \| 32 \| 7999 \| .*220 entries/s,
+  )
 })
 
 test.concurrent('dates of flatpickr and jQuery UI, whose arrows are no buttons', async () => {
