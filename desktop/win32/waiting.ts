@@ -11,8 +11,14 @@ export const waitFor: Call = (name, ...values) => {
   return worker.call(name, ...values)
 }
 
+/** The next question need not wait until a thread has started. */
+let idle: CallThread<WaitingJobs> | undefined
 /** For questions to the user: several may be open at the same time. */
 export const waitAlone: Call = async (name, ...values) => {
-  const thread = new CallThread<WaitingJobs>(script)
-  return thread.call(name, ...values).finally(() => thread.end())
+  const thread = idle ?? new CallThread<WaitingJobs>(script)
+  idle = undefined
+  return thread.call(name, ...values).finally(() => {
+    if (idle) thread.end()
+    else idle = thread
+  })
 }
