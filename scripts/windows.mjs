@@ -36,7 +36,7 @@ const node = {
 const standIns = [
   { from: 'bcryptprimitives.c', to: 'windows/system32/bcryptprimitives.dll', flags: ['-shared', '-ladvapi32'] },
   { from: 'powershell.c', to: 'windows/system32/WindowsPowerShell/v1.0/powershell.exe', flags: ['-municode'] },
-  { from: 'browser.c', to: 'browser/chrome.exe', flags: ['-municode', '-lws2_32'] },
+  { from: 'browser.c', to: 'browser/chrome.exe', flags: ['-municode', '-mwindows', '-lws2_32'] },
 ]
 
 export const hasWine = () => process.platform === 'linux' && onPath('wine') && onPath('x86_64-w64-mingw32-gcc')
