@@ -30,7 +30,7 @@ export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Mov
   if (claims === 1 && !stays) turn.notice(claim.notice())
   turn.claim = claim
   const nudge = kind === 'video' && meansEditing(turn) ? editNudge : claim.nudge
-  turn.sendBack(stays ? `${nudge} The user still sees that reply: don't repeat it.` : nudge, stays)
+  turn.sendBack(stays ? `${nudge} The text of that reply stays in the answer: don't repeat it.` : nudge, stays)
   return 'next'
 }
 
