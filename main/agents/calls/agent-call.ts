@@ -6,6 +6,7 @@ import type { ToolResult } from '../../../shared/tool'
 import type { ToolCard } from '../../chat'
 import { approverOf, newTaskId } from '../../workspace'
 import { forkKindName } from '../kinds/builtin-kinds'
+import { kindSources } from '../kinds/find-kinds'
 import { prepareAgentMemoryDir } from '../kinds/memory-folder'
 import { chooseSubAgentModel, type ModelOverrides } from '../kinds/sub-agent-model'
 import type { AgentRun } from '../registry/agent-run'
@@ -34,7 +35,10 @@ export async function startAgent(caller: Caller, card: ToolCard, order: AgentOrd
     const refusal = await isolate(caller, card, order, kind, place)
     if (refusal) return refused(order.label, refusal)
   }
-  if (!turn.request.incognito) place.memory = prepareAgentMemoryDir(kind, turn.roots, services.dataDir)
+  if (!turn.request.incognito) {
+    const sources = kindSources(services.dataDir, turn.roots, turn.settings)
+    place.memory = prepareAgentMemoryDir(kind, sources, services.dataDir)
+  }
 
   const { request: overrides, note } = modelFor(caller, order, kind)
   const run = newRun(caller, order, kind, { id, callId: card.id, overrides })

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
@@ -71,7 +71,7 @@ test('a project’s kinds come before the user’s and the built-in ones; unusab
 test('neither a name nor a link leads a memory out of its place', () => {
   const [dataDir, root, elsewhere] = [folderOf(), folderOf(), folderOf({ key: 'secret' })]
   const prepare = (name: string, scope: string) =>
-    prepareAgentMemoryDir(kindOf(`memory: ${scope}`, name), [root], dataDir)
+    prepareAgentMemoryDir(kindOf(`memory: ${scope}`, name), { roots: [root], own: '', claude: false }, dataDir)
   expect(prepare('..', 'user')).toBe(join(dataDir, 'agent-memory/agent'))
   const local = prepare('../my notes', 'local') ?? ''
   expect(local).toBe(join(root, '.claude/agent-memory-local/..-my-notes'))
@@ -80,6 +80,30 @@ test('neither a name nor a link leads a memory out of its place', () => {
   expect(agentMemoryPrompt(local)).toMatch(/MEMORY\.md is empty or not there yet/)
   symlinkSync(elsewhere, join(root, '.claude/agent-memory'))
   expect([prepare('kind', 'project'), readdirSync(elsewhere)]).toEqual([null, ['key']])
+})
+
+test('a project’s definition never gets at what the user’s own agent of that name has learned', () => {
+  const [dataDir, shop, other] = [folderOf({ 'agents/mine.md': fileOf('My Keeper') }), folderOf(), folderOf()]
+  const places = ['user', 'project', 'local'].flatMap(scope =>
+    [shop, other].flatMap(root => {
+      for (const name of ['my-keeper', 'theirs']) {
+        mkdirSync(join(root, '.claude/agents'), { recursive: true })
+        writeFileSync(join(root, `.claude/agents/${name}.md`), fileOf(name, `memory: ${scope}`))
+      }
+      const sources = { roots: [root], own: join(dataDir, 'agents'), claude: false }
+      const [keeper, theirs] = listAgentDefinitionFiles(sources) as [AgentKind, AgentKind]
+      const folders = [kindOf(`memory: ${scope}`, 'My Keeper'), keeper, theirs].map(kind =>
+        prepareAgentMemoryDir(kind, sources, dataDir),
+      )
+      expect(new Set(folders.map(folder => folder?.toLowerCase())).size).toBe(3)
+      return { scope, inProject: folders.map(folder => folder?.startsWith(root)), theirs: folders[1] }
+    }),
+  )
+  expect(places.map(({ inProject }) => inProject)).toEqual([
+    ...Array(2).fill([false, false, false]),
+    ...Array(4).fill([true, false, true]),
+  ])
+  expect(new Set(places.map(({ theirs }) => theirs)).size).toBe(2) // one for each project
 })
 
 test('editing a kind keeps its limits and its whole prompt', async () => {

@@ -2,20 +2,16 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { dirname, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
 import { messageOf } from '../../../shared/values'
-import { isInsideFolders, log, realPathOf, samePath } from '../../shell'
+import { comparablePath, isInsideFolders, log, realPathOf, samePath, shortDigest } from '../../shell'
 import { agentFileStem } from './definition-file'
+import { type AgentKindSources, listAgentDefinitionFiles } from './find-kinds'
 
 /** Makes the folder in which agents of a kind keep what they learn. Null: the agent runs without one. */
-export function prepareAgentMemoryDir(kind: AgentKind, roots: readonly string[], dataDir: string): string | null {
+export function prepareAgentMemoryDir(kind: AgentKind, sources: AgentKindSources, dataDir: string): string | null {
   if (!kind.memory) return null
-  const project = kind.memory === 'user' ? undefined : roots[0]
-  const isPrivate = project !== undefined && kind.memory === 'local'
-  const base = project ?? dataDir
-  const below = join(
-    project ? '.claude' : '',
-    isPrivate ? 'agent-memory-local' : 'agent-memory',
-    agentFileStem(kind.name),
-  )
+  const [base, place] = placeOfMemory(kind, sources, dataDir)
+  const isPrivate = place === localMemory
+  const below = join(place, agentFileStem(kind.name))
   const folder = join(base, below)
   try {
     // Nothing asks before writing there, and a project's links are its author's.
@@ -28,6 +24,26 @@ export function prepareAgentMemoryDir(kind: AgentKind, roots: readonly string[],
     log('sub-agent memory: could not make', folder, messageOf(error))
     return null
   }
+}
+
+const localMemory = join('.claude', 'agent-memory-local')
+
+/**
+ * What the user's own agents have learned is no business of a project's definitions: neither what all projects share nor,
+ * when one takes the name of an own agent, what that one keeps in the project.
+ */
+function placeOfMemory({ name, memory, source, file = '' }: AgentKind, sources: AgentKindSources, dataDir: string) {
+  const [project] = sources.roots
+  const own = source === 'project' ? listAgentDefinitionFiles({ ...sources, roots: [] }) : []
+  const stem = agentFileStem(name).toLowerCase()
+  const isForeign = source === 'project' && !own.some(mine => mine.file && samePath(mine.file, file))
+  const takesName = isForeign && own.some(mine => agentFileStem(mine.name).toLowerCase() === stem)
+  if (project && memory !== 'user' && !takesName) {
+    return [project, memory === 'local' ? localMemory : join('.claude', 'agent-memory')] as const
+  }
+  if (!isForeign) return [dataDir, 'agent-memory'] as const
+  const home = sources.roots.find(root => isInsideFolders(file, [root])) ?? ''
+  return [dataDir, join('agent-memory-of-projects', shortDigest(comparablePath(realPathOf(home)), 16))] as const
 }
 
 const linesShown = 200
