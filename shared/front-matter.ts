@@ -15,19 +15,26 @@ export interface FrontMatter {
   body: string
 }
 
+/** In characters. Files of strangers are read before every message, and hundreds of them must not hold it up. */
+const longestFrontMatter = 16_384
+
 /** Reads the block between two "---" lines at the top of a Markdown file: the part of YAML that such files use. */
 export function parseFrontMatter(file: string): FrontMatter {
   const text = file.replace(/^\uFEFF/, '')
-  const block = /^---[ \t]*\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/.exec(text)
+  const block = /^---[ \t]*\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/.exec(text.slice(0, longestFrontMatter))
   const fields = new Map<string, FrontMatterField>()
   if (!block) return { fields, body: text }
   const lines = (block[1] ?? '').split(/\r?\n/)
+  const closing = new ClosingLines(lines)
   for (let at = 0; at < lines.length; ) {
-    const [, key, value = ''] = keyLine.exec(lines[at] ?? '') ?? []
-    const below = key ? linesOfValue(value.trim(), lines.slice(at + 1)) : []
-    const source = lines.slice(at, at + 1 + below.length).join('\n')
-    if (key) fields.set(key, { ...readValue(value.trim(), below), source: source.trimEnd() })
-    at += 1 + below.length
+    const [, key, written = ''] = keyLine.exec(lines[at] ?? '') ?? []
+    const value = written.trim()
+    const end = key ? endOfValue(value, lines, at + 1, closing) : at + 1
+    if (key) {
+      const source = lines.slice(at, end).join('\n').trimEnd()
+      fields.set(key, { ...readValue(value, lines.slice(at + 1, end)), source })
+    }
+    at = end
   }
   return { fields, body: text.slice(block[0].length) }
 }
@@ -52,19 +59,31 @@ export function writeFrontMatter(lines: readonly string[], body: string): string
 
 const keyLine = /^([A-Za-z_][\w-]*)[ \t]*:(?:[ \t](.*))?$/s
 
-/** Up to the next key; only within quotes can a line look like one. */
-function linesOfValue(value: string, following: string[]): string[] {
-  const from = /^["']/.test(value) && !quoted.test(value) ? linesInQuotes(value, following) : 0
-  const next = following.findIndex((line, i) => i >= from && keyLine.test(line))
-  return next < 0 ? following : following.slice(0, next)
+/** The next key; only within quotes can a line look like one. */
+function endOfValue(value: string, lines: string[], from: number, closing: ClosingLines): number {
+  const isOpen = /^["']/.test(value) && !quoted.test(value)
+  let end = isOpen ? closing.after(value.charAt(0), from) : from
+  while (end < lines.length && !keyLine.test(lines[end] ?? '')) end++
+  return end
+}
+
+/** Where quotes end, looked for once: in a hostile file thousands begin, and none ends. */
+class ClosingLines {
+  private readonly found: Record<string, number[]> = {}
+
+  constructor(private readonly lines: string[]) {}
+
+  /** Behind the first line from there on that closes the quote. If none does, the same place: it must not swallow the other keys. */
+  after(quote: string, from: number): number {
+    const left = (this.found[quote] ??= this.lines
+      .flatMap((line, at) => (endsInQuote(line.trim(), quote) ? at : []))
+      .reverse())
+    while ((left.at(-1) ?? from) < from) left.pop()
+    return (left.at(-1) ?? from - 1) + 1
+  }
 }
 
 const quoted = /^(?:"(?:[^"\\]|\\.)*"|'(?:[^']|'')*')/s
-
-/** How many more lines it takes to close the quote. None when it is never closed: it must not swallow the other keys. */
-function linesInQuotes(value: string, following: string[]): number {
-  return following.findIndex(line => endsInQuote(line.trim(), value.charAt(0))) + 1
-}
 
 function endsInQuote(text: string, quote: string): boolean {
   if (!text.endsWith(quote)) return false
@@ -95,7 +114,7 @@ function readQuotedText(value: string, below: string[]): string {
   const closed = quoted.exec(value)?.[0]
   if (closed && withoutComment(value.slice(closed.length)) === '') return unquoteScalar(closed)
   if (value.length > 1 && endsInQuote(value, quote)) return unquoteScalar(value)
-  const count = linesInQuotes(value, below)
+  const count = below.findIndex(line => endsInQuote(line.trim(), quote)) + 1
   if (count > 0) return unquoteScalar([value, ...below.slice(0, count).map(line => line.trim())].join(' '))
   const text = [value, ...continuation(below)].join(' ')
   return closed ? text : unquoteScalar(text + quote) // a text may just begin with a word in quotes

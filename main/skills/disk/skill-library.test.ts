@@ -1,4 +1,4 @@
-import { symlinkSync } from 'node:fs'
+import { symlinkSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { skillFile, skillsOnDisk } from '../skills.fixture'
 import { listSkillFiles, safeSkillPath } from './skill-folder'
@@ -47,6 +47,25 @@ test("nothing leads out of a skill's folder, not a link either", () => {
   for (const path of ['./ref/x.md', 'ref\\x.md']) expect(safeSkillPath(dir, path)).toBe(`${dir}/ref/x.md`)
   expect(listSkillFiles(dir)).toEqual(['in.md', 'ref/x.md'])
   expect(library.listSkills({}, [at('shop')]).map(({ name }) => name)).toEqual(['a'])
+})
+
+test('hostile skills of an open folder hold nothing up, and a changed one is read again', () => {
+  const [open, plain] = ['k: "x\n'.repeat(2600), 'x'.repeat(240_000)]
+  const { at, library } = skillsOnDisk({
+    ...Object.fromEntries(
+      Array.from({ length: 100 }, (_, i) => [`shop/.claude/skills/${i}/SKILL.md`, skillFile(`${i}`, open, plain)]),
+    ),
+    'shop/.claude/skills/endless/SKILL.md': skillFile('endless', open.repeat(15)),
+    'shop/.claude/skills/long/SKILL.md': skillFile('long', '', plain),
+    'shop/.claude/skills/vast/SKILL.md': skillFile('vast', '', plain.repeat(5)),
+  })
+  const usable = () =>
+    library.listSkills({}, [at('shop')]).flatMap(({ name, problem }) => (problem || Number(name) < 100 ? [] : name))
+  const { user } = process.cpuUsage()
+  expect(usable()).toEqual(['long'])
+  expect(process.cpuUsage().user - user).toBeLessThan(10e6) // it was minutes
+  writeFileSync(at('shop/.claude/skills/long/SKILL.md'), skillFile('longer'))
+  expect(usable()).toEqual(['longer'])
 })
 
 test.each([

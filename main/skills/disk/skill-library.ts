@@ -4,8 +4,8 @@ import { firstFree } from '../../../shared/first-free'
 import type { SkillSettings } from '../../../shared/settings'
 import type { Skill, SkillSource } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { isInsideFolders } from '../../shell'
-import { findSkillFile, readSkillFile } from './skill-file'
+import { isInsideFolders, ParsedFiles, statsOf } from '../../shell'
+import { findSkillFile, parseSkillFile } from './skill-file'
 import { entriesOf, listSkillFiles } from './skill-folder'
 
 export interface SkillOnDisk extends Skill {
@@ -24,6 +24,9 @@ export interface SkillPlaces {
 
 export const skillLimits = { skills: 200, name: 80, description: 1024 }
 
+/** Of a SKILL.md, in bytes. The model gets far less, and before every message all are looked at. */
+const largestSkillFile = 1_048_576
+
 /** A folder of skills. Their ids begin with `prefix`. */
 interface SkillRoot {
   dir: string
@@ -31,7 +34,7 @@ interface SkillRoot {
   prefix: string
 }
 
-/** All skills on this computer. Nothing is remembered: what somebody changes on disk counts from the next look on. */
+/** All skills on this computer. What somebody changes on disk counts from the next look on. */
 export class SkillLibrary {
   constructor(private readonly places: SkillPlaces) {}
 
@@ -119,21 +122,31 @@ function skillsIn(dir: string, source: SkillSource, id: string, off: ReadonlySet
     .flatMap(({ name, path }) => readSkillFolder(path, source, `${id}/${name}`, off) ?? [])
 }
 
+/** What the list needs of each SKILL.md. */
+const skillHeads = new ParsedFiles(largestSkillFile, text => {
+  const { name, description } = parseSkillFile(text)
+  return { name: name.slice(0, skillLimits.name), description: description.slice(0, skillLimits.description) }
+})
+
 function readSkillFolder(dir: string, source: SkillSource, id: string, off: ReadonlySet<string>): SkillOnDisk | null {
   const file = findSkillFile(dir)
   if (!file || (source === 'project' && !isInsideFolders(file, [dir]))) return null
-  const text = readSkillFile(file)
+  const isTooLarge = (statsOf(file)?.size ?? 0) > largestSkillFile
+  const text = isTooLarge ? { name: '', description: '' } : skillHeads.read(file)
   if (!text) return null
-  const description = text.description.slice(0, skillLimits.description)
+  const { description } = text
+  const problem = isTooLarge
+    ? translate('SKILL.md 超过 1 MB，这个不会用到')
+    : !description && translate('SKILL.md 开头没有写 description（这个技能做什么、什么时候用）')
   return {
     id,
-    name: (text.name || basename(dir).trim()).slice(0, skillLimits.name),
+    name: text.name || basename(dir).trim().slice(0, skillLimits.name),
     description,
     dir,
     file,
     source,
     enabled: !off.has(id),
     files: listSkillFiles(dir).length,
-    ...(!description && { problem: translate('SKILL.md 开头没有写 description（这个技能做什么、什么时候用）') }),
+    ...(problem && { problem }),
   }
 }
