@@ -71,6 +71,17 @@ test('formulas are read, too', async () => {
   expect(await extractText('a.docx', bytes)).toBe(String.raw`\frac{1}{2}{x}^{2} and ∑_{i}{i}∫{({x})}`)
 })
 
+test('what is struck out or revised in a Word document is told to be', async () => {
+  const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
+  const old = run('12', '<w:strike/>') + run(' €', '<w:dstrike w:val="true"/>')
+  const price = (more: string) =>
+    `<w:document><w:p>${old + run(' 9 €', '<w:strike w:val="0"/>')}${more}</w:p></w:document>`
+  const read = (more = '') => extractText('a.docx', archive({ 'word/document.xml': price(more) }))
+  expect(await read()).toBe('~~12 €~~ 9 €')
+  const revised = `<w:del w:id="1"><w:r><w:delText> net</w:delText></w:r></w:del><w:ins w:id="2">${run(' gross')}</w:ins>`
+  expect(await read(revised)).toBe('[文档里有修订：这是接受全部修订后的文字]\n~~12 €~~ 9 € gross')
+})
+
 test('a workbook in which no sheet is found does not count as read', async () => {
   await expect(extractText('a.xlsx', archive({ 'xl/workbook.bin': '' }))).rejects.toThrow('无法读取这个表格')
 })

@@ -40,6 +40,8 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   const open: number[] = []
   let skipped = 0
   let reading = false
+  /** Struck out: an old price, say. Slides are shown to the user as they are written here, so nothing is marked in them. */
+  let struck = false
   let picture = false
   /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
   let operator = ''
@@ -49,11 +51,21 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
     lines[line] += text
     budget.take(text.length)
   }
+  /** Word keeps a text in many pieces. */
+  const strike = (text: string) => {
+    const line = open.at(-1) ?? -1
+    const isMore = lines[line]?.endsWith('~~')
+    if (isMore && !skipped) lines[line] = lines[line]?.slice(0, -2) ?? ''
+    add(`${isMore ? '' : '~~'}${text}~~`)
+  }
   walkXml(xml, {
     open(name, attributes) {
       if (leftOut.has(name)) skipped++
       if (skipped) return
       if (name === `${kind}:p`) open.push(lines.push('') - 1)
+      else if (name === 'w:r') struck = false
+      else if (name === 'w:strike' || name === 'w:dstrike')
+        struck = !/^(0|false|off)$/.test(attributeOf(attributes, 'w:val') ?? '')
       else if (name === `${kind}:t` || name === 'm:t') reading = true
       else if (name === 'm:naryPr') operator = '∫'
       else if (name === 'm:chr') operator = attributeOf(attributes, 'm:val') ?? ''
@@ -63,7 +75,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
         add(translate('[图片]'))
       } else add(lookUp(signs, name) ?? lookUp(formulaMarks, name)?.[0] ?? '')
     },
-    text: text => reading && add(text),
+    text: text => reading && (struck ? strike(text) : add(text)),
     close(name) {
       if (leftOut.has(name)) skipped--
       if (skipped) return

@@ -5,7 +5,12 @@ import { TextBudget } from './text-budget'
 import { openZip, type Zip } from './zip'
 
 export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
-  return paragraphLines(mainPart(openZip(bytes)).xml, 'w', budget).join('\n')
+  const { xml } = mainPart(openZip(bytes))
+  const revised = /<(?:\w+:)?(?:ins|del|moveFrom|moveTo)\s/.test(xml)
+  return [
+    ...(revised ? [translate('[文档里有修订：这是接受全部修订后的文字]')] : []),
+    ...paragraphLines(xml, 'w', budget),
+  ].join('\n')
 }
 
 export function mainPart(zip: Zip): { entry: string; xml: string } {

@@ -32,6 +32,11 @@ test.concurrent.for([
     'Plain\n[1] button "More"\n[2] clickable "Card"\nSeen',
   ],
   [
+    'an old price is told to be struck out',
+    '<p>Lamp <s>12 €</s> 9 €</p><div><del>20 €</del><button>Buy</button></div><table><tr><td>Rug</td><td><del>5 €</del> 4 €</td></tr></table>',
+    'Lamp ~~12 €~~ 9 €\n~~20 €~~\n[1] button "Buy"\n  Rug | ~~5 €~~ 4 €',
+  ],
+  [
     'links say where they lead and where they are, also in headings',
     `<h2><a href="https://a.test/x">Hit</a></h2><nav><ul><li><a href="#top"><img alt="Up" width="9" height="9"></a></ul></nav>
     <a href="javascript:0" style="position: absolute; top: 2000px">End</a>`,

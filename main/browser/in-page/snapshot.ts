@@ -20,6 +20,8 @@ import { refOf } from './refs'
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
 const dialogs = 'dialog[open], [role=dialog]:not([aria-hidden=true]), [aria-modal=true]'
 const rows = 'tr, [role=row]'
+/** An old price must not be taken for the new one. */
+const struckOut = 's, del, strike'
 const onlySeparators = /^[\s|·•,，、/›»:：*]*$/
 const deepestIndent = 6
 /** Some pages keep all that the user does in their address. */
@@ -72,7 +74,7 @@ class Outline {
       if (text) add(() => `${'#'.repeat(level)} ${text}`)
       if (holdsMore) this.tell(pieces, depth) // the results of a search are links in headings
     } else if (element.matches(textBlocks) && !holdsMore) {
-      this.addText(piece.element, depth, clip(shownText(element), 300))
+      this.addText(piece.element, depth, clip(markedText(element), 300))
     } else if (element.matches(rows)) {
       this.tellRow(pieces, depth)
     } else {
@@ -89,7 +91,7 @@ class Outline {
       texts = []
     }
     for (const cell of cells) {
-      if (!cell.isControl && !cell.holdsMore) texts.push(clip(shownText(cell.element) || pictureIn(cell.element), 300))
+      if (!cell.isControl && !cell.holdsMore) texts.push(clip(markedText(cell.element) || pictureIn(cell.element), 300))
       else {
         end(cell)
         this.tellOne(cell, depth)
@@ -100,7 +102,7 @@ class Outline {
   }
 
   private addText(element: HTMLElement, depth: number, text: string): void {
-    if (!onlySeparators.test(text)) this.add(element, depth, () => text)
+    if (!onlySeparators.test(text)) this.add(element, depth, () => (element.closest(struckOut) ? `~~${text}~~` : text))
   }
 
   private add(element: HTMLElement, depth: number, write: () => string): void {
@@ -147,6 +149,11 @@ function isNamedInFull(element: HTMLElement, role: string): boolean {
 function namesItsField(label: HTMLElement): boolean {
   const field = label instanceof HTMLLabelElement && label.control
   return field && isVisible(field) ? nameOf(field, roleOf(field)) === clip(wordsOn(label), 1000) : false
+}
+
+function markedText(element: HTMLElement): string {
+  const old = [...element.querySelectorAll<HTMLElement>(struckOut)].map(shownText).filter(text => text.trim())
+  return old.reduce((all, text) => all.replace(text, () => `~~${text}~~`), shownText(element))
 }
 
 const pictureIn = (cell: Element) => cell.querySelector('img[alt]')?.getAttribute('alt')

@@ -40,6 +40,11 @@ test.each([
     '| City | People |\n| --- | --- |\n| Oslo / Norway | 717,710 |',
   ],
   [
+    'an old price is no new one',
+    '<article><p>Now <del> 12 € </del> 9 €</p><div style="text-decoration: line-through">Sold</div><p>Today</p></article>',
+    'Now ~~12 €~~ 9 €\n\n~~Sold~~\n\nToday',
+  ],
+  [
     'code keeps its blanks',
     '<article><p>Try:</p><pre>  if x:\n      go()\n\n\n\n  stop()\n</pre><p>Done</p></article>',
     'Try:\n\n```\n  if x:\n      go()\n\n\n\n  stop()\n```\n\nDone',

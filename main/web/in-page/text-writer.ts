@@ -64,9 +64,22 @@ export class TextWriter {
     const write = lookUp(this.kinds, name)
     const isCell = place.inLayout && /^(td|th|tr)$/.test(name)
     const lines = isCell ? 1 : lookUp(breaks, name)
+    const tell = () => (isStruckOut(element) ? this.struckOut(element, place) : this.children(element, place))
     if (write) write(element, place)
-    else if (lines) this.apart(lines, () => this.children(element, place))
-    else this.children(element, place)
+    else if (lines) this.apart(lines, tell)
+    else tell()
+  }
+
+  /** An old price must not be taken for the new one. */
+  private struckOut(element: Element, place: Place): void {
+    const start = this.pieces.length
+    this.children(element, place)
+    this.add(
+      this.pieces
+        .splice(start)
+        .join('')
+        .replace(/\S(?:[\s\S]*\S)?/, '~~$&~~'),
+    )
   }
 
   private readonly kinds: Record<string, (element: Element, place: Place) => void> = {
@@ -165,5 +178,7 @@ function childrenOf(element: Element): Iterable<Node> {
   if (element instanceof HTMLSlotElement) return element.assignedNodes({ flatten: true })
   return (element.shadowRoot ?? element).childNodes
 }
+
+const isStruckOut = (element: Element) => getComputedStyle(element).textDecorationLine.includes('line-through')
 
 const cellText = (cell: Element) => lineOf(cell).replaceAll('|', '/')

@@ -28,7 +28,9 @@ export const fileToolDefs: FunctionTool[] = [
     'Find files by name, or the lines of text files that contain a text (case-insensitive). This is how to look things up in a project: where a function is defined, what calls it, which files mention a setting. Returns paths, and for content matches the line number and the line. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
-      path: text('Directory to search in. Defaults to all authorised folders.'),
+      path: text(
+        'Directory to search in, or one file, also a PDF or Office document. Defaults to all authorised folders.',
+      ),
       mode: choice(['name', 'content', 'both'], 'Search file names, file contents, or both (default).'),
     },
     ['query'],
@@ -52,7 +54,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'move_file',
-    'Move or rename a file or folder.',
+    'Move or rename a file or folder. Missing parent folders are made.',
     { from: text('Current path.'), to: text('New path.') },
     ['from', 'to'],
   ),

@@ -8,9 +8,8 @@ import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { isDocument } from './search-folders'
 
-/** Turned into text first. */
-const documentExtensions = new Set(['pdf', 'docx', 'pptx', 'xlsx'])
 const pictureExtensions = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'avif', 'ico', 'svg'])
 
 const usualLines = 2000
@@ -33,7 +32,7 @@ export const readFile: FileTool = async (args, { roots, extract }) => {
     )
     return looked(text, { op: 'read', path })
   }
-  if (documentExtensions.has(extension)) return partOf(path, await extract(path), args)
+  if (isDocument(path)) return partOf(path, await extract(path), args)
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)
   if (looksBinary(bytes)) {

@@ -298,6 +298,17 @@ test('searches find names by pattern and lines by their text', async () => {
   expect(await space.run('search_files', { query: 'x', path: 'gone' })).toMatchObject({ ok: false })
 })
 
+test('a document is searched when it is named, and a search of its folder tells that it was not', async () => {
+  const space = new Workspace({ 'a.txt': 'text', 'docs/Paper.PDF': '%PDF', 'b.docx': 'PK' })
+  const paper = space.path('docs/Paper.PDF')
+  const found = await space.run('search_files', { query: 'TEXT of', path: 'docs/Paper.PDF' })
+  expect(found).toMatchObject({ text: expect.stringContaining(`${paper}:1: text of Paper.PDF`), meta: { count: 1 } })
+  const { text } = await space.run('search_files', { query: 'text' })
+  expect(text).toContain(`${space.path('a.txt')}:1: text`)
+  expect(text).toMatch(/没有搜索 2 个文档里的文字/)
+  expect((await space.run('search_files', { query: 'pdf', mode: 'name' })).text).not.toContain('没有搜索')
+})
+
 test('a text under a wrong name, or a move that fails, changes nothing', async () => {
   const space = new Workspace({ 'folder/a.txt': 'old' })
   const path = 'folder/a.txt'

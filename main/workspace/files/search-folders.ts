@@ -21,6 +21,8 @@ export interface SearchResult {
   hits: string[]
   /** Files whose text was searched. */
   searched: number
+  /** PDF and Office files on the way: their text has to be taken out first. */
+  documents: string[]
   /** The time ran out. */
   late: boolean
 }
@@ -50,7 +52,7 @@ export function searchFolders(request: SearchRequest): SearchResult {
 }
 
 class FolderSearch {
-  readonly result: SearchResult = { hits: [], searched: 0, late: false }
+  readonly result: SearchResult = { hits: [], searched: 0, documents: [], late: false }
   private readonly query: string
   private readonly isPattern: boolean
   private readonly end = performance.now() + timeLimitMs
@@ -72,7 +74,7 @@ class FolderSearch {
         if (!skippedFolders.has(entry.name)) this.walk(path, level + 1)
       } else if (textFileExtensions.has(extname(entry.name).toLowerCase())) {
         if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
-      }
+      } else if (isDocument(entry.name)) this.result.documents.push(path)
     }
   }
 
@@ -90,14 +92,19 @@ class FolderSearch {
     this.result.searched++
     if (!text.toLowerCase().includes(this.query)) return
     if (!isOpen(path, roots)) return // a folder above it has just become a link
-    const found = text.split('\n').flatMap((line, i) => {
-      return line.toLowerCase().includes(this.query)
-        ? [`${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}`]
-        : []
-    })
+    const found = linesWith(this.query, path, text)
     const room = Math.min(limits.hits, mostHits - this.result.hits.length)
     this.result.hits.push(...found.slice(0, room))
   }
+}
+
+/** With their place, as `read_file` counts them. The query is in lower case. */
+export function linesWith(query: string, path: string, text: string): string[] {
+  return text
+    .split('\n')
+    .flatMap((line, i) =>
+      line.toLowerCase().includes(query) ? `${onOneLine(path)}:${i + 1}: ${line.trim().slice(0, 200)}` : [],
+    )
 }
 
 /** Null when the file is too large, no text, or can't be read. */
@@ -117,6 +124,11 @@ function readText(path: string, room: Buffer): string | null {
 
 function leadsToFile(path: string, roots: readonly string[]): boolean {
   return isOpen(path, roots) && statSync(path, { throwIfNoEntry: false })?.isFile() === true
+}
+
+/** Its text has to be taken out first. */
+export function isDocument(path: string): boolean {
+  return /\.(pdf|docx|pptx|xlsx)$/i.test(path)
 }
 
 /** Others hold no text that is worth searching. */
