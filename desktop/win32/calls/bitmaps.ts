@@ -8,6 +8,22 @@ const GetDIBits = gdi<
   'int GetDIBits(intptr dc, intptr bitmap, uint32 first, uint32 lines, _Out_ uint8 *bits, _Inout_ uint8 *head, uint32 colours)',
 )
 
+const CreateCompatibleDC = gdi<(dc: Handle) => Handle>('intptr CreateCompatibleDC(intptr dc)')
+const SelectObject = gdi<(dc: Handle, object: Handle) => Handle>('intptr SelectObject(intptr dc, intptr object)')
+const DeleteDC = gdi<(dc: Handle) => boolean>('bool DeleteDC(intptr dc)')
+
+/** Lends what Windows draws with, set on a bitmap. Its pixels can't be read meanwhile. */
+export function withBrush<T>(bitmap: Handle, use: (brush: Handle) => T): T {
+  const brush = CreateCompatibleDC(0)
+  const before = SelectObject(brush, bitmap)
+  try {
+    return use(brush)
+  } finally {
+    SelectObject(brush, before)
+    DeleteDC(brush)
+  }
+}
+
 /** Lends the picture of the whole screen, over all monitors. */
 export function withScreen<T>(use: (screen: Handle) => T): T {
   const screen = sure(GetDC(0), 'GetDC')

@@ -45,6 +45,9 @@ const DefWindowProcW = user<(window: Handle, message: number, wide: number, long
 const GetMessageW = user<(message: Partial<Message>, window: Handle, first: number, last: number) => number>(
   'int GetMessageW(_Out_ MSG *message, intptr window, uint32 first, uint32 last)',
 )
+const PeekMessageW = user<
+  (message: Partial<Message>, window: Handle, first: number, last: number, how: number) => boolean
+>('bool PeekMessageW(_Out_ MSG *message, intptr window, uint32 first, uint32 last, uint32 how)')
 const TranslateMessage = user<(message: Partial<Message>) => boolean>('bool TranslateMessage(MSG *message)')
 const DispatchMessageW = user<(message: Partial<Message>) => number>('intptr DispatchMessageW(MSG *message)')
 const PostMessageW = user<(window: Handle, message: number, wide: number, long: number) => boolean>(
@@ -58,7 +61,7 @@ const SendMessageTimeoutW = user<
 >(
   'intptr SendMessageTimeoutW(intptr window, uint32 message, uintptr wide, intptr long, uint32 how, uint32 ms, _Out_ uintptr *answer)',
 )
-const DestroyWindow = user<(window: Handle) => boolean>('bool DestroyWindow(intptr window)')
+export const closeWindow = user<(window: Handle) => boolean>('bool DestroyWindow(intptr window)')
 const PostQuitMessage = user<(code: number) => void>('void PostQuitMessage(int code)')
 const RegisterWindowMessageW = user<(name: string) => number>('uint32 RegisterWindowMessageW(str16 name)')
 const RegisterHotKey = user<(window: Handle, id: number, modifiers: number, key: number) => boolean>(
@@ -100,12 +103,17 @@ export function unseenWindow(name: string, hear: Hear): Handle {
   kindOfWindow(name, told => {
     const answer = hear(told)
     if (told.message !== said.closeAll) return answer
-    DestroyWindow(told.window)
+    closeWindow(told.window)
     PostQuitMessage(0)
     return 0
   })
-  const [toolWindow, popup] = [0x80, 0x80000000]
-  return sure(CreateWindowExW(toolWindow, name, name, popup, 0, 0, 0, 0, 0, 0, GetModuleHandleW(null), null), name)
+  return makeWindow(name, 0x80)
+}
+
+/** Without a title bar, and not yet to be seen. `more` are its `moreStyles`. */
+export function makeWindow(kind: string, more: number): Handle {
+  const popup = 0x80000000
+  return sure(CreateWindowExW(more, kind, kind, popup, 0, 0, 0, 0, 0, 0, GetModuleHandleW(null), null), kind)
 }
 
 /** Works off the thread's messages until it is told to quit. */
@@ -115,6 +123,12 @@ export function workMessages(): void {
     TranslateMessage(message)
     DispatchMessageW(message)
   }
+}
+
+/** The same for what has come so far, in a thread that has other things to do. */
+export function workMessagesSoFar(): void {
+  const message: Partial<Message> = {}
+  while (PeekMessageW(message, 0, 0, 0, 1)) DispatchMessageW(message)
 }
 
 const [unlessItHangs, longest] = [2, 1000]

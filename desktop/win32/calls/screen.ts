@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import type { Point, Rect } from '../../api'
-import { pixelsOf, withScreen } from './bitmaps'
+import { pixelsOf, withBrush, withScreen } from './bitmaps'
 import { areaOf, type Edges, forgetDrawing, gdi, type Handle, library, type Out, sure, user } from './library'
 
 koffi.struct('MONITORINFOEXW', {
@@ -30,12 +30,9 @@ const GetDpiForMonitor = library('shcore.dll')<
 >('int32 GetDpiForMonitor(intptr monitor, int kind, _Out_ uint32 *x, _Out_ uint32 *y)')
 const GetCursorPos = user<(point: Partial<Point>) => boolean>('bool GetCursorPos(_Out_ POINT *point)')
 
-const CreateCompatibleDC = gdi<(dc: Handle) => Handle>('intptr CreateCompatibleDC(intptr dc)')
 const CreateCompatibleBitmap = gdi<(dc: Handle, width: number, height: number) => Handle>(
   'intptr CreateCompatibleBitmap(intptr dc, int width, int height)',
 )
-const SelectObject = gdi<(dc: Handle, object: Handle) => Handle>('intptr SelectObject(intptr dc, intptr object)')
-const DeleteDC = gdi<(dc: Handle) => boolean>('bool DeleteDC(intptr dc)')
 const BitBlt = gdi<
   (
     to: Handle,
@@ -95,12 +92,8 @@ export function pointer(): Point {
 /** A part of the screen, over all monitors: blue, green, red and 255 for each pixel. */
 export function photograph({ x, y, width, height }: Rect): Buffer {
   return withScreen(screen => {
-    const memory = CreateCompatibleDC(screen)
     const bitmap = CreateCompatibleBitmap(screen, width, height)
-    const before = SelectObject(memory, bitmap)
-    const copied = BitBlt(memory, 0, 0, width, height, screen, x, y, copy | layeredToo)
-    SelectObject(memory, before)
-    DeleteDC(memory)
+    const copied = withBrush(bitmap, brush => BitBlt(brush, 0, 0, width, height, screen, x, y, copy | layeredToo))
     try {
       if (!copied) throw new Error('Windows gives no picture of its screen')
       const pixels = pixelsOf(bitmap, width, height)

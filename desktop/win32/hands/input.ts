@@ -24,6 +24,7 @@ const buttons = new Map([
   [2, { down: 0x20, up: 0x40, key: 0x04 }],
   [3, { down: 0x8, up: 0x10, key: 0x02 }],
 ])
+const pointerLookMs = 40
 const [upright, across] = [0x800, 0x1000]
 const wheels = new Map([
   [4, { flags: upright, turn: 120 }],
@@ -36,16 +37,29 @@ const modifiers = [0xa0, 0xa1, 0xa2, 0xa3 | extended, 0xa4, 0xa5 | extended, 0x5
 /** Makes input, and tells the user's from it. */
 export class Input implements Buttons {
   private readonly held = { key: new Set<number>(), button: new Set<number>() }
-  private readonly watcher: CallThread<Watching, 'user'>
+  private readonly watcher = new CallThread<Watching, 'user'>(watching, () => this.noticeUser())
+  private looking: NodeJS.Timeout | null = null
+  /** Where the pointer was at the last look. Null after a move of ours. */
+  private rest: Point | null = null
 
-  constructor(onUser: () => void) {
-    this.watcher = new CallThread(watching, onUser)
+  constructor(private readonly onUser: () => void) {
     this.liftLeftovers()
   }
 
   pointer = async (): Promise<Point> => pointer()
-  moveTo = async (to: Point): Promise<void> => this.send(moveEvent(to))
-  watch = (): Promise<void> => this.watcher.call('watch')
+
+  async moveTo(to: Point): Promise<void> {
+    this.rest = null
+    this.send(moveEvent(to))
+  }
+
+  async watch(): Promise<void> {
+    if (this.looking) return
+    this.rest = null
+    this.looking = setInterval(() => this.lookAtPointer(), pointerLookMs)
+    await this.watcher.call('watch')
+  }
+
   pressFor = async (meant: number): Promise<number> => (areButtonsSwapped() ? ([0, 3, 2, 1][meant] ?? meant) : meant)
 
   down(kind: Kind, code: number): void {
@@ -73,6 +87,20 @@ export class Input implements Buttons {
 
   letGo(): void {
     for (const kind of ['button', 'key'] as const) for (const code of this.held[kind]) this.up(kind, code)
+  }
+
+  /** Over the windows of administrators, Windows tells nobody else of the mouse. */
+  private lookAtPointer(): void {
+    const { x, y } = pointer()
+    if (this.rest && (this.rest.x !== x || this.rest.y !== y)) this.noticeUser()
+    this.rest = { x, y }
+  }
+
+  private noticeUser(): void {
+    if (!this.looking) return
+    clearInterval(this.looking)
+    this.looking = null
+    this.onUser()
   }
 
   private send(...events: InputEvent[]): void {
