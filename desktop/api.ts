@@ -23,6 +23,7 @@ export interface Platform {
   pictures: Pictures
   screen: Screen
   keys: GlobalKeys
+  light: Light
   power: Power
   secrets: Secrets
   theme: Theme
@@ -77,6 +78,14 @@ export interface Caps {
   notices: boolean
   secrets: boolean
   keepAwake: boolean
+}
+
+/** Light that lies over all windows and is in nobody's way. Nothing happens where windows can't be seen through. */
+export interface Light {
+  /** A soft light along the edges of a display; null puts it out. */
+  surround(display: Display | null, look?: { colour: string; strength: number; breathes: boolean }): void
+  /** Rings that spread from a point, which is given in pixels. Colours are written as "#d97a55". */
+  ripple(at: Point, colour: string, count: number): void
 }
 
 /** Ends the subscription that returned it. */

@@ -126,5 +126,6 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     schemes,
     screen: display.screen,
     keys: display.keys,
+    light: display.light ?? missing.light,
   }
 }

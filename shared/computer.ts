@@ -60,13 +60,4 @@ export interface OverlayState {
   dark: boolean
   lang: string
   reducedMotion: boolean
-  /** The window is just the pill. Otherwise it covers the display, with a glow around it. */
-  pill: boolean
-}
-
-/** Rings around a click, in screen units from the display's corner. */
-export interface OverlayRipple {
-  x: number
-  y: number
-  count: number
 }

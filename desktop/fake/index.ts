@@ -26,6 +26,7 @@ import type {
   Windows,
 } from '../api'
 import { Emitter } from '../emitter'
+import { missing } from '../system/missing'
 import { PageChannels } from '../wire/channels'
 import { FakeApp } from './app'
 import { FakePage } from './page'
@@ -57,6 +58,7 @@ export class FakePlatform implements Platform {
   readonly clipboard = new FakeClipboard()
   readonly screen = new FakeScreen()
   readonly keys = new FakeKeys()
+  readonly light = missing.light
   readonly power = new FakePower()
   readonly secrets = new FakeSecrets()
   readonly theme = new FakeTheme()

@@ -1,4 +1,4 @@
-import type { Caps, GlobalKeys } from '../api'
+import type { Caps, GlobalKeys, Light } from '../api'
 import { type Frames, plainFrames } from '../windows/frame'
 import { missing } from './missing'
 import { KnownScreen } from './screen'
@@ -8,6 +8,7 @@ export interface DisplayServer {
   frames: Frames
   screen: KnownScreen
   keys: GlobalKeys
+  light?: Light
   titleBar: Caps['titleBar']
   /** All programs of the desktop are on it: it can take their picture, and hear a key in any of them. */
   seesAll: boolean

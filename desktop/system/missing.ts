@@ -52,6 +52,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
     capture: async () => new Map(),
   } satisfies Screen,
   keys: { take: async () => null } satisfies GlobalKeys,
+  light: { surround: () => {}, ripple: () => {} },
   power: { on: () => () => {}, keepAwake: () => () => {} },
   secrets: {
     available: false,

@@ -1,8 +1,8 @@
 import '../kit/base.css' // first, so that every other sheet can build on it
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { accentColors } from '../../shared/accent-colors'
 import { localeTag, setLanguage } from '../../shared/texts/translate'
-import { accentColors } from '../kit/colors'
 import { bridge } from './bridge'
 import { CapturePage } from './CapturePage'
 

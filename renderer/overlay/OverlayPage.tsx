@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
-import type { OverlayRipple, OverlayState } from '../../shared/computer'
+import { useState } from 'react'
+import type { OverlayState } from '../../shared/computer'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { RollingText } from '../kit/RollingText'
@@ -8,15 +8,13 @@ import { bridge } from './bridge'
 import './OverlayPage.css'
 
 /** Says what the model is doing with the computer, and how to take it back. */
-export function OverlayPage({ phase, text, labels, pill }: OverlayState) {
+export function OverlayPage({ phase, text, labels }: OverlayState) {
   const [words, setWords] = useState('')
   // While it fades, the last words stay.
   const now = phase === 'hidden' ? words : phase === 'acting' ? text || labels.brand : labels[phase]
   if (now !== words) setWords(now)
   return (
-    <main className={classNames('overlay', phase, pill && 'alone')}>
-      {!pill && <div className="overlay-glow" />}
-      {!pill && <Ripples />}
+    <main className={classNames('overlay', phase)}>
       <div className="overlay-pill" role="status">
         <SparkLogo size={20} active={phase === 'acting'} />
         <RollingText text={words} />
@@ -39,14 +37,4 @@ export function OverlayPage({ phase, text, labels, pill }: OverlayState) {
       </div>
     </main>
   )
-}
-
-/** One ring for each press of the last click. */
-function Ripples() {
-  const [click, setClick] = useState<OverlayRipple & { id: number }>()
-  useEffect(() => bridge.onRipple(ripple => setClick(last => ({ ...ripple, id: (last?.id ?? 0) + 1 }))), [])
-  if (!click) return null
-  return Array.from({ length: Math.min(3, Math.max(1, click.count)) }, (_, i) => (
-    <i key={`${click.id}.${i}`} className="overlay-ring" style={{ left: click.x, top: click.y, '--i': i }} />
-  ))
 }

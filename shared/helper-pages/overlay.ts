@@ -1,4 +1,4 @@
-import type { OverlayRipple, OverlayState } from '../computer'
+import type { OverlayState } from '../computer'
 import { type HelperTable, message } from './table'
 
 /** The page above all windows that tells what the model is doing with the computer. */
@@ -6,8 +6,5 @@ export const overlayPage = {
   kind: 'overlay',
   asks: {},
   says: { act: message<[action: 'resume' | 'stop']>('overlay:act') },
-  hears: {
-    onState: message<[state: OverlayState]>('overlay:state'),
-    onRipple: message<[ripple: OverlayRipple]>('overlay:ripple'),
-  },
+  hears: { onState: message<[state: OverlayState]>('overlay:state') },
 } as const satisfies HelperTable

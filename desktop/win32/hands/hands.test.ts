@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { Point } from '../../api'
 import { Mouse } from '../../hands/mouse'
 import type { HelperWindow } from '../../hands/protocol'
 import { focusedControl } from '../calls/accessibility'
@@ -32,9 +33,11 @@ async function windowWhere(isMeant: (win: HelperWindow) => boolean): Promise<Hel
   const find = async () => (await topLevels.list()).find(isMeant)
   await expect.poll(find).toBeDefined()
   const found = (await find()) as HelperWindow
-  expect(await topLevels.focus(found.hwnd)).toBe(true)
+  await bringToFront(found)
   return found
 }
+
+const bringToFront = ({ hwnd }: HelperWindow) => expect.poll(() => topLevels.focus(hwnd)).toBe(true)
 
 describe.runIf(hasScreen)('in other programs', () => {
   const user = vi.fn()
@@ -50,6 +53,8 @@ describe.runIf(hasScreen)('in other programs', () => {
     const notepad = await openProgram('notepad.exe', file)
     expect(notepad).toMatchObject({ cls: 'Notepad', exe: expect.stringMatching(/\\notepad\.exe$/i), admin: 0 })
 
+    startCom()
+    await expect.poll(() => [...focusedControl()][0]?.type).toBe('Edit') // it has begun to listen
     await keyboard.press(['capslock'], 1, signal)
     const text = '你好，世界！𠮷🙂 <"größer">\t%20+1\r\nSecond line '
     expect(await keyboard.type(`${text}\u001b`, signal)).toEqual({ missed: 1 })
@@ -57,8 +62,11 @@ describe.runIf(hasScreen)('in other programs', () => {
     await keyboard.press(['b'], 1, signal)
     await keyboard.press(['plus'], 1, signal)
     await keyboard.press(['capslock'], 1, signal)
-    await keyboard.press(['ctrl', 's'], 1, signal)
-    await expect.poll(() => readFileSync(file, 'utf8')).toBe(`\ufeff${text}AAb+`)
+    const saved = async () => {
+      await keyboard.press(['ctrl', 's'], 1, signal)
+      return readFileSync(file, 'utf8')
+    }
+    await expect.poll(saved).toBe(`\ufeff${text}AAb+`)
     await expect(keyboard.press(['ctrl', 'nonsense'], 1, signal)).rejects.toThrow('no key "nonsense"')
   })
 
@@ -69,7 +77,7 @@ describe.runIf(hasScreen)('in other programs', () => {
     expect(order.indexOf(above.hwnd)).toBeLessThan(order.indexOf(below.hwnd))
     const middle = { x: above.x + 200, y: above.y + 100 }
     expect((await topLevels.at(middle))?.hwnd).toBe(above.hwnd)
-    await topLevels.focus(below.hwnd)
+    await bringToFront(below)
     expect((await topLevels.front())?.hwnd).toBe(below.hwnd)
     await expect.poll(async () => (await topLevels.at(middle))?.hwnd).toBe(below.hwnd)
   })
@@ -77,9 +85,9 @@ describe.runIf(hasScreen)('in other programs', () => {
   test('typing ends when another program takes the keyboard', async () => {
     const notepad = await openProgram('notepad.exe')
     const other = await openProgram('winver.exe')
-    await topLevels.focus(notepad.hwnd)
+    await bringToFront(notepad)
     const diverted = expect(keyboard.type('b'.repeat(5000), signal)).rejects.toThrow('another app took the keyboard')
-    await topLevels.focus(other.hwnd)
+    await bringToFront(other)
     await diverted
   })
 
@@ -110,10 +118,11 @@ describe.runIf(hasScreen)('in other programs', () => {
   test.each([
     ['a key', () => [unmarked(keyEvent(0x10, 0), 24), unmarked(keyEvent(0x10, 0, { up: true }), 24)]],
     ['the wheel', () => [unmarked(mouseEvent(0x800, undefined, 120), 32)]],
-    ['a move', () => [unmarked(moveEvent({ x: pointer().x + 57, y: pointer().y + 31 }), 32)]],
+    ['a move', (from: Point) => [unmarked(moveEvent({ x: from.x + 40, y: from.y }), 32)]],
   ])('its own input is not the user’s, but %s is', async (_, theirs) => {
     const { x, y } = await openProgram('notepad.exe')
     user.mockClear()
+    const before = pointer()
     await input.watch()
     await keyboard.type('Ab字', signal)
     await mouse.glide({ x: x + 200, y: y + 200 }, 100, signal)
@@ -121,8 +130,7 @@ describe.runIf(hasScreen)('in other programs', () => {
     await mouse.button('left', 'click', 2, ['shift'])
     await mouse.scroll(0, 2, [], signal)
     expect(user).not.toHaveBeenCalled()
-    send(...theirs())
+    send(...theirs(before))
     await expect.poll(() => user).toHaveBeenCalledOnce()
-    send(...theirs())
   })
 })

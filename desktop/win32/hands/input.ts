@@ -39,8 +39,10 @@ export class Input implements Buttons {
   private readonly held = { key: new Set<number>(), button: new Set<number>() }
   private readonly watcher = new CallThread<Watching, 'user'>(watching, () => this.noticeUser())
   private looking: NodeJS.Timeout | null = null
-  /** Where the pointer was at the last look. Null after a move of ours. */
-  private rest: Point | null = null
+  /** Where we have put the pointer, last place first. */
+  private places: string[] = []
+  /** The next look may find it elsewhere: a move of ours can end at the edge of a screen. */
+  private movedIt = false
 
   constructor(private readonly onUser: () => void) {
     this.liftLeftovers()
@@ -49,13 +51,13 @@ export class Input implements Buttons {
   pointer = async (): Promise<Point> => pointer()
 
   async moveTo(to: Point): Promise<void> {
-    this.rest = null
+    this.putAt(to)
     this.send(moveEvent(to))
   }
 
   async watch(): Promise<void> {
     if (this.looking) return
-    this.rest = null
+    this.putAt(pointer())
     this.looking = setInterval(() => this.lookAtPointer(), pointerLookMs)
     await this.watcher.call('watch')
   }
@@ -91,9 +93,15 @@ export class Input implements Buttons {
 
   /** Over the windows of administrators, Windows tells nobody else of the mouse. */
   private lookAtPointer(): void {
-    const { x, y } = pointer()
-    if (this.rest && (this.rest.x !== x || this.rest.y !== y)) this.noticeUser()
-    this.rest = { x, y }
+    const place = pointer()
+    if (this.movedIt) this.putAt(place)
+    else if (!this.places.includes(written(place))) this.noticeUser()
+    this.movedIt = false
+  }
+
+  private putAt(place: Point): void {
+    this.places = [written(place), ...this.places].slice(0, 100)
+    this.movedIt = true
   }
 
   private noticeUser(): void {
@@ -113,6 +121,8 @@ export class Input implements Buttons {
     for (const key of modifiers) if (isDown(key & 0xff)) this.up('key', key)
   }
 }
+
+const written = ({ x, y }: Point) => `${x} ${y}`
 
 function eventFor(kind: Kind, code: number, way: 'down' | 'up'): InputEvent {
   if (kind === 'button') return mouseEvent(buttons.get(code)?.[way] ?? 0)

@@ -7,8 +7,8 @@ import { answer } from './answering'
 /** Light over all windows. It is moved by a clock, so this thread never waits for Windows. */
 
 export interface Light {
-  /** Red, green and blue. */
-  colour: number[]
+  /** As "#d97a55". */
+  colour: string
   /** Of the display. */
   scale: number
 }
@@ -18,7 +18,7 @@ export interface Edge extends Light {
   breathes: boolean
 }
 
-const frameMs = 16
+const frameMs = 24
 const [lineWidth, softWidth, breathMs] = [2, 44, 4200]
 const ring = { from: 6, to: 36, width: 2, ms: 620, apart: 110 }
 
@@ -29,9 +29,12 @@ let clock: NodeJS.Timeout | undefined
 const jobs = {
   /** Along the edges of an area, or nowhere. */
   shine(look: Edge | null): void {
-    if (edge) closeWindow(edge.pane)
-    edge = look && { ...look, pane: openPane() }
-    if (edge) paintPane(edge.pane, edge.area, edgePixels(edge), edge.strength)
+    const drawnAs = (one: Edge | null) => one && JSON.stringify([one.area, one.colour, one.scale])
+    const pane = drawnAs(edge) === drawnAs(look) ? edge?.pane : undefined
+    if (edge && !pane) closeWindow(edge.pane)
+    edge = look && { ...look, pane: pane ?? openPane() }
+    if (edge && pane) fadePane(pane, edge.strength)
+    else if (edge) paintPane(edge.pane, edge.area, edgePixels(edge), edge.strength)
     tick()
   },
 
@@ -91,10 +94,11 @@ function ringPixels({ area, scale, colour, count }: { area: Rect; count: number 
 
 function drawn(
   { width, height }: { width: number; height: number },
-  [red = 0, green = 0, blue = 0]: number[],
+  colour: string,
   opacityAt: (x: number, y: number) => number,
 ): Buffer {
   const pixels = Buffer.alloc(width * height * 4)
+  const [red = 0, green = 0, blue = 0] = Buffer.from(colour.slice(1), 'hex')
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at += 4) {
       const opacity = opacityAt(x, y)

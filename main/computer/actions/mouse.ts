@@ -3,7 +3,6 @@ import { lookUp } from '../../../shared/look-up'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
-import { toOverlayPoint } from '../sight/geometry'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
 import { keysForHelper, parseModifiers } from './keys'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
@@ -58,7 +57,7 @@ async function pressButton(call: ComputerCall, { label, done, button, mode, coun
   if (mode === 'click' && button !== 'right') await askAboutClick(call, target, spot, control)
 
   await reach(call, target, spot)
-  if (mode !== 'up') computer.control.overlay.ripple({ ...toOverlayPoint(spot.shot, spot), count })
+  if (mode !== 'up') computer.control.overlay.ripple(spot.phys, count)
   await computer.helper.ask('button', button, mode, count, keysForHelper(modifiers))
   if (mode !== 'click') session.holding = mode === 'down'
   await showOutcome(call, spot, count > 1 ? 420 : 320)
@@ -99,7 +98,7 @@ async function drag(call: ComputerCall): Promise<string> {
   await moveTo(call, from)
   await goal.again()
   await source.again()
-  computer.control.overlay.ripple({ ...toOverlayPoint(from.shot, from), count: 1 })
+  computer.control.overlay.ripple(from.phys, 1)
   try {
     await computer.helper.ask('button', 'left', 'down', 1, modifiers)
     await settle(call, 90)

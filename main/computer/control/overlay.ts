@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
-import type { AppWindow, Display, HelperWindow, Rect } from '../../../desktop'
-import type { OverlayPhase, OverlayRipple, OverlayState } from '../../../shared/computer'
+import type { AppWindow, Display, HelperWindow, Point, Rect } from '../../../desktop'
+import { accentColors } from '../../../shared/accent-colors'
+import type { OverlayPhase, OverlayState } from '../../../shared/computer'
 import { overlayPage } from '../../../shared/helper-pages/overlay'
 import { localeTag, translate } from '../../../shared/texts/translate'
 import { helperPageOptions, log, type Program, tellHelperPage } from '../../shell'
@@ -17,12 +17,7 @@ export class Overlay {
   private shown: { display: Display; phase: OverlayPhase; text: string } | null = null
   private timers: NodeJS.Timeout[] = []
 
-  /** Where windows can be, it may cover the display. */
-  private readonly seeThrough: boolean
-
-  constructor(private readonly program: Pick<Program, 'platform' | 'appDir' | 'settings'>) {
-    this.seeThrough = program.platform.caps.opacity
-  }
+  constructor(private readonly program: Pick<Program, 'platform' | 'appDir' | 'settings'>) {}
 
   /** Resolves when it is on the screen, or can't be: the work goes on without it then. */
   async show(display: Display, phase: OverlayPhase, text: string): Promise<void> {
@@ -51,24 +46,18 @@ export class Overlay {
   close(): void {
     this.clearTimers()
     this.shown = null
+    this.draw()
     this.forget(this.window)
   }
 
-  ripple(ripple: OverlayRipple): void {
-    if (this.window && this.seeThrough) tellHelperPage(this.window.page, overlayPage.hears.onRipple, ripple)
+  /** Shows a click at a place, given in pixels. */
+  ripple(at: Point, count: number): void {
+    const { colour, still } = this.looks()
+    if (this.window && !still) this.program.platform.light.ripple(at, colour, count)
   }
 
   is({ hwnd }: HelperWindow): boolean {
     return Number(this.window?.nativeHandle ?? Number.NaN) === hwnd
-  }
-
-  /** The glow must not be in the model's pictures. */
-  async withOverlayHidden<T>(capture: () => Promise<T>): Promise<T> {
-    const { window } = this
-    if (!window?.visible || !this.seeThrough) return capture()
-    window.setOpacity(0)
-    await wait(40)
-    return capture().finally(() => window.setOpacity(1))
   }
 
   private async open(display: Display): Promise<void> {
@@ -77,7 +66,7 @@ export class Overlay {
       const window = await platform.windows.create({
         ...helperPageOptions(appDir, overlayPage),
         title: 'Tavrin',
-        background: this.seeThrough ? '#00000000' : '#202022',
+        background: '#202022',
         bounds: pillOn(display),
         overlay: { focusable: false },
       })
@@ -100,20 +89,34 @@ export class Overlay {
   }
 
   private draw(): void {
+    this.glow()
     const { window, shown } = this
     if (!window || !shown) return
     const { display, phase, text } = shown
-    // Its buttons need the mouse, and a window that takes it must not lie over what the user works in.
-    const pill = !this.seeThrough || phase === 'paused'
-    tellHelperPage(window.page, overlayPage.hears.onState, this.buildOverlayState(phase, text, pill))
-    window.setMouse(phase === 'paused' ? 'take' : 'pass')
+    tellHelperPage(window.page, overlayPage.hears.onState, this.buildOverlayState(phase, text))
+    window.setMouse(phase === 'paused' ? 'take' : 'pass') // its buttons need the mouse
     if (phase === 'hidden') return
-    window.setBounds(pill ? pillOn(display) : display.bounds)
+    window.setBounds(pillOn(display))
     window.show({ focus: false })
     window.raise()
   }
 
-  private buildOverlayState(phase: OverlayPhase, text: string, pill: boolean): OverlayState {
+  private glow(): void {
+    const { shown } = this
+    const { colour, still } = this.looks()
+    const acts = shown?.phase === 'acting'
+    const glows = acts || shown?.phase === 'paused' || shown?.phase === 'asking'
+    const look = { colour, strength: acts ? 1 : 0.35, breathes: acts && !still }
+    this.program.platform.light.surround(glows ? shown.display : null, look)
+  }
+
+  private looks(): { colour: string; still: boolean } {
+    const { accent, motion } = this.program.settings.current
+    const { dark } = accentColors.find(({ id }) => id === accent) ?? accentColors[0]
+    return { colour: dark, still: motion === 'reduced' } // the lighter of the two: it has to shine on any desktop
+  }
+
+  private buildOverlayState(phase: OverlayPhase, text: string): OverlayState {
     const { theme, accent, motion } = this.program.settings.current
     const dark = theme === 'dark' || (theme === 'system' && this.program.platform.theme.systemDark)
     const labels = {
@@ -125,7 +128,7 @@ export class Overlay {
       stopped: translate('已停止'),
       brand: 'Tavrin',
     }
-    return { phase, text, labels, accent, dark, lang: localeTag(), reducedMotion: motion === 'reduced', pill }
+    return { phase, text, labels, accent, dark, lang: localeTag(), reducedMotion: motion === 'reduced' }
   }
 
   private clearTimers(): void {

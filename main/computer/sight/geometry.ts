@@ -45,10 +45,6 @@ export function toShotPoint({ phys, size }: ShotGeometry, { x, y }: Point): Poin
   }
 }
 
-export function toOverlayPoint({ display: { bounds }, size }: ShotGeometry, { x, y }: Point): Point {
-  return { x: ((x + 0.5) / size.width) * bounds.width, y: ((y + 0.5) / size.height) * bounds.height }
-}
-
 export function holds({ x = 0, y = 0, width, height }: Size & Partial<Point>, point: Point): boolean {
   return point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
 }

@@ -1,5 +1,5 @@
+import { accentColors } from '../../../shared/accent-colors'
 import { translate } from '../../../shared/texts/translate'
-import { accentColors } from '../../kit/colors'
 import { DarkIcon, LightIcon, SystemIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/SettingRow'

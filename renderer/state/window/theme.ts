@@ -1,5 +1,6 @@
+import { accentColors } from '../../../shared/accent-colors'
 import type { Settings } from '../../../shared/settings'
-import { accentColors, bubbleColorPair } from '../../kit/colors'
+import { bubbleColorPair } from '../../kit/colors'
 import { getStoreState, setStoreState, subscribeStore } from '../renderer-store'
 
 type Appearance = Pick<Settings, 'theme' | 'fontSize' | 'replyFont' | 'motion' | 'accent' | 'bubbleColor'>
