@@ -6,7 +6,11 @@ import { processes, userOf } from './calls/processes'
 export async function isOwnPeer(socket: Socket): Promise<boolean> {
   const { remoteAddress = '', remotePort = 0, localAddress = '', localPort = 0 } = socket
   if (!isIPv4(remoteAddress) || !isIPv4(localAddress)) return false
-  const peer = holderOf(remotePort, localPort)
+  const [there, here] = [
+    { address: remoteAddress, port: remotePort },
+    { address: localAddress, port: localPort },
+  ]
+  const peer = holderOf(there, here)
   if (!peer) return false // nobody holds it any more
   const user = userOf(peer)
   // A process that has shut itself off, as parts of the browser do, may hide its user too.
