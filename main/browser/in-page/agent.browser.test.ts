@@ -58,7 +58,8 @@ test.concurrent.for([
     `<style>.go { cursor: pointer }</style><p>Sort by <span class="go">price</span></p><i class="go icon-trash">\ue003</i>
     <div class="go"><button>Only</button></div><div class="go">Lamp, 48 €<button>Like</button></div>
     <div role="treeitem">Animals<div role="treeitem">Cats</div></div><button aria-label="Month">May</button><p draggable="true">Card</p>
-    <div class="go"><input role="combobox" aria-label="City" style="opacity: 0">Oslo</div>`,
+    <div class="go"><input role="combobox" aria-label="City" style="opacity: 0">Oslo</div>
+    <select style="all: unset; position: absolute; width: 1px; height: 1px"><option>Lima</select><b role="columnheader" aria-sort="none">Age</b>`,
     `Sort by
 [1] clickable "price"
 [2] clickable ".go.icon-trash"
@@ -69,7 +70,8 @@ test.concurrent.for([
   [7] treeitem "Cats"
 [8] button "Month: May"
 [9] draggable "Card"
-[10] combobox "City" value="Oslo"`,
+[10] combobox "City" value="Oslo"
+[11] clickable "Age"`,
   ],
   [
     'components are looked into, and names of fields and elements confuse nothing',

@@ -94,10 +94,12 @@ export function isDrawn(element: HTMLElement): boolean {
   const { display, visibility, opacity, position, overflowY } = getComputedStyle(element)
   if (visibility !== 'visible' || opacity === '0') return false
   if (display !== 'contents' && !element.checkVisibility()) return false // also what is closed, or in no slot
-  const holdsMore = element.firstElementChild !== null || element.shadowRoot !== null
-  if (overflowY === 'visible' && (position === 'fixed' || holdsMore)) return true
   const { width, height } = element.getBoundingClientRect()
-  return holdsMore ? width >= 1 && height >= 1 : position === 'fixed' || width >= 1 || height >= 1
+  // Pages that draw a field of their own leave the other one as a single dot.
+  if (element.matches('input, select, textarea')) return width > 1 && height > 1
+  const holdsMore = element.firstElementChild !== null || element.shadowRoot !== null
+  if (position === 'fixed' || holdsMore) return overflowY === 'visible' || (width >= 1 && height >= 1)
+  return width >= 1 || height >= 1
 }
 
 export const typeOf = (element: Element) => element.getAttribute('type')?.toLowerCase() ?? ''
@@ -116,8 +118,8 @@ export function roleOf(element: HTMLElement): string {
 /** What people would press or write in: by its role, or because the mouse shows a hand where it begins. */
 export function isInteractive(element: HTMLElement, role: string): boolean {
   if (interactiveRoles.has(role)) return true
-  // A link that leads nowhere is there to be pressed.
-  if (element.matches('a:not([href], [name], [id]), [draggable=true]')) return true
+  // A link that leads nowhere is there to be pressed, and so is the head of a column that can be sorted.
+  if (element.matches('a:not([href], [name], [id]), [draggable=true], [aria-sort]')) return true
   if (!isPressed(element)) return false
   if (element.matches('[onclick], [tabindex="0"]')) return true
   const field = element.closest('label')?.control

@@ -20,6 +20,7 @@ import { refOf } from './refs'
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
 const dialogs = 'dialog[open], [role=dialog]:not([aria-hidden=true]), [aria-modal=true]'
 const rows = 'tr, [role=row]'
+const cells = 'td, th, [role=cell], [role=gridcell], [role=columnheader], [role=rowheader]'
 /** An old price must not be taken for the new one. */
 const struckOut = 's, del, strike'
 const onlySeparators = /^[\s|·•,，、/›»:：*]*$/
@@ -84,20 +85,23 @@ class Outline {
   }
 
   /** Cells stand side by side, so that an empty one keeps its place. */
-  private tellRow(cells: Piece[], depth: number): void {
+  private tellRow(row: Piece[], depth: number): void {
     let texts: string[] = []
     const end = ({ element }: Piece) => {
       if (texts.some(Boolean)) this.addText(element, depth, texts.join(' | '))
       texts = []
     }
-    for (const cell of cells) {
-      if (!cell.isControl && !cell.holdsMore) texts.push(clip(markedText(cell.element) || pictureIn(cell.element), 300))
-      else {
-        end(cell)
-        this.tellOne(cell, depth)
+    for (const piece of row) {
+      const { element, isControl, holdsMore } = piece
+      if (isControl || holdsMore) {
+        end(piece)
+        this.tellOne(piece, depth)
+        continue
       }
+      const text = clip(markedText(element) || pictureIn(element), 300)
+      if (text || element.matches(cells)) texts.push(text)
     }
-    const last = cells.at(-1)
+    const last = row.at(-1)
     if (last) end(last)
   }
 
