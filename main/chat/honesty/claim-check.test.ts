@@ -57,3 +57,21 @@ test('who only thanks for a picture may hear that it is made', async () => {
   const record = '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：你上一条回答实际调用过的工具：\n- 生成图片：画一只猫]'
   expect(textIn(await chat.ask(`${record}\n\n谢谢！ ${claim}`))).toBe('图片已经生成好了。')
 })
+
+test('after a restart, the answer may speak of a picture made before it', async () => {
+  const chat = await startChat(drawing())
+  const call = { id: 'call', type: 'function' as const, function: { name: 'generate_image', arguments: '{}' } }
+  chat.program.checkpoints.save({
+    v: 1,
+    requestId: 'old',
+    convId: 'conversation',
+    target: { convId: 'conversation', msgId: 'message', variantId: 'variant' },
+    messages: [
+      { role: 'user', content: `${question} #call generate_image {} #then ${claim}` },
+      { role: 'assistant', content: null, tool_calls: [call] },
+      { role: 'tool', tool_call_id: 'call', content: 'Done' },
+    ],
+    ...{ step: 1, taskStart: 0, model: 'practice-large', ask: '', updatedAt: 1 },
+  })
+  expect(textIn(await chat.ask(question, { resume: 'old' }))).toBe('图片已经生成好了。')
+})
