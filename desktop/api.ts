@@ -208,7 +208,7 @@ export interface AppWindow extends Events<WindowEvents> {
   /** Where the window goes when it is no longer maximised. */
   readonly normalBounds: Rect
   readonly contentBounds: Rect
-  /** On Linux the id of the X11 window. */
+  /** On Linux the id of the X11 window, on Windows its handle. */
   readonly nativeHandle: bigint | null
   /** With the focus, unless told otherwise. */
   show(o?: { focus?: boolean; maximise?: boolean }): void

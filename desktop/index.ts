@@ -34,6 +34,8 @@ export const dialogs = oneAtATime(system.dialogs)
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
+export const commandLineOf = (id: number) => system.commandLineOf(id)
+
 /** Has a process end with all that it starts, also when this one is killed. Null where the system does not do that for us. */
 export const holdProcess = (id: number) => system.holdProcess?.(id) ?? null
 

@@ -6,6 +6,7 @@ import { openSession } from './session'
 export const darwin: System = {
   readProxy: systemProxy,
   isOwnPeer: async () => true,
+  commandLineOf: async () => '',
   dialogs,
   openDisplay: async () => null,
   openSession,

@@ -34,6 +34,8 @@ export interface System {
   openSession(program: Program): Promise<SystemSession>
   /** Tells when the user logs off or the computer shuts down. Elsewhere a signal says so. */
   onSessionEnd?(tell: () => void): void
+  /** Empty when the process has gone, or is not ours to look at. */
+  commandLineOf(id: number): Promise<string>
   /** Has a process end with all that it starts, when told to and when this one ends. */
   holdProcess?(id: number): HeldProcess | null
 }

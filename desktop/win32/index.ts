@@ -18,5 +18,6 @@ export const win32: System = {
   openDisplay: async (_profile, pictures) => (await import('./display')).openDisplay(pictures),
   openSession: async program => (await import('./session')).openSession(program),
   onSessionEnd: tell => void import('./listener').then(({ listener }) => listener().on('sessionEnds', tell)),
+  commandLineOf: async id => (await import('./calls/processes')).commandLineOf(id),
   holdProcess: id => processes?.hold(id) ?? null,
 }

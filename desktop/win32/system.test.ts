@@ -1,9 +1,12 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { claimSingleCopy } from '../system/single-copy'
 import { create, faceOf, method, startCom } from './calls/com'
+import { commandLineOf } from './calls/processes'
 import * as windows from './calls/windows'
 import { dialogs } from './dialogs'
 import { opener } from './opening'
@@ -44,6 +47,15 @@ onWindows('the key for secrets opens again, and a damaged one is no key', async 
   expect(String(await keyStore?.find())).toBe('a key')
   writeFileSync(join(root, 'key'), 'AAAA')
   await expect(keyStore?.find()).rejects.toThrow()
+})
+
+onWindows('the command line of a process is known, and none of one that has gone', async () => {
+  const child = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)', '世界 two'], { stdio: 'ignore' })
+  await once(child, 'spawn')
+  expect(commandLineOf(child.pid ?? 0)).toMatch(/node.exe.* -e .*"世界 two"$/)
+  child.kill()
+  await once(child, 'exit')
+  expect(commandLineOf(child.pid ?? 0)).toBe('')
 })
 
 onWindows('a folder belongs to one copy of the program', async () => {

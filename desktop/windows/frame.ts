@@ -2,7 +2,7 @@ import type { Rect, Size } from '../api'
 
 /** How a window gets on the screen and off it. The browser knows the page; this knows the window around it. */
 export interface Frame {
-  /** On Linux the id of the X11 window; null until there is one. */
+  /** On Linux the id of the X11 window, on Windows its handle; null until there is one. */
   readonly handle: bigint | null
   /** The window leaves the place where it started unseen, and waits to be shown. */
   settle(): void

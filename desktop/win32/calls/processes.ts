@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import type { HeldProcess } from '../../system/system'
-import { type Handle, kernel, lastError, library, type Out, sure } from './library'
+import { type Handle, kernel, lastError, library, type Out, succeeded, sure } from './library'
 
 const OpenProcess = kernel<(rights: number, inherit: boolean, id: number) => Handle>(
   'intptr OpenProcess(uint32 rights, bool inherit, uint32 id)',
@@ -25,7 +25,7 @@ const TerminateJobObject = kernel<(job: Handle, code: number) => boolean>(
   'bool TerminateJobObject(intptr job, uint32 code)',
 )
 
-const rights = { terminate: 1, setQuota: 0x100, askLittle: 0x1000 }
+const rights = { terminate: 1, readMemory: 0x10, setQuota: 0x100, askAll: 0x400, askLittle: 0x1000 }
 const [countsOfJob, limitsOfJob] = [1, 9]
 const endWithLastHandle = 0x2000
 
@@ -37,6 +37,35 @@ function ask<T>(id: number, right: number, look: (process: Handle) => T): T | nu
     return look(process)
   } finally {
     CloseHandle(process)
+  }
+}
+
+const NtQueryInformationProcess = library('ntdll.dll')<
+  (process: Handle, what: number, answer: Buffer, size: number, used: null) => number
+>('int32 NtQueryInformationProcess(intptr process, int what, _Out_ uint8 *answer, uint32 size, void *used)')
+const ReadProcessMemory = kernel<(process: Handle, at: bigint, bytes: Buffer, size: number, used: null) => boolean>(
+  'bool ReadProcessMemory(intptr process, int64 at, _Out_ uint8 *bytes, size_t size, void *used)',
+)
+
+/** Empty when Windows does not tell. */
+export function commandLineOf(id: number): string {
+  const look = (process: Handle) => {
+    const read = (at: bigint, size: number) => {
+      const bytes = Buffer.alloc(size)
+      sure(ReadProcessMemory(process, at, bytes, size, null))
+      return bytes
+    }
+    // It lies in the process itself, among what it was started with.
+    const about = Buffer.alloc(48) // PROCESS_BASIC_INFORMATION
+    succeeded(NtQueryInformationProcess(process, 0, about, about.length, null))
+    const started = read(about.readBigInt64LE(8) + 0x20n, 8).readBigInt64LE()
+    const text = read(started + 0x70n, 16)
+    return read(text.readBigInt64LE(8), text.readUInt16LE()).toString('utf16le')
+  }
+  try {
+    return ask(id, rights.askAll | rights.readMemory, look) ?? ''
+  } catch {
+    return ''
   }
 }
 

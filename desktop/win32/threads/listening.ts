@@ -58,7 +58,7 @@ function hearIcon(event: number): void {
   else if (event === iconEvents.menu) tellOf('menuWanted')
   else if (event === iconEvents.noticeClick) tellOf('noticeClicked')
   if (event === iconEvents.noticeGone || event === iconEvents.noticeLate || event === iconEvents.noticeClick) {
-    if (!shown) icon.remove()
+    jobs.endNotice()
     tellOf('noticeGone')
   }
 }
@@ -83,6 +83,9 @@ const jobs = {
     noticeIcon = pixels ? makeIcon(pixels) : 0
     if (!shown) icon.put(noticeIcon, notice.title)
     return icon.notify({ ...notice, icon: noticeIcon })
+  },
+  endNotice(): void {
+    if (!shown) icon.remove()
   },
   chooseFromMenu: (lines: MenuLine[]): number => chooseFromMenu(window, lines),
   takeEscape: (): boolean => takeKey(window, escapeKey),

@@ -1,17 +1,11 @@
-import { readFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
+import { commandLineOf } from '../../../../desktop'
 import { runCommand } from '../programs'
 
 /** A server that an earlier run has left is known by its process id alone, and that may be another program's by now. */
 
 export async function runsServer(pid: number): Promise<boolean> {
   return Number.isInteger(pid) && pid > 1 && /serve[\\/]server\.py/.test(await commandLineOf(pid))
-}
-
-async function commandLineOf(pid: number): Promise<string> {
-  if (process.platform !== 'win32') return readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
-  const question = `(Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine`
-  return (await runCommand('powershell', ['-NoProfile', '-NonInteractive', '-Command', question])).out
 }
 
 export async function endLeftServer(pid: number): Promise<void> {
