@@ -1,20 +1,27 @@
-import { isRecord, listOf } from '../../shared/values'
-import { JsonFile } from '../shell'
+import { type Shape, shape } from '../../shared/shape'
+import { translate } from '../../shared/texts/translate'
+import { isRecord } from '../../shared/values'
+import { JsonFile, log } from '../shell'
 
 /** Smaller steps back are corrections of the clock, after which no time may come twice. */
 export const clockSetBackMs = 3_600_000
 
-/** A file of lists. When it can't be written the schedules go on all the same, until the program ends. */
+/** Why nothing new is planned: it would be gone after the next start. */
+export const notKept = () => translate('没有设定：现在存不下来（磁盘满了，或者数据文件夹写不进去）。')
+
+/** A file of lists. What else it holds, and the entries that only another version understands, stay in it. */
 export class ScheduleFile {
   private readonly file: JsonFile
-  /** What the file holds, so that a start which changes nothing writes nothing. */
+  /** What the file holds or is about to, so that a start which changes nothing writes nothing. */
   private text: string
+  private readonly strange = new Map<string, unknown[]>()
 
   constructor(
     readonly path: string,
-    empty: Record<string, []>,
+    private readonly empty: Record<string, []>,
   ) {
-    this.file = new JsonFile(path)
+    const lists = Object.keys(empty).map(name => [name, listIfAny])
+    this.file = new JsonFile(path, shape.record(Object.fromEntries(lists)))
     this.text = JSON.stringify(this.file.content ?? { v: 1, ...empty })
   }
 
@@ -22,13 +29,35 @@ export class ScheduleFile {
     return this.file.found
   }
 
-  records(list: string): Record<string, unknown>[] {
-    const entries = this.file.content?.[list]
-    return listOf(entries).filter(isRecord)
+  /** `read` answers undefined for an entry that it doesn't understand, and null for one whose time is over. */
+  entries<Entry>(list: string, read: (record: Record<string, unknown>) => Entry | null | undefined): Entry[] {
+    const known: Entry[] = []
+    const strange: unknown[] = []
+    for (const stored of (this.file.content?.[list] as unknown[] | undefined) ?? []) {
+      const entry = isRecord(stored) ? read(stored) : undefined
+      if (entry === undefined) strange.push(stored)
+      else if (entry !== null) known.push(entry)
+    }
+    if (strange.length > 0) log(`schedule: ${strange.length} of the ${list} are not understood, and kept`)
+    this.strange.set(list, strange)
+    return known
   }
 
-  write(lists: Record<string, unknown[]>): void {
-    const text = JSON.stringify({ v: 1, ...lists })
-    if (text !== this.text && this.file.tryWrite(text, 'schedule: write failed')) this.text = text
+  /** Removes what is not understood but belongs to something that goes. */
+  forget(list: string, belongs: (record: Record<string, unknown>) => boolean): void {
+    const kept = this.strange.get(list)?.filter(stored => !(isRecord(stored) && belongs(stored)))
+    this.strange.set(list, kept ?? [])
+  }
+
+  /** False while the disk refuses it: it is then written later, unless the program is killed before. */
+  write(lists: Record<string, unknown[]>): boolean {
+    const whole = Object.entries(lists).map(([name, list]) => [name, [...list, ...(this.strange.get(name) ?? [])]])
+    const text = JSON.stringify({ v: 1, ...this.file.content, ...this.empty, ...Object.fromEntries(whole) })
+    if (text === this.text) return true
+    this.text = text
+    return this.file.tryWrite(text)
   }
 }
+
+/** Anything else in the place of a list makes the file a damaged one, of which a copy is kept. */
+const listIfAny: Shape<unknown[]> = stored => (stored === undefined ? [] : Array.isArray(stored) ? stored : undefined)

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Platform } from '../../desktop'
 import type { Stores } from './data/stores'
+import { lateWrites } from './disk/late-writes'
 import { log } from './log'
 import { MediaSources } from './media/media-source'
 import { answerApplication } from './pages/application-requests'
@@ -60,6 +61,8 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
   }
 
   const trouble = new SaveTrouble(program)
+  lateWrites.refused.on((path, error) => trouble.note(path, error))
+  lateWrites.written.on(path => trouble.forget(path))
   serveSchemes({ platform, appDir, attachments, captures, previews, siteIcons: new SiteIcons(dataDir, platform.net) })
   answerApplication(program, new Artifacts(previews))
   answerSettings(program, trouble)
@@ -80,6 +83,7 @@ export function openFrame(options: FrameOptions): { program: Program; window: Ma
     options.agentRuns.flush()
     options.conversations.flush()
     options.usage.flush()
+    lateWrites.flush()
     wait(endAllSessions())
   })
   return { program, window }

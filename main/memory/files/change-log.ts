@@ -47,7 +47,7 @@ export class ChangeLog {
     const entry = { id: randomBytes(8).toString('hex'), t: Date.now(), ...change }
     if (undone) undone.undone = true
     this.entries = [...this.entries, entry].slice(-mostChanges)
-    this.file.tryWrite(JSON.stringify(this.entries), 'memory log write failed') // the change itself is made
+    this.file.tryWrite(JSON.stringify(this.entries))
     return withoutTexts(entry)
   }
 }

@@ -52,6 +52,6 @@ export class MemoryStateFile {
 
   private change(changes: Partial<MemoryState>): void {
     this.state = { ...this.state, ...changes }
-    this.file.tryWrite(JSON.stringify(this.state), 'memory state write failed')
+    this.file.tryWrite(JSON.stringify(this.state))
   }
 }

@@ -4,7 +4,7 @@ import type { ConversationCron, ConversationLoop } from '../../../shared/schedul
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { log } from '../../shell'
-import { clockSetBackMs, ScheduleFile } from '../schedule-file'
+import { clockSetBackMs, notKept, ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
 
 /** Most that one conversation has, of all kinds. */
@@ -45,7 +45,7 @@ export class CronStore {
     private readonly hooks: CronHooks,
   ) {
     this.file = new ScheduleFile(path, { crons: [], loops: [] })
-    this.crons = this.file.records('crons').flatMap(record => afterRestart(record, hooks.now()) ?? [])
+    this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now()))
     this.save()
   }
 
@@ -75,7 +75,13 @@ export class CronStore {
       ...(wish.fallback && { fallback: true }),
     }
     this.crons.push(cron)
-    this.changed(convId)
+    // The next round of a loop ends with the program in any case.
+    if (!this.save() && cron.kind !== 'wakeup') {
+      this.crons = this.crons.filter(one => one !== cron)
+      this.save()
+      return notKept()
+    }
+    this.hooks.changed(convId)
     const what = expression ? `${cron.kind}, ${expression}` : cron.kind
     log(`cron: ${id} in ${convId} (${what}), next ${new Date(nextAt).toISOString()}`)
     return cron
@@ -92,6 +98,8 @@ export class CronStore {
   }
 
   removeConv(convId: string): void {
+    this.file.forget('crons', record => record.convId === convId)
+    this.save()
     if (!this.loops.delete(convId) && this.list(convId).length === 0) return
     this.crons = this.crons.filter(cron => cron.convId !== convId)
     this.changed(convId)
@@ -186,8 +194,8 @@ export class CronStore {
     this.hooks.changed(convId)
   }
 
-  private save(): void {
-    this.file.write({ crons: this.crons, loops: [...this.loops.values()].map(({ loop }) => loop) })
+  private save(): boolean {
+    return this.file.write({ crons: this.crons, loops: [...this.loops.values()].map(({ loop }) => loop) })
   }
 }
 
@@ -217,14 +225,19 @@ function nextTime(cron: ConversationCron, now: number): number | null {
   return cron.nextAt > now ? Math.min(cron.nextAt, next ?? cron.nextAt) : next
 }
 
+const cronKinds: unknown[] = ['cron', 'reminder', 'loop', 'wakeup'] satisfies ConversationCron['kind'][]
+const wsModes: unknown[] = [undefined, 'ask', 'auto', 'full'] satisfies ConversationCron['wsMode'][]
+
 /** What was missed while the program was closed is not made up, and a loop that sets its own pace has ended. */
-function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null {
+function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null | undefined {
   const isWhole =
-    [record.id, record.convId, record.prompt, record.kind, record.cron ?? ''].every(text => typeof text === 'string') &&
-    [record.nextAt, record.expiresAt ?? 0].every(Number.isFinite)
-  if (!isWhole || record.kind === 'wakeup') return null
+    [record.id, record.convId, record.prompt, record.cron ?? ''].every(text => typeof text === 'string') &&
+    [record.nextAt, record.expiresAt ?? 0].every(Number.isFinite) &&
+    cronKinds.includes(record.kind) &&
+    wsModes.includes(record.wsMode)
+  if (!isWhole) return undefined
   const cron = record as unknown as ConversationCron
-  if (cron.recurring && now > (cron.expiresAt ?? now)) return null
+  if (cron.kind === 'wakeup' || (cron.recurring && now > (cron.expiresAt ?? now))) return null
   const nextAt = nextTime(cron, now)
   return nextAt === null ? null : { ...cron, nextAt }
 }

@@ -1,6 +1,7 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { lateWrites } from '../../shell'
 import { at, made, practiceSchedules } from '../schedule.fixture'
 import { startLoopCommand } from './loop-command'
 import { parseLoopInterval, splitLoopText } from './loop-interval'
@@ -29,18 +30,43 @@ test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing
   expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt }])
 })
 
-test('a new start makes nothing up, ends loops, and passes over what is no cron', () => {
+test('a new start makes nothing up, ends loops, and keeps what only a later version understands', () => {
   const s = practiceSchedules()
   s.crons.create('c', quarterly)
   for (const cron of ['31 9 * * *', '31 12 * * *'])
     s.crons.create('c', { cron, prompt: cron, kind: 'reminder', recurring: false })
   s.crons.startLoop('c', 'go on', '')
   s.crons.wakeup('c', 3600, '')
-  writeFileSync(s.crons.file.path, JSON.stringify({ crons: [null, { id: 'x', convId: 'c' }, ...s.crons.list()] }))
+  const later = [
+    { id: 'x', convId: 'd', kind: 'place' },
+    { ...s.crons.list()[0], convId: 'c', wsMode: 'careful' },
+  ]
+  writeFileSync(s.crons.file.path, JSON.stringify({ crons: [...later, ...s.crons.list()], places: 1 }))
   s.restart('2025-06-02 10:01')
   expect([s.fired, s.crons.loopOf('c')]).toEqual([[], null])
   expect(s.crons.list().map(({ prompt }) => prompt)).toEqual(['look', '31 12 * * *'])
   expect(s.crons.list()[1]?.nextAt).toBe(at('2025-06-02 12:31'))
+  s.crons.removeConv('c')
+  expect(JSON.parse(readFileSync(s.crons.file.path, 'utf8'))).toMatchObject({ crons: [later[0]], places: 1 })
+})
+
+test('what the disk refuses is not planned, and what ends meanwhile ends in the file too', () => {
+  const s = practiceSchedules()
+  const { id } = made(s.crons.create('c', quarterly))
+  s.tasks.save({ name: 'Briefing', prompt: 'Sum it up' })
+  const files = [s.crons.file.path, s.tasks.file.path]
+  for (const path of files) {
+    rmSync(path)
+    mkdirSync(path) // nothing can take its place
+  }
+  expect(s.crons.create('c', quarterly)).toContain('存不下来')
+  expect(s.tasks.save({ name: 'News', prompt: 'Read' })).toContain('存不下来')
+  s.crons.remove('c', id)
+  s.tasks.save({ id: s.tasks.list()[0]?.id, enabled: false })
+  for (const path of files) rmdirSync(path)
+  lateWrites.flush()
+  s.restart('2025-06-02 08:01')
+  expect([s.crons.list(), s.tasks.list()]).toMatchObject([[], [{ name: 'Briefing', enabled: false }]])
 })
 
 test('a conversation holds fifty, and takes them with it', () => {

@@ -24,11 +24,16 @@ function optionsIn(fields: Record<string, unknown>): Partial<ScheduledTask> {
   return Object.fromEntries(given.map(([name, fits]) => [name, fits(fields[name]) ? fields[name] : null]))
 }
 
-/** A stored task as a new start finds it: a run that was going on has been cut short. */
-export function storedTask(record: Record<string, unknown>, now: number): ScheduledTask | null {
+/**
+ * A stored task as a new start finds it: a run that was going on has been cut short. Undefined when it can't be
+ * understood. One of a later version's mode isn't either: it would run with the rights of another.
+ */
+export function storedTask(record: Record<string, unknown>, now: number): ScheduledTask | undefined {
   const { id, name, createdAt, lastDue } = record
   const schedule = parseScheduleArg(record.schedule)
-  if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string') return null
+  if (typeof id !== 'string' || typeof name !== 'string' || !id || !name || typeof schedule === 'string')
+    return undefined
+  if (record.mode != null && !optionalFields.mode(record.mode)) return undefined
   const history = listOf(record.history).filter(entry => isRecord(entry) && Number.isFinite(entry.at)) as TaskRunEntry[]
   return {
     ...(record as unknown as ScheduledTask),

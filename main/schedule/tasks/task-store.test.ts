@@ -121,18 +121,20 @@ test('what is allowed outlives the program until it is taken back; a payment is 
   expect(s.tasks.list()[0]?.allow).toEqual(['write'])
 })
 
-test('a damaged file is kept, and of a sound one only the entries that are no tasks go', () => {
+test('a damaged file is kept, and in a sound one what only a later version understands', () => {
   const s = withTask()
   const { path } = s.tasks.file
   const sound = readFileSync(path, 'utf8')
   writeFileSync(
     path,
     sound
-      .replace('[', '[null,{"id":"a","name":"b","schedule":7},')
+      .replace('[', '[{"id":"a","name":"b","schedule":{"kind":"tides"}},')
       .replace('"history":[]', '"history":[null],"later":1'),
   )
   s.restart('2025-06-02 08:10')
   expect(s.tasks.list()).toMatchObject([{ name: 'Briefing', history: [], later: 1 }])
+  s.tasks.save({ name: 'Other', prompt: 'Do' })
+  expect(readFileSync(path, 'utf8')).toContain('{"id":"a","name":"b","schedule":{"kind":"tides"}}')
 
   writeFileSync(path, sound.slice(0, -9))
   s.restart('2025-06-02 08:20')

@@ -4,7 +4,7 @@ import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
-import { clockSetBackMs, ScheduleFile } from '../schedule-file'
+import { clockSetBackMs, notKept, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
 import { changedTask, hasSameTimes, noSuchTask, storedTask } from './task-record'
 
@@ -36,10 +36,10 @@ export class ScheduledTaskStore implements TaskConsents {
   ) {
     const now = hooks.now()
     this.file = new ScheduleFile(path, { tasks: [] })
-    this.tasks = this.file.records('tasks').flatMap(record => storedTask(record, now) ?? [])
+    this.tasks = this.file.entries('tasks', record => storedTask(record, now))
     this.lastLook = now
     this.planAll(now)
-    this.file.write({ tasks: this.tasks })
+    this.write()
   }
 
   list(): ScheduledTask[] {
@@ -60,7 +60,13 @@ export class ScheduledTaskStore implements TaskConsents {
     this.tasks = old ? this.tasks.map(one => (one === old ? task : one)) : [...this.tasks, task]
     // A new name or prompt in the minutes between a task's time and its start does not cost that run.
     if (!old || !hasSameTimes(old, task)) this.plan(task, now)
-    this.changed()
+    if (!this.write() && !old) {
+      this.tasks = this.tasks.filter(one => one !== task)
+      this.dues.delete(task.id)
+      this.write()
+      return notKept()
+    }
+    this.hooks.changed()
     return task
   }
 
@@ -199,8 +205,12 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 
   private changed(): void {
-    this.file.write({ tasks: this.tasks })
+    this.write()
     this.hooks.changed()
+  }
+
+  private write(): boolean {
+    return this.file.write({ tasks: this.tasks })
   }
 }
 

@@ -2,7 +2,7 @@ import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { type Shape, shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
-import { log } from '../log'
+import { lateWrites } from '../disk/late-writes'
 import { writeFileAtomic } from './files'
 
 /**
@@ -33,16 +33,15 @@ export class JsonFile<Content = Record<string, unknown>> {
     writeFileAtomic(this.path, text)
   }
 
-  /** For a store that goes on without its file. Makes the folder; a failure is logged after `words`, and answers false. */
-  tryWrite(text: string, words: string): boolean {
-    try {
+  /**
+   * For a store that goes on all the same: what the disk refuses is written later, unless there is something newer by
+   * then. Makes the folder. Answers whether it is written.
+   */
+  tryWrite(text: string): boolean {
+    return lateWrites.write(this.path, () => {
       mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
       this.write(text)
-      return true
-    } catch (error) {
-      log(words, error)
-      return false
-    }
+    })
   }
 }
 

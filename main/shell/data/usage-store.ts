@@ -98,7 +98,7 @@ export class UsageStore {
 
   flush(): void {
     this.saving.cancel()
-    this.file.tryWrite(JSON.stringify(this.book), 'usage: not written') // the next record tries again
+    this.file.tryWrite(JSON.stringify(this.book))
   }
 
   private task(id: string | undefined): UsageTask | undefined {

@@ -30,10 +30,14 @@ export class SaveTrouble {
     this.unsaved.delete(what)
   }
 
-  private failed(what: string, error: unknown): never {
-    if (!isDiskError(error)) throw error
+  note(what: string, error: unknown): void {
+    if (!isDiskError(error)) return
     if (this.unsaved.size === 0) this.tell(error)
     this.unsaved.add(what)
+  }
+
+  private failed(what: string, error: unknown): never {
+    this.note(what, error)
     throw error
   }
 

@@ -108,7 +108,7 @@ export class SpeechModelList {
 
   private replace(id: string, ...models: SpeechModel[]): void {
     this.list = [...this.list.filter(model => model.id !== id), ...models]
-    this.file.tryWrite(JSON.stringify(this.list, null, 1), 'stt: saving the model list failed')
+    this.file.tryWrite(JSON.stringify(this.list, null, 1))
     this.onChange()
   }
 }

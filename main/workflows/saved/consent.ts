@@ -60,6 +60,6 @@ export class WorkflowConsent {
   private change(changes: Partial<Consent>): void {
     const { file, consent } = this.state
     Object.assign(consent, changes)
-    file.tryWrite(JSON.stringify(consent), 'workflows: could not keep what you allowed')
+    file.tryWrite(JSON.stringify(consent))
   }
 }
