@@ -129,7 +129,7 @@ test('on a long page, what is on the screen comes first, and what is missing is 
     /\n… \(\d+ more lines above: scroll up to see them\)\n.*\nLine 1500\.\n.*\n… \(\d+ more lines below: scroll down to see them\)$/s,
   )
   expect((await act('scroll', { direction: 'bottom' })).text).toMatch(/see them\)\n.*\nLine 2999\.$/s)
-  expect((await act('scroll', { direction: 'down' })).text).toMatch(/^There is nothing more to scroll down/)
+  expect((await act('scroll', { direction: 'down' })).text).toMatch(/^Nothing moved/)
 })
 
 test('where the page itself stands still, its tallest column scrolls', async () => {

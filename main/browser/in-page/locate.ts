@@ -76,14 +76,15 @@ function startOf(label: Element): DOMRect {
 /** Under its title, a column takes what is dropped there also when it is empty. */
 const belowTitle = 30
 
-export function placeToDrop(to: string): Point | null {
+export function placeToDrop(to: string): (Point & { name: string }) | null {
   const numbered = elementOf(Number(to))
   const element = numbered ?? elementSaying(to)
   if (!element) return null
   const { x: left, y: top, width, height } = boxOf(element)
   const x = left + width / 2
   const y = numbered ? top + height / 2 : top + height + belowTitle
-  return x > 0 && x < innerWidth && y > 0 && y < innerHeight ? { x, y } : null
+  const name = numbered ? nameOf(numbered, roleOf(numbered)) : to
+  return x > 0 && x < innerWidth && y > 0 && y < innerHeight ? { x, y, name } : null
 }
 
 function elementSaying(words: string): Element | undefined {

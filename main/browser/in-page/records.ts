@@ -19,7 +19,7 @@ export interface PageAgent {
   find(text: string): boolean
   focused(): ElementLocation | null
   /** An element by its number, or the place under a title by its words. Null when it can't be seen now. */
-  placeToDrop(to: string): Point | null
+  placeToDrop(to: string): (Point & { name: string }) | null
   /** Draws a ring around a place, for the user's eyes. Null takes it away. */
   mark(place: ElementPlace | null): void
 }

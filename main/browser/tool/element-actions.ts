@@ -37,13 +37,19 @@ export const click: Action = async call => {
   return `Clicked [${refIn(args)}] ${role || 'clickable'} "${name}".`
 }
 
-async function dragTo({ tab }: BrowserCall, element: ElementLocation, to: string): Promise<void> {
-  const place = await askPage(tab, 'placeToDrop', to)
-  if (place) return tab.drag(element, place)
-  throw new ActionFailure(
-    `there is no "${to}" on the screen beside "${element.name}": name an element's number or a title, or use ask_user.`,
-    translate('页面上没有这个元素'),
-  )
+/** Asks as for a press on the place, too: it may be a bin. */
+async function dragTo(call: BrowserCall, element: ElementLocation, to: string): Promise<void> {
+  const place = await askPage(call.tab, 'placeToDrop', to)
+  if (!place) {
+    throw new ActionFailure(
+      `there is no "${to}" on the screen beside "${element.name}": name an element's number or a title, or use ask_user.`,
+      translate('页面上没有这个元素'),
+    )
+  }
+  if (!(await confirmBrowserSubmit(call, { ...element, ...place, role: '' }, false))) {
+    throw declined(`the user did not allow dragging "${element.name}" to "${place.name}".`)
+  }
+  await call.tab.drag(element, place)
 }
 
 async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLocation> {

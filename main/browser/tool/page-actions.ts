@@ -34,7 +34,7 @@ export const scroll: Action = async ({ tab, args, signal, show }) => {
   if (moved === 'gone') throw missing(args, '')
   await sleep(350, null, { signal }) // pages load more as they are scrolled
   if (ref) return `Scrolled [${ref}] into view.`
-  if (moved === 'nothing') return `There is nothing more to scroll ${direction}.`
+  if (moved === 'nothing') return 'Nothing moved: there is no more to see in that direction.'
   return moved === 'box' ? `The page is at its end: scrolled a box in it ${direction}.` : `Scrolled ${direction}.`
 }
 

@@ -54,6 +54,13 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
+  test('nor does dropping something into a bin', async () => {
+    const { act, approve } = await visit('<p draggable="true">Letter</p><h2>Delete</h2>')
+    approve.mockResolvedValue(false)
+    expect((await act('click', { ref: 1, to: 'Delete' })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上点「Delete」' })
+  })
+
   test('nor does Enter beside a payment’s button, a frame, or a button that changes its mind', async () => {
     const { tab, act, approve } = await visit(`<script>paid = 0</script>
       <form onsubmit="paid++; return false"><input name="coupon"><button>Pay 48 €</button></form>
