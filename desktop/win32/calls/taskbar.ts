@@ -51,8 +51,9 @@ export class TaskbarIcon {
 
   /** Anew also after the taskbar has started again. */
   put(icon: Handle, tip: string): boolean {
-    const { message, icon: picture, tip: text } = parts
-    return this.tell(orders.add, message | picture | text, { icon, tip: cut(tip, 127) })
+    const flags = parts.message | parts.icon | parts.tip
+    const look = { icon, tip: cut(tip, 127) }
+    return this.tell(orders.add, flags, look) || this.tell(orders.change, flags, look)
   }
 
   rename(tip: string): boolean {

@@ -36,6 +36,21 @@ const SetForegroundWindow = user<(window: Handle) => boolean>('bool SetForegroun
 const GetForegroundWindow = user<() => Handle>('intptr GetForegroundWindow()')
 const WindowFromPoint = user<(point: bigint) => Handle>('intptr WindowFromPoint(int64 point)')
 const GetAncestor = user<(window: Handle, which: number) => Handle>('intptr GetAncestor(intptr window, uint32 which)')
+const FindWindowExW = user<(parent: Handle, after: Handle, kind: string, title: null) => Handle>(
+  'intptr FindWindowExW(intptr parent, intptr after, str16 kind, str16 title)',
+)
+export const CreateRectRgn = gdi<(left: number, top: number, right: number, bottom: number) => Handle>(
+  'intptr CreateRectRgn(int left, int top, int right, int bottom)',
+)
+const SetWindowRgn = user<(window: Handle, region: Handle, redraw: boolean) => number>(
+  'int SetWindowRgn(intptr window, intptr region, bool redraw)',
+)
+const SetLayeredWindowAttributes = user<(window: Handle, colour: number, opacity: number, what: number) => boolean>(
+  'bool SetLayeredWindowAttributes(intptr window, uint32 colour, uint8 opacity, uint32 what)',
+)
+const PostMessageW = user<(window: Handle, message: number, wide: number, long: number) => boolean>(
+  'bool PostMessageW(intptr window, uint32 message, uintptr wide, intptr long)',
+)
 
 const [outermost, owner] = [2, 3]
 const placing = { noSize: 1, noMove: 2, noOrder: 4, noActivate: 0x10, newFrame: 0x20, soon: 0x4000 }
@@ -92,7 +107,7 @@ export const display = (window: Handle, how: keyof typeof ways): boolean => Show
 
 /** In pixels. */
 export const place = (window: Handle, { x, y, width, height }: Rect): boolean =>
-  SetWindowPos(window, 0, x, y, width, height, placing.noOrder | noActivate)
+  SetWindowPos(window, 0, x, y, width, height, placing.noOrder | noActivate | placing.soon)
 
 /** Above its neighbours; `always`: above all windows that are not so themselves. The keyboard stays where it is. */
 export const raise = (window: Handle, always = false): boolean =>
@@ -102,18 +117,8 @@ export const raise = (window: Handle, always = false): boolean =>
 export function restyle(window: Handle, which: keyof typeof longs, add: number, remove = 0): void {
   const now = GetWindowLongPtrW(window, longs[which])
   SetWindowLongPtrW(window, longs[which], (now & ~remove) | add)
-  SetWindowPos(window, 0, 0, 0, 0, 0, asItIs | placing.noOrder | noActivate | placing.newFrame)
+  SetWindowPos(window, 0, 0, 0, 0, 0, asItIs | placing.noOrder | noActivate | placing.newFrame | placing.soon)
 }
-
-const FindWindowExW = user<(parent: Handle, after: Handle, kind: string, title: null) => Handle>(
-  'intptr FindWindowExW(intptr parent, intptr after, str16 kind, str16 title)',
-)
-export const CreateRectRgn = gdi<(left: number, top: number, right: number, bottom: number) => Handle>(
-  'intptr CreateRectRgn(int left, int top, int right, int bottom)',
-)
-const SetWindowRgn = user<(window: Handle, region: Handle, redraw: boolean) => number>(
-  'int SetWindowRgn(intptr window, intptr region, bool redraw)',
-)
 
 /** The first window of a class within another. */
 export const partOf = (window: Handle, kind: string): Handle => FindWindowExW(window, 0, kind, null)
@@ -121,10 +126,6 @@ export const partOf = (window: Handle, kind: string): Handle => FindWindowExW(wi
 /** Leaves nothing of a window but this part, in pixels from its own corner. */
 export const showOnly = (window: Handle, { x, y, width, height }: Rect): boolean =>
   SetWindowRgn(window, CreateRectRgn(x, y, x + width, y + height), true) !== 0
-
-const SetLayeredWindowAttributes = user<(window: Handle, colour: number, opacity: number, what: number) => boolean>(
-  'bool SetLayeredWindowAttributes(intptr window, uint32 colour, uint8 opacity, uint32 what)',
-)
 
 /** Gives clicks on it to what lies below. */
 export function letClicksThrough(window: Handle, through: boolean): void {
@@ -139,10 +140,6 @@ export const hasStyle = (window: Handle, style: number): boolean =>
 /** Whether it has any of these, which `moreStyles` names. */
 export const hasAny = (window: Handle, ...more: number[]): boolean =>
   more.some(style => (GetWindowLongPtrW(window, longs.moreStyle) & style) === style)
-
-const PostMessageW = user<(window: Handle, message: number, wide: number, long: number) => boolean>(
-  'bool PostMessageW(intptr window, uint32 message, uintptr wide, intptr long)',
-)
 
 /** As a click on its cross does: the program may ask first, or refuse. */
 export const close = (window: Handle): boolean => PostMessageW(window, 0x10, 0, 0)
