@@ -35,11 +35,12 @@ export function lastUserText(messages: readonly ProviderMessage[]): string {
 export function taskWords(messages: readonly ProviderMessage[]): string {
   const content = lastUserMessage(messages)?.content ?? ''
   const parts = typeof content === 'string' ? [] : content.filter(part => !part._tavrin)
-  const record = lastRecord.exec(textOf(parts.length > 0 ? parts : content))?.[1] ?? ''
+  const record = lastRecord.exec(textOf(parts.length > 0 ? parts : content))?.[2] ?? ''
   const words = lastUserText(messages)
-  const files = filesBefore.exec(words)?.[0] ?? ''
-  const names = Array.from(files.matchAll(fileHead), ([, name]) => name)
-  return [record, ...names, ...parts.flatMap(part => part._name ?? []), words.slice(files.length)].join('\n')
+  const files = [...words.matchAll(filesBefore)]
+  const names = files.map(([, , name]) => name)
+  const typed = words.slice(files.map(([block]) => block).join('').length)
+  return [record, ...names, ...parts.flatMap(part => part._name ?? []), typed].join('\n')
 }
 
 function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
@@ -48,14 +49,13 @@ function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage 
 
 /** A summary of older messages, a record of what the last answer did, and the time. */
 const notesBefore = new RegExp(
-  `^(?:<conversation_summary>[\\s\\S]*?</conversation_summary>\\s*|\\[Tavrin 记录[\\s\\S]*?\\]\\n\\n|${sentNotePattern.source})+`,
+  `^(?:<(conversation_summary(?:-\\d+)?)>[\\s\\S]*?</\\1>\\s*|\\[Tavrin 记录[\\s\\S]*?\\]\\n\\n|${sentNotePattern.source})+`,
 )
 
-const lastRecord = /^(?:<conversation_summary>[\s\S]*?<\/conversation_summary>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
+const lastRecord = /^(?:<(conversation_summary(?:-\d+)?)>[\s\S]*?<\/\1>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
 
 /** Files that could be read as text stand before the user's own words. */
-const filesBefore = /^(?:<file name=".*">\n[\s\S]*?\n<\/file>(?:\n\n|$))+/
-const fileHead = /^<file name="(.*)">$/gm
+const filesBefore = /<(file(?:-\d+)?) name="(.*)">\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy
 
 export function textOf(content: ProviderMessage['content']): string {
   if (typeof content === 'string') return content

@@ -1,8 +1,12 @@
 import { join } from 'node:path'
 import { dialogs, facts, type StartOptions, startPlatform } from '../../desktop'
 import type { StartedBrowser } from '../../desktop/early'
+import { setNoteCode } from '../../shared/own-notes'
+import { lowerCaseId } from '../../shared/random-id'
 import { resolveLanguage, setLanguage, translate } from '../../shared/texts/translate'
+import { writeFileAtomic } from './data/files'
 import { openStores } from './data/stores'
+import { textOfFile } from './disk/look'
 import { openFrame } from './frame'
 import { log } from './log'
 import { applyLanguage } from './pages/settings-effects'
@@ -23,6 +27,7 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   starting.catch(() => {}) // it is awaited below
   const stores = openStores(dataDir)
   stores.checkpoints.prune()
+  setNoteCode(keptNoteCode(dataDir))
   const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
   stores.settings.openKeys(platform.secrets)
   const { program, window } = openFrame({ ...stores, platform, version: setting.version, appDir })
@@ -31,6 +36,20 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   await window.open(args)
   tellOfSettingsTrouble(program)
   setTimeout(() => void stores.attachments.removeUnfinished(), 20_000)
+}
+
+/** The same at each start: notes in saved work carry it. */
+function keptNoteCode(dataDir: string): string {
+  const file = join(dataDir, 'note-code')
+  const kept = textOfFile(file)?.trim()
+  if (kept && /^[a-z0-9]{6}$/.test(kept)) return kept
+  const code = lowerCaseId(6)
+  try {
+    writeFileAtomic(file, code)
+  } catch (error) {
+    log('start: the code of notes is not kept', error)
+  }
+  return code
 }
 
 export async function tellOfFailedStart(reason: string): Promise<void> {

@@ -1,3 +1,5 @@
+import { textBlock } from '../../shared/text-block'
+import { oneLine } from '../../shared/values'
 import type { ToolFamily } from '../chat'
 import { approverOf } from '../workspace'
 import type { SkillOnDisk } from './disk/skill-library'
@@ -32,11 +34,10 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
 }
 
 function skillsSystemText(skills: readonly SkillOnDisk[]): string {
-  return [
-    '<skills>',
+  const lines = [
     "Skills are folders of instructions (sometimes with scripts, templates or references) for particular kinds of tasks, set up by the user. When a request matches a skill's description, call use_skill with its name before you start, then follow the instructions it returns. Don't load a skill that doesn't fit the task. Available skills:",
-    ...skills.map(({ name, description }) => `- ${name}: ${description.replace(/\s+/g, ' ')}`),
+    ...skills.map(({ name, description }) => `- ${oneLine(name)}: ${oneLine(description)}`),
     'When the user asks you to make a skill (or change one of theirs), write it with save_skill.',
-    '</skills>',
-  ].join('\n')
+  ]
+  return textBlock('skills', lines.join('\n'))
 }

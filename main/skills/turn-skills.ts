@@ -1,3 +1,4 @@
+import { textBlock } from '../../shared/text-block'
 import type { Turn } from '../chat'
 import { readSkillFile } from './disk/skill-file'
 import { findSkill, type SkillLibrary, type SkillOnDisk } from './disk/skill-library'
@@ -29,9 +30,9 @@ export class TurnSkills {
   preloaded(turn: Turn, names: readonly string[]): string {
     const blocks = [...new Set(names.map(name => findSkill(this.ofTurn(turn), name)))].flatMap(skill => {
       const body = skill && readSkillFile(skill.file)?.body.trim().slice(0, longestPreloaded)
-      return body ? [`<skill name="${skill.name}">\n${body}\n</skill>`] : []
+      return body ? textBlock('skill', body, { name: skill.name }) : []
     })
-    return blocks.length > 0 ? ['<skills_loaded>', ...blocks, '</skills_loaded>'].join('\n') : ''
+    return blocks.length > 0 ? textBlock('skills_loaded', blocks.join('\n')) : ''
   }
 
   private usableSkills(turn: Turn): SkillOnDisk[] {

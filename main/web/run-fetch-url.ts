@@ -1,4 +1,5 @@
 import { estimateTokens } from '../../shared/models/token-estimate'
+import { ownNote } from '../../shared/own-notes'
 import type { ToolResult } from '../../shared/tool'
 import { messageOf } from '../../shared/values'
 import type { FetchMeta, PageDigest, WebPage } from '../../shared/workspace'
@@ -35,7 +36,7 @@ function factsOf({ url, title, text, pdf }: WebPage): FetchMeta {
 }
 
 function nothingThere(page: WebPage, at: number): ToolResult {
-  const note = `[Tavrin: the page has ${number(at)} characters; there is nothing after offset ${at}.]`
+  const note = ownNote(`[Tavrin: the page has ${number(at)} characters; there is nothing after offset ${at}.]`)
   return {
     ok: true,
     text: `Title: ${page.title}\nURL: ${page.url}\n\n${note}`,
@@ -83,7 +84,7 @@ function notesText(
     full && part.to < length && `For what comes after, call fetch_url again with "offset": ${part.to}.`,
     'For the page\'s own text — exact wording, code, a table, or details the notes may have missed — call fetch_url again with "raw": true.',
   ]
-  return `${pageHead(page)}\n\n[Tavrin: ${sentences.filter(Boolean).join(' ')}]\n\n${notes}`
+  return `${pageHead(page)}\n\n${ownNote(`[Tavrin: ${sentences.filter(Boolean).join(' ')}]`)}\n\n${notes}`
 }
 
 /** For models that read on: each part says where it is, and where the next begins. */

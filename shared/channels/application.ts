@@ -7,6 +7,8 @@ export interface AppInfo {
   runtimeVersion: string
   engineVersion: string
   dataDir: string
+  /** For the program's notes to models. */
+  noteCode: string
   /** This desktop lets the user cut pieces out of the screen. */
   canCapture: boolean
   /** Quiet time before memory is learned from a conversation, in ms. */

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
+import { textBlock } from '../../../shared/text-block'
 import { messageOf } from '../../../shared/values'
 import { comparablePath, isInsideFolders, log, realPathOf, samePath, shortDigest } from '../../shell'
 import { agentFileStem } from './definition-file'
@@ -59,7 +60,7 @@ export function agentMemoryPrompt(folder: string): string {
     "- Use what it says. As you work, keep in MEMORY.md what will help next time: where things are, what worked and what didn't, decisions and why, conventions. Keep it short, by topic and up to date (correct or remove what turned out wrong); put details in other files of that folder, linked from MEMORY.md.",
     '- Writing in that folder needs no approval. Keys, passwords or other secrets never go there.',
     ...(excerpt.trim()
-      ? [`<agent_memory file="${file}">`, excerpt, ...more, '</agent_memory>']
+      ? [textBlock('agent_memory', [excerpt, ...more].join('\n'), { file })]
       : ['(MEMORY.md is empty or not there yet: create it when there is something worth keeping.)']),
   ].join('\n')
 }

@@ -1,4 +1,5 @@
 import type { ProviderMessage } from '../../../shared/chat'
+import { ownNote } from '../../../shared/own-notes'
 import type { Turn } from '../../chat'
 import { appendUserText } from '../../models'
 import { fillMissingToolResults } from '../../shell'
@@ -57,7 +58,7 @@ export function withSystemOf(first: readonly ProviderMessage[], later: readonly 
 export function continuedWith(history: ProviderMessage[], text: string): ProviderMessage[] {
   return appendUserText(
     fillMissingToolResults(history, () => cutOff),
-    text,
+    ownNote(text),
   )
 }
 

@@ -1,4 +1,5 @@
 import type { AgentNote, AgentNoteView } from '../../../shared/agents'
+import { ownNote } from '../../../shared/own-notes'
 import { asData } from './as-data'
 
 type Note = Omit<AgentNote, 'id'>
@@ -7,7 +8,9 @@ type Note = Omit<AgentNote, 'id'>
 export function formatAgentNotes(notes: Note[]): string {
   const headline = notes.length === 1 && notes[0] ? headlineOf(notes[0]) : headlineOfMany(notes)
   return [
-    `[Tavrin: ${asData(headline)} — this is not a message from the user. Use it for the task; the user hasn't seen it.]`,
+    ownNote(
+      `[Tavrin: ${asData(headline)} — this is not a message from the user. Use it for the task; the user hasn't seen it.]`,
+    ),
     ...notes.map(blockOf),
   ].join('\n')
 }

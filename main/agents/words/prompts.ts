@@ -1,5 +1,6 @@
 import type { AgentKind } from '../../../shared/agents'
 import { dayKey } from '../../../shared/format'
+import { ownNote } from '../../../shared/own-notes'
 
 /** What an agent is told about itself. */
 
@@ -90,7 +91,9 @@ export function teammateSystemPrompt(kind: AgentKind, place: TeamPlace, folders:
 
 export function forkTaskMessage(task: string, { label, id }: Identity): string {
   return [
-    `[Tavrin: you are now a fork of the main assistant — a copy of it with this whole conversation, working on your own (sub-agent "${label}", id ${id}). The user doesn't see what you write; the main assistant gets only your final message, as your report.]`,
+    ownNote(
+      `[Tavrin: you are now a fork of the main assistant — a copy of it with this whole conversation, working on your own (sub-agent "${label}", id ${id}). The user doesn't see what you write; the main assistant gets only your final message, as your report.]`,
+    ),
     `Your task: ${task}`,
     "Do only this task, with your tools, then end with your report: complete and self-contained (findings, paths, sources), without describing how you worked. Don't start forks of your own.",
   ].join('\n\n')

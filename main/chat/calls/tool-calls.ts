@@ -1,4 +1,5 @@
 import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/chat'
+import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tool'
 import { noThought, parseToolArguments } from '../../models'
@@ -116,11 +117,15 @@ function showPictures({ dialogue }: RunningTurn, looks: ContentPart[][]): void {
   const text =
     '[Tavrin: what your tools just made or returned — the user sees it too. This is not a message from the user.]'
   const shown = looks.flatMap(look => (look === newestDeck ? look : withoutDeck(look)))
-  dialogue.add({ role: 'user', _tavrin: true, content: [{ type: 'text', text }, ...shown] })
+  const content = [{ type: 'text' as const, text }, ...shown].map(part =>
+    part.type === 'text' ? { ...part, text: ownNote(part.text) } : part,
+  )
+  dialogue.add({ role: 'user', _tavrin: true, content })
 }
 
 function withoutDeck(parts: ContentPart[]): ContentPart[] {
-  const text =
-    '[Tavrin: the pictures of an earlier version of the slides were here — left out; the newest are further on]'
+  const text = ownNote(
+    '[Tavrin: the pictures of an earlier version of the slides were here — left out; the newest are further on]',
+  )
   return parts.flatMap((part, i) => (!part._deck ? [part] : parts[i - 1]?._deck ? [] : [{ type: 'text', text }]))
 }

@@ -1,4 +1,5 @@
 import type { SteerMessage } from '../../../shared/chat'
+import { ownNote } from '../../../shared/own-notes'
 
 const longestText = 20_000
 
@@ -52,5 +53,7 @@ export class SteerQueue {
 }
 
 export function wrapSteerMessage(text: string): string {
-  return `${text}\n\n[Tavrin: the user sent this while you were working. Take it into account from here on — it may change what you should do next.]`
+  const note =
+    '[Tavrin: the user sent this while you were working. Take it into account from here on — it may change what you should do next.]'
+  return `${text}\n\n${ownNote(note)}`
 }

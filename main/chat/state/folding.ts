@@ -1,5 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { estimateTokens } from '../../../shared/models/token-estimate'
+import { ownNote } from '../../../shared/own-notes'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
 
@@ -79,7 +80,7 @@ export function dropEarliestMessages(
   }
   const system = kept[0]
   if (dropped > 0 && system?.role === 'system' && typeof system.content === 'string') {
-    kept[0] = { ...system, content: `${system.content}\n\n${leftOutNote}` }
+    kept[0] = { ...system, content: `${system.content}\n\n${ownNote(leftOutNote)}` }
   }
   if (roughContextTokens(kept) >= roughContextTokens(messages)) return null
   return { messages: kept, taskStart: taskStart - dropped, dropped }
@@ -96,10 +97,14 @@ function sizeOf(results: { content: string }[]): number {
 }
 
 function fold(message: ProviderMessage): ProviderMessage {
-  if (!isTextResult(message) || message.content.length <= foldedAbove || message.content.endsWith(foldMarker)) {
+  if (
+    !isTextResult(message) ||
+    message.content.length <= foldedAbove ||
+    message.content.endsWith(ownNote(foldMarker))
+  ) {
     return message
   }
-  return { ...message, content: `${message.content.slice(0, foldedTo)}\n…\n${foldMarker}` }
+  return { ...message, content: `${message.content.slice(0, foldedTo)}\n…\n${ownNote(foldMarker)}` }
 }
 
 function isScreenshot(part: ContentPart): boolean {

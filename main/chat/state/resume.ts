@@ -1,5 +1,6 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import { lookUp } from '../../../shared/look-up'
+import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolName } from '../../../shared/tool-facts'
 import { withPlainCallIds } from '../../models'
@@ -87,10 +88,11 @@ function cutOffAgentText({ engine, convId }: RunningTurn, callId: string): strin
     : 'The sub-agent this call started was cut off when Tavrin closed, and nothing of its work was kept. Start it again if it is still needed.'
 }
 
-const note =
+const resumed =
   "[Tavrin: Tavrin closed (or stopped working) in the middle of this task and has just started again. Carry on from where you were — what you did so far is above, calls that were cut off say so. Don't repeat work that is done, and check before redoing a call that changed something.]"
 
 function withNote(messages: ProviderMessage[]): ProviderMessage[] {
+  const note = ownNote(resumed)
   const last = messages.at(-1)
   if (last?.role !== 'user') return [...messages, { role: 'user', content: note, _tavrin: true }]
   const content =

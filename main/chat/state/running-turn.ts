@@ -4,6 +4,7 @@ import type { VideoFacts } from '../../../shared/conversation'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isLocalServer, ollamaOrigin } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import { ownNote } from '../../../shared/own-notes'
 import type { ApiFormat } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tool'
@@ -185,7 +186,7 @@ export class RunningTurn implements Turn {
   sendBack(note: string, stays = true): void {
     this.separateNext = stays && this.dialogue.answer.trim() !== ''
     this.dialogue.keepAnswer()
-    this.dialogue.addNote(note)
+    this.dialogue.addNote(ownNote(note))
   }
 
   /** There is another round for what the program has to say about an answer. */

@@ -27,5 +27,7 @@ export const deepResearchPrompt = [
 
 /** The page's own message that background work has news. */
 export function deliversNews(message: string): boolean {
-  return /\[Tavrin: (news from your background tasks|sub-agents working in the background have news)/.test(message)
+  return /\[Tavrin: (?:\(\w+\) )?(news from your background tasks|sub-agents working in the background have news)/.test(
+    message,
+  )
 }

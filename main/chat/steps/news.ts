@@ -1,3 +1,4 @@
+import { ownNote } from '../../../shared/own-notes'
 import { randomId } from '../../../shared/random-id'
 import { wrapSteerMessage } from '../requests/steering'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -17,7 +18,7 @@ export function hearNews(turn: RunningTurn): void {
 
 function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agent']['inbox']): void {
   for (const { from, text, note } of mail) {
-    turn.dialogue.addNote(note ? text : `[Message from ${from}]: ${text}`)
+    turn.dialogue.addNote(note ? text : ownNote(`[Message from ${from}]: ${text}`))
     turn.emit(note ? { type: 'agent_note', notes: [note] } : { type: 'steer', id: `m${randomId(12)}`, text, from })
   }
 }

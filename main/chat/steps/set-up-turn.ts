@@ -1,3 +1,4 @@
+import { aboutOwnNotes } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tool-declaration'
 import { toolFacts } from '../../../shared/tool-facts'
@@ -31,6 +32,8 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   warnOfSmallWindow(turn)
   await gatherOffers(turn)
   if (!takesTools) doWithoutTools(turn)
+  const notes = aboutOwnNotes()
+  if (notes) turn.dialogue.addSystemText(notes)
   await addBackgrounds(turn)
   if (turn.toolsOn) addGuidance(turn)
   if (turn.sub && !canLookUp(turn)) turn.dialogue.addSystemText(noToolsText)

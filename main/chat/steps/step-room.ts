@@ -1,4 +1,5 @@
 import { estimateTokens } from '../../../shared/models/token-estimate'
+import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
@@ -30,7 +31,9 @@ function guardLocalWindow(turn: RunningTurn): void {
   turn.answerNow = true
   log('local: window nearly full', full, 'of', window)
   turn.dialogue.addNote(
-    '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
+    ownNote(
+      '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
+    ),
   )
   turn.notice(
     translate(

@@ -1,3 +1,4 @@
+import { textBlock } from '../../../shared/text-block'
 import type { FunctionTool, ToolParameters } from '../../../shared/tool'
 import { ellipsize, fieldsOf, listOf } from '../../../shared/values'
 import type { OfferedMcpTool } from '../servers/tool-names'
@@ -36,7 +37,7 @@ export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolea
   ]
   const oneOfEach = new Map(tools.map(tool => [tool.serverId, tool])).values()
   const blocks = [...oneOfEach].flatMap(({ server, instructions }) =>
-    instructions ? `<server_instructions server="${server}">\n${instructions}\n</server_instructions>` : [],
+    instructions ? textBlock('server_instructions', instructions, { server }) : [],
   )
   return [sentences.join(' '), ...blocks].join('\n\n')
 }

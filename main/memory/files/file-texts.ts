@@ -1,5 +1,7 @@
 /** How memory files are shown to a model. */
+
 import type { MemoryFile } from '../../../shared/memory'
+import { textBlock } from '../../../shared/text-block'
 
 /** Its path, and what it covers. */
 export function fileHeadline({ path, description }: MemoryFile): string {
@@ -7,9 +9,7 @@ export function fileHeadline({ path, description }: MemoryFile): string {
 }
 
 export function fileBlock(path: string, text: string, description = ''): string {
-  return `<file path="${path}"${description && ` description="${asAttribute(description)}"`}>\n${text}\n</file>`
+  return textBlock('file', text, { path, description })
 }
-
-export const asAttribute = (text: string) => text.replaceAll('"', "'")
 
 export const hasBody = ({ body }: MemoryFile) => body.trim() !== ''

@@ -1,4 +1,5 @@
 import { corePaths, type MemoryFile } from '../../../shared/memory'
+import { textBlock } from '../../../shared/text-block'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
 import { ideograph, queryTerms } from '../search/query-terms'
@@ -29,7 +30,7 @@ export function memoryPromptBlock(store: MemoryStore, options: MemoryBlockOption
     search ? [blockTexts.search] : [],
   ]
   const text = paragraphs.flatMap(lines => (lines.length > 0 ? [lines.join('\n')] : [])).join('\n\n')
-  return `<user_memory>\n${text}\n</user_memory>`
+  return textBlock('user_memory', text)
 }
 
 /** Fills the budget. */

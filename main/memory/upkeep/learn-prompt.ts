@@ -1,6 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import type { LearnJob } from '../../../shared/memory'
-import { asAttribute, fileBlock, fileHeadline, hasBody } from '../files/file-texts'
+import { textBlock } from '../../../shared/text-block'
+import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
 import { questionFor } from './memory-models'
 import { mostOps } from './memory-ops'
@@ -11,13 +12,9 @@ export function memoryLearnMessages(
   { model, convTitle, messages }: LearnJob,
   { local, sensitive }: { local: boolean; sensitive: boolean },
 ): ProviderMessage[] {
-  const question = `<memory>
-${memoryFilesForPrompt(store, local ? 1500 : 8000)}
-</memory>
+  const question = `${textBlock('memory', memoryFilesForPrompt(store, local ? 1500 : 8000))}
 
-<conversation title="${asAttribute(convTitle)}">
-${recentConversationExcerpt(messages, local ? 1800 : 9000)}
-</conversation>
+${textBlock('conversation', recentConversationExcerpt(messages, local ? 1800 : 9000), { title: convTitle })}
 
 What should change in memory? JSON only.`
   return questionFor(model, memoryLearnPrompt(sensitive), question)

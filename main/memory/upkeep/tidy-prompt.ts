@@ -1,4 +1,5 @@
 import type { MemoryFile } from '../../../shared/memory'
+import { textBlock } from '../../../shared/text-block'
 import { fileBlock, hasBody } from '../files/file-texts'
 
 export const memoryTidyPrompt = `You tidy one file of the long-term memory that a chat app (Tavrin) keeps about its user, so that it stays short and useful. Rewrite it to say the same things in fewer, clearer lines:
@@ -13,9 +14,7 @@ Answer with JSON only:
 {"description": "one short line saying what the file covers", "body": "the rewritten file"}`
 
 export function tidyQuestion({ path, description }: MemoryFile, chunk: string, others: string): string {
-  return `<other_memory_files>
-${others || '(none)'}
-</other_memory_files>
+  return `${textBlock('other_memory_files', others || '(none)')}
 
 ${fileBlock(path, chunk, description)}
 

@@ -1,6 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describeCron } from '../../../shared/cron/describe'
+import { ownNote } from '../../../shared/own-notes'
 import type { LoopStart } from '../../../shared/schedule'
 import { isInsideFolders } from '../../shell'
 import type { CronStore } from './cron-store'
@@ -12,7 +13,9 @@ const builtinLoopPrompt =
 /** Told to the model in every turn of a loop that sets its own pace. */
 export function loopIterationPrompt(prompt: string): string {
   return [
-    '[Tavrin: you are in a self-paced loop the user started with /loop. Each iteration you are given this prompt again:',
+    ownNote(
+      '[Tavrin: you are in a self-paced loop the user started with /loop. Each iteration you are given this prompt again:',
+    ),
     `"${prompt}"`,
     "Do one iteration of it now. At the end call schedule_wakeup: delaySeconds (60–3600, from what you saw) with a reason, or stop: true when it is complete. Don't start new initiatives outside it, and don't do anything irreversible it hasn't asked for.]",
   ].join('\n')

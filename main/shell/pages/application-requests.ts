@@ -2,6 +2,7 @@ import { mkdtemp, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { facts } from '../../../desktop'
 import { applicationRequests } from '../../../shared/channels/application'
+import { noteCode } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import type { Program } from '../program'
 import { savePage } from '../window/save-page'
@@ -17,6 +18,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       runtimeVersion: facts.runtime.version,
       engineVersion: facts.engineVersion,
       dataDir: program.dataDir,
+      noteCode: noteCode(),
       canCapture: platform.caps.screenPictures && platform.caps.overlays,
       learnIdleMs: Number(process.env.TAVRIN_MEMORY_IDLE_MS) || 120_000,
       tidyDelayMs: Number(process.env.TAVRIN_MEMORY_TIDY_MS) || 30_000,

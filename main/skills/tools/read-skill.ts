@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sizeText } from '../../../shared/format'
+import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
@@ -51,10 +52,10 @@ export async function runUseSkill(args: Args, skills: readonly SkillOnDisk[], co
     return failed(`Error: could not read the skill: ${messageOf(error)}`, translate('读不了这个技能'))
   }
   const body = file.body.trim()
+  const text =
+    body.length > longestText ? `${firstCharacters(body, longestText)}\n…(the rest of SKILL.md was left out)` : body
   const blocks = [
-    `<skill name="${skill.name}" folder="${skill.dir}">`,
-    body.length > longestText ? `${firstCharacters(body, longestText)}\n…(the rest of SKILL.md was left out)` : body,
-    '</skill>',
+    textBlock('skill', `\n${text}\n`, { name: skill.name, folder: skill.dir }),
     ...(await aboutFiles(skill.dir, commands)),
   ]
   const result = done(blocks.filter(Boolean).join('\n\n'), { path: skill.dir })

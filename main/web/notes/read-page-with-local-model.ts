@@ -1,4 +1,5 @@
 import { estimateTokens } from '../../../shared/models/token-estimate'
+import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { WebPage } from '../../../shared/workspace'
 import type { LocalModels } from '../../models'
@@ -91,9 +92,7 @@ function questionAbout({ title, url, text: whole }: WebPage, text: string, asked
       ? [`(The page is longer: these are its first ${text.length} of ${whole.length} characters.)`]
       : []),
     '',
-    '<page>',
-    text,
-    '</page>',
+    textBlock('page', text),
   ].join('\n')
 }
 

@@ -1,3 +1,4 @@
+import { ownNote } from '../../../shared/own-notes'
 import { firstCharacters } from '../../../shared/values'
 import type { FetchMeta, WebPage } from '../../../shared/workspace'
 import { pageRange } from './page-markers'
@@ -33,9 +34,11 @@ export function longPageNote(page: WebPage, part: PagePart): string {
   const { pages } = partFacts(page, part)
   const place = `characters ${rangeText(part)} of ${number(text.length)}`
   const pagesPlace = pages ? ` (pages ${pages[0]}–${pages[1]} of ${pdf})` : ''
-  if (part.to >= text.length) return `[Tavrin: the last part — ${place}${pagesPlace}.]`
+  if (part.to >= text.length) return ownNote(`[Tavrin: the last part — ${place}${pagesPlace}.]`)
   const kind = pdf === undefined ? 'page' : 'document'
-  return `[Tavrin: a long ${kind} — this part is ${place}${pagesPlace}. To read on, call fetch_url with this URL and "offset": ${part.to}.]`
+  return ownNote(
+    `[Tavrin: a long ${kind} — this part is ${place}${pagesPlace}. To read on, call fetch_url with this URL and "offset": ${part.to}.]`,
+  )
 }
 
 export const number = (value: number) => value.toLocaleString('en-US')

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { readGuarded } from './guarded-file'
@@ -38,7 +39,7 @@ async function readInstructions(file: string, folders: readonly string[]): Promi
 export async function instructionsPrompt(roots: readonly string[], allowed: readonly string[]): Promise<string> {
   const found = await Promise.all(roots.map(root => readProjectInstructions(root, allowed)))
   const blocks = found.flatMap(entry =>
-    entry ? [`<project_instructions file="${entry.file}">\n${entry.text}\n</project_instructions>`] : [],
+    entry ? textBlock('project_instructions', entry.text, { file: entry.file }) : [],
   )
   if (blocks.length === 0) return ''
   return [

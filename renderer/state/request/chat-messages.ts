@@ -1,7 +1,9 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { activeVariant, type Message, type MessageVariant } from '../../../shared/conversation'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import { ownNote } from '../../../shared/own-notes'
 import { sentNote } from '../../../shared/sent-note'
+import { textBlock } from '../../../shared/text-block'
 import { answerText, mediaAsPlaceholders } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { honestyNote, toolsCalled } from './honesty-note'
@@ -102,7 +104,8 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
   for (const message of window) {
     if (isFold(message)) pending = { fold: `${pending.fold ?? ''}${summaryBlock(foldedPart, message.folded.text)}\n\n` }
     else if (message.role === 'user') {
-      const content = userMessageContent(message, flags)
+      const { text, notice } = message
+      const content = userMessageContent({ ...message, text: notice ? ownNote(text) : text }, flags)
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
@@ -134,7 +137,7 @@ function withPending(
   content: string | ContentPart[],
   { fold = '', note, sent = '', media = [] }: Pending,
 ): string | ContentPart[] {
-  const before = fold + (note ? `${note}\n\n` : '') + sent
+  const before = fold + (note ? `${ownNote(note)}\n\n` : '') + sent
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content
   }
@@ -144,5 +147,5 @@ function withPending(
 }
 
 function summaryBlock(heading: string, text: string): string {
-  return `<conversation_summary>\n${heading}\n\n${text}\n</conversation_summary>`
+  return textBlock('conversation_summary', `${heading}\n\n${text}`)
 }

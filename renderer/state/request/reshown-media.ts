@@ -1,6 +1,7 @@
 import type { ContentPart } from '../../../shared/chat'
 import { activeVariant, type MessageVariant, type VideoFacts } from '../../../shared/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
+import { ownNote } from '../../../shared/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import { markdownMedia } from './answer-text'
 import type { HistoryMessage } from './history'
@@ -24,7 +25,10 @@ export function reshownMedia(window: HistoryMessage[]): Map<string, ContentPart[
       .map(({ url, size }) => programPicture(url, size))
     const parts: ContentPart[] = again.length
       ? [
-          { type: 'text', text: translate('[Tavrin：你上一条回答做出来的图片（{0} 张，按顺序）：]', again.length) },
+          {
+            type: 'text',
+            text: ownNote(translate('[Tavrin：你上一条回答做出来的图片（{0} 张，按顺序）：]', again.length)),
+          },
           ...again,
         ]
       : []

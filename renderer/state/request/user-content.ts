@@ -1,5 +1,6 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/conversation'
+import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import type { TurnFlags } from './turn-flags'
 import { videoFactsParts } from './video-facts-parts'
@@ -38,7 +39,7 @@ function hasText({ kind, text }: Attachment): boolean {
 
 function fileBlock({ name, text, truncated }: Attachment): string {
   const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
-  return `<file name="${name}">\n${text}${cut}\n</file>`
+  return textBlock('file', `${text}${cut}`, { name })
 }
 
 /** The picture with the marks goes along with the original, so the model has to be told which is which. */

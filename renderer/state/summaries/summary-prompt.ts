@@ -1,6 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import type { Attachment } from '../../../shared/conversation'
 import { activeVariant } from '../../../shared/conversation'
+import { textBlock } from '../../../shared/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { type HistoryMessage, isFold, shownText } from '../request/history'
 import { turnActivityNote } from '../request/turn-activity'
@@ -21,8 +22,8 @@ export function buildSummaryPrompt(
 ): ProviderMessage[] {
   const wish = note.trim()
   const request = [
-    previous && `<summary_so_far>\n${previous}\n</summary_so_far>`,
-    `<new_messages>\n${messages.map(messageAsSummaryText).join('\n\n')}\n</new_messages>`,
+    previous && textBlock('summary_so_far', previous),
+    textBlock('new_messages', messages.map(messageAsSummaryText).join('\n\n')),
     previous
       ? 'Update the summary so it also covers the new messages. Output the complete updated summary.'
       : 'Summarise these messages.',
@@ -39,15 +40,21 @@ export function messageAsSummaryText(message: HistoryMessage): string {
   if (isFold(message)) return `${translate('【这一段对话的摘要】')}\n${message.folded.text}`
   if (message.role === 'user') {
     const content = [...(message.attachments ?? []).map(attachmentText), truncateMiddle(message.text, 8000)]
-    return [translate('【用户】'), ...content.filter(Boolean)].join('\n')
+    return [translate('【用户】'), ...content.filter(Boolean).map(withoutSpeakers)].join('\n')
   }
   const variant = activeVariant(message)
   const said = shownText(message).replace(/!\[[^\]]*\]\([^)]*\)/g, translate('[图片]'))
-  return `${translate('【助手】')}\n${truncateMiddle(said, 8000)}${variant ? turnActivityNote(variant) : ''}`
+  return `${translate('【助手】')}\n${withoutSpeakers(truncateMiddle(said, 8000))}${variant ? turnActivityNote(variant) : ''}`
+}
+
+/** A file, or a page that an answer quotes, may speak as the user. */
+function withoutSpeakers(text: string): string {
+  const speaker = translate('【用户】')
+  return text.replaceAll(speaker, `(${speaker.slice(1, -1)})`)
 }
 
 function attachmentText({ name, text }: Attachment): string {
-  return text ? `<file name="${name}">\n${truncateMiddle(text, 4000)}\n</file>` : translate('[附件：{0}]', name)
+  return text ? textBlock('file', truncateMiddle(text, 4000), { name }) : translate('[附件：{0}]', name)
 }
 
 function truncateMiddle(text: string, limit: number): string {

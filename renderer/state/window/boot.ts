@@ -1,5 +1,6 @@
 import type { ExtractRequest } from '../../../shared/channels/chat'
 import type { McpServerState } from '../../../shared/mcp'
+import { setNoteCode } from '../../../shared/own-notes'
 import type { Settings } from '../../../shared/settings'
 import { allowedOf, defaultUltracode, storedDraftFolders } from '../conversations/choices'
 import { flushConversationSaves } from '../conversations/conversation-cache'
@@ -37,6 +38,7 @@ export async function bootRenderer(): Promise<void> {
     ipcClient.info(),
     loadBackgroundJobs(),
   ])
+  setNoteCode(info?.noteCode ?? '')
   setStoreState(() => ({ settings, convs, info, ready: true, ...draftOf(settings) }))
   followMainProcess()
   saveOnLeaving()

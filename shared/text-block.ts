@@ -1,0 +1,24 @@
+/**
+ * A text of somebody else as a model reads it among ours: `<file name="a.txt">`, the text, `</file>`. It stays exactly as
+ * it is. Should it hold such a tag itself, the block gets a number that the text doesn't have, and only that one ends it.
+ */
+export function textBlock(tag: string, text: string, attributes: Record<string, string> = {}): string {
+  const given = Object.entries(attributes).flatMap(([name, value]) => (value ? ` ${name}="${asAttribute(value)}"` : []))
+  const name = tag + freeEnding(tag, text)
+  return `<${name}${given.join('')}>\n${text}\n</${name}>`
+}
+
+/** Also with blanks, slashes or invisible characters before its name: a model isn't strict. */
+function freeEnding(tag: string, text: string): string {
+  const likeIt = new RegExp(`[<＜‹][^\\w<]{0,9}${tag}(-\\d+)?\\b`, 'gi')
+  const taken = new Set(Array.from(text.matchAll(likeIt), ([, ending]) => ending))
+  if (taken.size === 0) return ''
+  let number = 2
+  while (taken.has(`-${number}`)) number++
+  return `-${number}`
+}
+
+/** It can end neither its attribute nor the tag. */
+function asAttribute(text: string): string {
+  return text.replaceAll('"', "'").replaceAll('<', '‹').replaceAll('>', '›').replace(/\s+/g, ' ')
+}
