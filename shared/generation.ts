@@ -1,6 +1,7 @@
 import type { ReplyTarget, RequestUsage } from './chat'
 import type { VideoFacts } from './conversation'
 import { translate } from './texts/translate'
+import { ellipsize, oneLine } from './values'
 
 /** What can be chosen for a generation. */
 export type GenParamKey = 'resolution' | 'ratio' | 'duration'
@@ -154,6 +155,8 @@ export interface MediaItem {
   /** Address or path; empty while the media is being made and after that failed. */
   ref: string
   name?: string
+  /** The start of what it was made from. */
+  prompt?: string
   /** Seconds. */
   duration?: number
   w?: number
@@ -171,6 +174,9 @@ export interface MediaItem {
   of?: string
   undone?: boolean
 }
+
+/** So much of a prompt tells which picture is meant. */
+export const promptStart = (prompt: string) => ellipsize(oneLine(prompt), 60)
 
 /** The name of a job across windows and restarts. */
 export function genJobKey(genId: string, index: number): string {

@@ -2,7 +2,7 @@ import { pickMediaModel } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
-import type { ToolFamily } from '../chat'
+import { mediaListText, type ToolFamily } from '../chat'
 import type { Makers } from './services'
 
 /** Lets a chat model call on the user's picture and video models. */
@@ -24,6 +24,7 @@ export function generationTools(makers: Makers): ToolFamily {
       return {
         tools: tools.map(tool => tool.declaration),
         together: ['generate_video', 'generate_image'],
+        guidance: turn.media.usable().length > 0 ? { media: mediaListText(turn.media.items) } : {},
         run: async call =>
           tools.find(tool => tool.declaration.function.name === call.name)?.run(call) ?? refuse(call.name),
       }

@@ -76,7 +76,8 @@ export function addFamilyGuidance(turn: RunningTurn): void {
 }
 
 function guidanceOf(offers: ToolOffer[]): string[] {
-  return guidanceTopics.flatMap(topic => offers.flatMap(offer => offer.guidance?.[topic] ?? []))
+  const texts = guidanceTopics.flatMap(topic => offers.flatMap(offer => offer.guidance?.[topic] ?? []))
+  return [...new Set(texts)] // several families need the media list
 }
 
 /** The service takes no tools: nothing may speak of them any more. */

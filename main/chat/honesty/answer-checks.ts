@@ -1,18 +1,19 @@
 import type { ChatErrorInfo } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
+import { toolFacts } from '../../../shared/tool-facts'
 import { clipForLog } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
 import { untilStopped } from '../state/patience'
 import { perTurn, type RunningTurn } from '../state/running-turn'
-import type { ModelStep, Move } from '../state/turn-course'
+import type { ModelStep, Move, TurnEnd } from '../state/turn-course'
 import { checkClaim } from './claim-check'
 
 /** Looks whether a plain answer is the end of the turn. The first check that has something to say sends it back. */
 export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
   turn.dialogue.answer = step.result.content
-  for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork]) {
+  for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork, checkSilence]) {
     const move = await check(turn, step)
     if (move) return move
   }
@@ -22,7 +23,7 @@ export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<M
 type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move | null>
 
 /** What answers were sent back for already. */
-const sentBackIn = perTurn(() => ({ forPlan: false, reviews: 0 }))
+const sentBackIn = perTurn(() => ({ forPlan: false, forSilence: false, reviews: 0 }))
 
 const mostNudges = 2
 
@@ -74,6 +75,23 @@ const checkWork: Check = async turn => {
     return 'next'
   }
   return null
+}
+
+const checkSilence: Check = (turn, { result }) => {
+  const sent = sentBackIn(turn)
+  const end = silentEnd(turn)
+  if (!end || sent.forSilence || result.finish === 'length' || !turn.mayGoOn) return end
+  sent.forSilence = true
+  turn.sendBack('[Tavrin: you have ended without a word. Answer the user now, from what you have found.]')
+  return 'next'
+}
+
+/** Null when there is something to read, or the work of a tool to see. */
+export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd | null {
+  const onlyLooks = (tool: string) => toolFacts(tool)?.agents === 'looking' && tool !== 'run_command'
+  if (sub || hasSpoken || ![...calledTools].every(onlyLooks)) return null
+  const message = translate('模型没有给出回答。可以重试一次，或者换一个模型。')
+  return { type: 'error', kind: 'empty', message, detail: '' }
 }
 
 const blocked = /content_filter|sensitive|safety|prohibited/i

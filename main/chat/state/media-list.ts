@@ -45,7 +45,7 @@ export function mediaListText(items: readonly MediaItem[]): string {
     return 'There are no videos, sounds or pictures in this conversation yet: the user can attach some, or generate them.'
   }
   return [
-    'Videos, sounds, pictures and subtitles in this conversation (refer to them by id in edit_video, make_subtitles, render_animation; newest last):',
+    'Videos, sounds, pictures and subtitles in this conversation (refer to them by id; newest last):',
     ...lines,
   ].join('\n')
 }
@@ -67,15 +67,15 @@ const sourceWords: Record<MediaItem['from'], string> = {
   pdf: 'cut out of a PDF the user sent',
 }
 
-function lineOf({ id, kind, name, of, duration, w, h, from, ref, pending, undone }: MediaItem): string {
+function lineOf({ id, kind, name, prompt, of, duration, w, h, from, ref, pending, undone }: MediaItem): string {
   const source = sourceWords[from]
   if (pending) {
-    return `- ${id} · ${kindWords[kind]} · ${source} — still being made in the background, not ready yet`
+    return `- ${[id, kindWords[kind], prompt && `"${prompt}"`, source].filter(Boolean).join(' · ')} — still being made in the background, not ready yet`
   }
   const facts = [
     id,
     kindWords[kind],
-    name && `"${name}"`,
+    (name || prompt) && `"${name || prompt}"`,
     kind === 'subs' && of && `of ${of}`,
     duration && formatMinutesSeconds(duration),
     w && h && `${w}×${h}`,

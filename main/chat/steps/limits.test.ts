@@ -16,8 +16,25 @@ test('after the last round with tools the model has to answer', async () => {
   const events = await chat.ask(`${rounds(2)} #then #say Enough.`, { power: { ...power, steps: 2 } })
   expect(offeredIn(chat)).toEqual([true, true, false])
   expect(textIn(events)).toBe('Enough.')
+  expect(chat.service.requests[2]?.body.messages.at(-1)?.content).toMatch(
+    /^\[Tavrin: that was the last step with tools/,
+  )
   expect((await chat.ask(rounds(5), { power: { ...power, steps: 2 } })).at(-1)?.type).toBe('done')
   expect(chat.service.requests).toHaveLength(6)
+})
+
+test('a turn that has only looked around and tells nothing is not done', async () => {
+  const search = '#call web_search {}'
+  const chat = await startChat({
+    families: [familyOf({ web_search: null, write_file: null })],
+    answer: (asked, { messages }) =>
+      `${search} #then ${asked === 'late' && String(messages.at(-1)?.content).includes('without a word') ? '#say Found.' : '#finish stop'}`,
+  })
+  expect(textIn(await chat.ask('late'))).toBe('Found.')
+  expect((await chat.ask('never')).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
+  expect((await chat.ask(`${search} #call write_file {} #then #finish stop`)).at(-1)?.type).toBe('done')
+  const last = await chat.ask(`${search} #then ${search}`, { power: { ...power, steps: 1 } })
+  expect(last.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
 })
 
 test('a service that wants to know the tools of earlier calls is told them in the last round too', async () => {

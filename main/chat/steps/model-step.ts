@@ -8,12 +8,23 @@ import { startQuietWatchdog } from './quiet-watchdog'
 
 const citationsOf = perTurn(() => new Map<string, number>())
 
+const lastRoundNote =
+  '[Tavrin: that was the last step with tools. No more tool calls: answer now from what you have found so far, and say what is still open.]'
+
+const lastRoundOf = perTurn(() => ({ told: false }))
+
 export function openStep(turn: RunningTurn): ModelStep {
   const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps
   if (isCapped && turn.sub) turn.sub.capped = true
+  const tools = offeredTools(turn)
+  const lastRound = lastRoundOf(turn)
+  if (isCapped && tools.length === 0 && !lastRound.told) {
+    lastRound.told = true
+    turn.dialogue.addNote(lastRoundNote)
+  }
   return {
     messages: turn.messages,
-    tools: offeredTools(turn),
+    tools,
     result: newStepResult(),
     startedAt: Date.now(),
     shown: '',
@@ -75,6 +86,7 @@ function showAnswer(turn: RunningTurn, step: ModelStep, event: TurnEvent): void 
       showAnswer(turn, step, { type: 'text', delta: '\n\n' })
     }
     step.shown += event.delta
+    turn.hasSpoken ||= event.delta.trim() !== ''
   }
   turn.emit(event)
 }

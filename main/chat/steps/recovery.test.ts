@@ -234,7 +234,7 @@ test.each([
 
 test.each([
   ['#say Half a #finish length', [expect.stringMatching(/被截断了.*最大输出长度/)], 'done'],
-  ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'done'],
+  ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'error'],
   ['#finish length', [], 'error'],
   ['#say Half a #finish content_filter', [expect.stringMatching(/内容安全策略/)], 'done'],
   ['#say Half a #finish model_length', [expect.stringMatching(/对话太长/)], 'done'],

@@ -2,7 +2,7 @@ import { setMaxListeners } from 'node:events'
 import { giveWay } from '../../shell'
 import { runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
-import { checkAnswer, explainCutAnswer, explainEmptyAnswer } from '../honesty/answer-checks'
+import { checkAnswer, explainCutAnswer, explainEmptyAnswer, silentEnd } from '../honesty/answer-checks'
 import { generateDirectly } from '../media/media-roads'
 import { resumeTask, saveProgress } from '../state/resume'
 import { perTurn, RunningTurn } from '../state/running-turn'
@@ -56,7 +56,7 @@ async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
     if (move === 'next') turn.step++
     else if (move !== 'again') return move
   }
-  return { type: 'done' }
+  return silentEnd(turn) ?? { type: 'done' }
 }
 
 async function runStep(turn: RunningTurn): Promise<Move> {

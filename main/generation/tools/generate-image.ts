@@ -11,6 +11,7 @@ import { explainGenError, failedGenJob } from '../service/errors'
 import type { GenInput, Makers } from '../services'
 import { generateImageToolDef, pictureRatiosOf } from './declarations'
 import {
+  basisOf,
   closingWords,
   errorResult,
   type GenerationCall,
@@ -64,7 +65,7 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   if (failure && made === 0) return errorResult(meta, failure)
   const look = check ? await pictureLookParts(makers, srcs) : []
   const what = `${made === 1 ? 'the picture' : `${made} pictures`}${input.params.ratio ? ` (${input.params.ratio})` : ''}`
-  const shown = `Done: ${what} now shown to the user below — ${madeIds(items)} in the media list (usable in other tools by id).`
+  const shown = `Done: ${what} now shown to the user below — ${madeIds(items)} in the media list (usable in other tools by id).${basisOf(meta)}`
   return {
     ok: true,
     text:

@@ -13,6 +13,7 @@ import type { GenInput, Makers } from '../services'
 import { runVideoJobs, type VideoOutcome } from '../videos/video-slots'
 import { generateVideoToolDef, paramNames } from './declarations'
 import {
+  basisOf,
   closingWords,
   errorResult,
   type GenerationCall,
@@ -114,7 +115,7 @@ function startedResult(begun: Begun): ToolResult {
   const waiting = outcomes.filter(({ state }) => state === 'waiting').length
   const who = waiting < made ? `${waiting} of them wait` : made === 1 ? 'It waits' : 'They wait'
   const sentences = [
-    `Started: the video model is making ${subjectOf(begun)} in the background.`,
+    `Started: the video model is making ${subjectOf(begun)} in the background.${basisOf(meta)}`,
     waiting > 0 && `${who} for a free place at the video service first (it makes only so many at once).`,
     failure && `${outcomes.length - made} of ${outcomes.length} could not be started: ${failure.message}.`,
     `${made === 1 ? 'It shows' : 'Each shows'} up in its card by itself when done (usually within a few minutes), and the user can keep chatting meanwhile. Tell the user that in one short sentence. Don't wait for it, don't call generate_video again for it, and don't paste links or Markdown.`,
@@ -125,7 +126,7 @@ function startedResult(begun: Begun): ToolResult {
 async function doneResult({ makers, turn, count, check }: GenerationCall, begun: Begun): Promise<ToolResult> {
   const { meta, items, made, failure } = begun
   const seen = check ? await lookAt(turn, begun) : []
-  const shown = `Done: ${subjectOf(begun)} now shown to the user below — ${madeIds(items)} in the media list.`
+  const shown = `Done: ${subjectOf(begun)} now shown to the user below — ${madeIds(items)} in the media list.${basisOf(meta)}`
   return {
     ok: true,
     text: shown + closingWords(made, count, failure) + (check && seen.length > 0 ? check.instruction(seen.length) : ''),

@@ -1,5 +1,5 @@
 import type { ChatErrorInfo } from '../../../shared/chat'
-import type { GenStepMeta, MediaItem } from '../../../shared/generation'
+import { type GenStepMeta, type MediaItem, promptStart } from '../../../shared/generation'
 import type { FunctionTool, ToolResult } from '../../../shared/tool'
 import { asText, numberBetween } from '../../../shared/values'
 import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
@@ -55,8 +55,9 @@ export function metaOf({ route, args, count }: GenerationCall, input: GenInput):
 }
 
 /** Every slot has its id in the media list from the start, as the page numbers them in the same order. */
-export function reserveMediaItems({ turn, route, count }: GenerationCall): MediaItem[] {
-  return Array.from({ length: count }, () => turn.media.add({ kind: route.kind, ref: '', from: 'gen', pending: true }))
+export function reserveMediaItems({ turn, route, count, prompt }: GenerationCall): MediaItem[] {
+  const item = { kind: route.kind, ref: '', prompt: promptStart(prompt), from: 'gen', pending: true } as const
+  return Array.from({ length: count }, () => turn.media.add(item))
 }
 
 export function settleMediaItem(item: MediaItem | undefined, outcome: Partial<MediaItem>): void {
@@ -73,6 +74,11 @@ export function errorResult(meta: GenStepMeta, { message, detail, taskId }: Chat
     text: `Error: ${message}${notes.map(note => ` (${note})`).join('')}`,
     meta: { ...meta, error: message, ...(taskId && { taskId }) },
   }
+}
+
+/** A model may think that its words brought a picture along. */
+export function basisOf({ images, videos, audios }: GenStepMeta): string {
+  return images || videos || audios ? '' : ' It was made from the prompt alone: no picture was used.'
 }
 
 /** How the result of a call ends that has made some or all. */

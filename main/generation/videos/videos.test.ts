@@ -48,7 +48,7 @@ test.each<[string, Partial<ModelEntry>, string, string, object]>([
   expect(slots).toMatchObject([{ status: 'done', taskId: 'task-1', w: 640, h: 360 }])
   expect(readFileSync(making.pathOf(slots[0]?.src)).equals(practiceClip)).toBe(true)
   expect(text).toMatch(
-    /^Done: the video \(1080p, 9:16, 10 s\) now shown to the user below — v1 in the media list\. Don't/,
+    /^Done: the video \(1080p, 9:16, 10 s\) now shown to the user below — v1 in the media list\. It was made from the prompt alone: no picture was used\. Don't/,
   )
   expect(await making.listed()).toEqual([])
 })

@@ -93,7 +93,7 @@ test('what a model writes loosely is read as far as it makes sense', async () =>
 test('where the result is not what was asked for, both the model and the user are told', async () => {
   const { text, meta } = await edit(clips('i1', 'v1'), { out: { ...out, note: 'h264-unavailable' }, unopened: ['v1'] })
   expect(text).toMatch(
-    /^Done: v6 — WEBM · VP9, 64×64, 1:15 \(75\.4 s\), 1 KB\..* no H\.264 encoder.* v1 could not be opened.* edit v6\.$/,
+    /^Done: v6 — WEBM · VP9, 64×64, 1:15 \(75\.4 s\), 1 KB\..* no H\.264 encoder.* v1 could not be opened.* edit v6; /,
   )
   expect(meta).toMatchObject({
     of: 'v1',

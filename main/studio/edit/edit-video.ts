@@ -100,7 +100,7 @@ function answer(made: StudioResult, { id, ref, name, of, w, h }: MediaItem, card
       `Done: ${id} — ${format}, ${w}×${h}, ${durationText(duration)}, ${formatFileSize(bytes.length)}.`,
       'It is shown to the user with a player and a before/after comparison; they can undo it or save it.',
       ...notes.map(({ model }) => `Note: ${model}`),
-      `For further changes to this result, edit ${id}.`,
+      `To add to this result, edit ${id}; to change words or pictures that are on it already, make it again from its sources.`,
     ].join(' '),
     meta: { ...card, id, src: ref, of, duration, w, h, bytes: bytes.length, format, name, note },
     look: lookContent(made.looks, `[Tavrin: frames of ${id}, spread over it — check it looks right]`),

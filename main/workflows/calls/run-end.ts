@@ -24,18 +24,22 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
 }
 
 function newsOf({ resultText, folder }: WorkflowRun, view: WorkflowRunView): string {
-  const { id, status, agents, tokens, phases, error, scriptPath } = view
+  const { id, status, agents, tokens, phases, error } = view
   const inPhases = phases.length > 0 ? ` in ${titlesOf(view).length || 1} phase(s)` : ''
   const summary = `${agents} agent(s)${inPhases}, ${tokens} tokens`
   if (status === 'stopped') {
     return `The user stopped the workflow before it finished (${summary}). Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
   }
   if (status === 'failed') {
-    return `The workflow failed: ${error ?? 'unknown error'} (${summary}). Fix the script (it is kept at ${scriptPath}) and relaunch with resume: "${id}" — agents that already returned give their results again.`
+    return `The workflow failed: ${error ?? 'unknown error'} (${summary}). Fix the script and relaunch it with resume: "${id}" — agents that already returned give their results again. It was:\n\n${folder.script}`
   }
-  const rest = resultText.length > resultInNotes ? `\n\n[… the rest of the result is in ${folder.resultPath}]` : ''
+  const left = resultText.length - resultInNotes
+  const rest =
+    left > 0
+      ? `\n\n[… ${left} more characters. For those, relaunch with resume: "${id}" and a script that returns only them.]`
+      : ''
   const result = resultText.slice(0, resultInNotes) || '(It returned nothing.)'
-  return `${result}${rest}\n\n(${summary}; run ${id}, its script: ${scriptPath})`
+  return `${result}${rest}\n\n(${summary}; run ${id})`
 }
 
 function titlesOf({ phases }: WorkflowRunView): string[] {

@@ -72,7 +72,7 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
   const relaunch = earlier ? `, a relaunch of ${earlier.id}` : ''
   return {
     ok: true,
-    text: `Started the workflow "${name}" (run ${id}${relaunch}) in the background; the user can watch its progress. Its script is kept at ${run.folder.scriptPath}. Its result will come to you as a notification when it ends — don't wait for it or check on it: end your turn now (you'll be woken with the result).`,
+    text: `Started the workflow "${name}" (run ${id}${relaunch}) in the background; the user can watch its progress. Its result will come to you as a notification when it ends — don't wait for it or check on it: end your turn now (you'll be woken with the result).`,
     meta: { ...card, runId: id, status: run.status },
   }
 }

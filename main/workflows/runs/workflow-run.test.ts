@@ -178,13 +178,13 @@ test('a run has a thousand agents and no more', async () => {
   expect(run.large).toBe(true)
 })
 
-test('a failure is told with its place, and a long result with the file that holds the rest', async () => {
+test('a failure is told with its place, and a long result with the way to its rest', async () => {
   const flows = await startWorkflows()
   expect((await flows.run(workflow('\nDate.now()'))).note).toMatch(
     /The workflow failed: Error: Date.now\(\).*workflow.js:3/s,
   )
   expect((await flows.run(workflow('return "x".repeat(50000)'))).note).toMatch(
-    /(?<!x)x{40000}\n\n\[… the rest .*result.json\]/,
+    /(?<!x)x{40000}\n\n\[… 10000 more characters/,
   )
 })
 

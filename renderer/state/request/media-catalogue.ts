@@ -8,7 +8,7 @@ import {
   type ToolPart,
   toolMeta,
 } from '../../../shared/conversation'
-import type { GenPart, MediaItem } from '../../../shared/generation'
+import { type GenPart, type MediaItem, promptStart } from '../../../shared/generation'
 import type {
   DrawToolMeta,
   PdfFigureCard,
@@ -84,9 +84,10 @@ function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
 
 function generatedMedia(part: GenPart): NewItem[] {
   const kind = part.kind ?? 'video'
+  const prompt = promptStart(part.prompt)
   return part.jobs.map(({ status, src, facts, w, h }) => {
-    if (status === 'done' && src) return { kind, ref: src, duration: facts?.duration, w, h, from: 'gen' }
-    return { kind, ref: '', from: 'gen', ...(status === 'running' ? { pending: true } : { failed: true }) }
+    if (status === 'done' && src) return { kind, ref: src, prompt, duration: facts?.duration, w, h, from: 'gen' }
+    return { kind, ref: '', prompt, from: 'gen', ...(status === 'running' ? { pending: true } : { failed: true }) }
   })
 }
 

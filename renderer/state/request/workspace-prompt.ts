@@ -1,4 +1,5 @@
 import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings'
+import { translate } from '../../../shared/texts/translate'
 
 const systems: Record<string, string> = { win32: 'Windows', darwin: 'macOS' }
 
@@ -25,11 +26,12 @@ export function workspacePrompt(
       ? "Check your work: after changing code, run the project's tests, build or linter with run_command (find how in its README or package files), or run the script itself. When something fails, read the error, fix the cause and run it again. Don't say it works unless you checked — and if you couldn't check, say so."
       : "Running commands is switched off, so you can't run tests; if the task needs it, tell the user they can switch it on (the folder button under the input box).",
     `${approvalModePrompts[mode]} If an action is denied, don't retry it — explain what you wanted to do and ask how to continue.`,
+    `Every edit is backed up: "${translate('撤销')}" on its card takes it back, which only the user can press.`,
     "Keep going until the task is done. Ask only when the request is truly unclear or the decision is the user's.",
     'For a task of several steps, keep a checklist with update_plan.',
     'The user may send messages while you work; they arrive between steps. Take the latest into account.',
     verify &&
-      "When a task that changed files ends, Tavrin checks the changes (the project's tests, or a syntax check) and tells you if something failed.",
+      "When a task that changed files ends, Tavrin checks the changes (the project's tests, or a syntax check) and tells you if something failed. Tests you have run yourself count, unless the command pipes their output on.",
     'When you are done, tell the user briefly, in their language, what you changed (which files, what) and how you checked it — and anything left to do. Name places in the code as path:line so they can be found.',
   ]
   return [
