@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Off } from '../api'
 import type { KeyStore } from '../system/secrets'
@@ -14,15 +14,24 @@ import { tray } from './tray'
 const colours = 'Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize'
 const isDark = () => readSetting(colours, 'AppsUseLightTheme') === 0
 
-/** Our key lies in a file that Windows has sealed for this user. */
+/**
+ * Our key lies in a file that Windows has sealed for this user. On another computer, or after somebody else has set the
+ * user's password, it can't be opened. Then there is a new key, and the old file stays beside it.
+ */
 function keyStore(root: string): KeyStore {
   const file = join(root, 'key')
   return {
     async find() {
-      const sealed = await readFile(file, 'latin1').catch(() => null)
-      return sealed === null ? null : unseal(Buffer.from(sealed, 'base64'))
+      try {
+        return unseal(Buffer.from(await readFile(file, 'latin1'), 'base64'))
+      } catch {
+        return null
+      }
     },
-    keep: key => writeFile(file, seal(key).toString('base64')),
+    async keep(key) {
+      await rename(file, `${file}-unreadable`).catch(() => {}) // mostly there is none
+      await writeFile(file, seal(key).toString('base64'))
+    },
   }
 }
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -40,13 +40,18 @@ onWindows('a shortcut tells where it leads, a program its icon, and a failure it
   expect(await opener.open(join(root, 'none.txt'))).not.toBe('')
 })
 
-onWindows('the key for secrets opens again, and a damaged one is no key', async () => {
+onWindows('the key for secrets opens again, and one that can’t be opened gives way to a new one', async () => {
   const { keyStore } = await openSession({ name: 'Desk', appId: 'desk.test', icon: '', root })
   expect(await keyStore?.find()).toBeNull()
   await keyStore?.keep(Buffer.from('a key'))
   expect(String(await keyStore?.find())).toBe('a key')
   writeFileSync(join(root, 'key'), 'AAAA')
-  await expect(keyStore?.find()).rejects.toThrow()
+  expect(await keyStore?.find()).toBeNull()
+  await keyStore?.keep(Buffer.from('another'))
+  expect([String(await keyStore?.find()), readFileSync(join(root, 'key-unreadable'), 'utf8')]).toEqual([
+    'another',
+    'AAAA',
+  ])
 })
 
 onWindows('the command line of a process is known, and none of one that has gone', async () => {

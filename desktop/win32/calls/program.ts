@@ -1,4 +1,4 @@
-import { kernel, shell, succeeded, user } from './library'
+import { kernel, shell, user } from './library'
 import { writeSetting } from './registry'
 
 const SetCurrentProcessExplicitAppUserModelID = shell<(id: string) => number>(
@@ -9,7 +9,7 @@ const AllowSetForegroundWindow = user<(process: number) => boolean>('bool AllowS
 
 /** What Windows calls the program in its notices and settings, instead of the one that runs it. */
 export function nameProgram({ appId, name, icon }: { appId: string; name: string; icon: string }): void {
-  succeeded(SetCurrentProcessExplicitAppUserModelID(appId))
+  SetCurrentProcessExplicitAppUserModelID(appId)
   const entry = `Software\\Classes\\AppUserModelId\\${appId}`
   writeSetting(entry, 'DisplayName', name)
   writeSetting(entry, 'IconUri', icon)

@@ -1,4 +1,4 @@
-import { library, type Out, textIn, WindowsError } from './library'
+import { library, type Out, textIn } from './library'
 
 const advapi = library('advapi32.dll')
 const RegGetValueW = advapi<
@@ -31,8 +31,8 @@ export function readSetting(path: string, name: string): string | number | null 
   return textIn(data.subarray(0, size[0]))
 }
 
-export function writeSetting(path: string, name: string, value: string): void {
+/** Answers whether Windows took it. */
+export function writeSetting(path: string, name: string, value: string): boolean {
   const data = Buffer.from(`${value}\0`, 'utf16le')
-  const error = RegSetKeyValueW(currentUser, path, name, text, data, data.length)
-  if (error) throw new WindowsError(error)
+  return RegSetKeyValueW(currentUser, path, name, text, data, data.length) === 0
 }
