@@ -137,6 +137,8 @@ function switchesFor(options: LaunchOptions): string[] {
     '--disable-sync',
     `--disable-features=${unwantedFeatures}`,
     '--autoplay-policy=no-user-gesture-required',
+    // A frame can then be kept from taking the focus before the user has pressed in it.
+    '--enable-blink-features=BlockingFocusWithoutUserActivation',
     // Hidden windows go on working at full speed.
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',

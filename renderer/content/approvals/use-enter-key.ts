@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import { useWindowKeys } from '../../kit/use-window-keys'
+import { isFocusMoved } from '../artifacts/keep-focus'
 
 type Card = { current: HTMLElement | null }
 
@@ -30,6 +31,7 @@ export function useEnterKey(card: Card, allow: () => void): boolean {
 }
 
 function takesEnter(card: Card): boolean {
+  if (isFocusMoved()) return false
   const focused = document.activeElement
   const reads = !focused || focused.contains(card.current) // a click on the card, or beside it, leaves the focus there
   if (!reads && (focused.matches('button') || !focused.closest('.approve'))) return false

@@ -1,8 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { fnvHash } from '../../../shared/hash'
+import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../../state'
 import type { Artifact } from './artifact'
-import { artifactPageHtml } from './artifact-page'
+import { artifactPageHtml, guardedPage } from './artifact-page'
+import { keepFocus } from './keep-focus'
 
 interface ArtifactFrameProps {
   artifact: Artifact
@@ -22,6 +24,7 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
   const { id, kind, code, title } = artifact
   const [address, setAddress] = useState<string>()
   const [drawn, setDrawn] = useState<string>()
+  const [thief, setThief] = useState<string>()
   const frame = useRef<HTMLIFrameElement>(null)
 
   useEffect(() => {
@@ -33,9 +36,13 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
   }, [address])
 
   useEffect(() => {
+    if (frame.current) return keepFocus(frame.current, () => setThief(address))
+  }, [address])
+
+  useEffect(() => {
     let shown = true
     const key = `${fnvHash(id)}-${fnvHash(code)}-${dark ? 'd' : 'l'}`
-    ipcClient.setArtifact(key, artifactPageHtml({ kind, code }, dark)).then(
+    ipcClient.setArtifact(key, guardedPage(artifactPageHtml({ kind, code }, dark))).then(
       () => shown && setAddress(`zivel-preview://artifact/${key}?r=${reloadKey}`),
       error => console.error('preview failed', error),
     )
@@ -44,6 +51,13 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
     }
   }, [id, kind, code, dark, reloadKey])
 
+  if (address && thief === address) {
+    return (
+      <p className="preview-stopped" role="status">
+        {translate('这个页面自己抢走了键盘输入，已经停下。点「刷新预览」可以重新打开。')}
+      </p>
+    )
+  }
   return (
     <>
       {address && (
@@ -54,7 +68,8 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
           title={title}
           src={ipcClient.loadable(address)}
           sandbox={sandbox}
-          allow="clipboard-write" // its buttons that copy could do so in the old way anyhow
+          // Its buttons that copy could do so in the old way anyhow.
+          allow="clipboard-write; focus-without-user-activation 'none'"
         />
       )}
       {kind === 'mermaid' && (!address || drawn !== address) && waiting}

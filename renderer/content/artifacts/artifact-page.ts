@@ -4,6 +4,8 @@ import { escapeHtml } from '../escape-html'
 import type { Artifact } from './artifact'
 import diagramStyle from './diagram-page.css?raw'
 import diagramScript from './diagram-page.js?raw'
+import { pressWord } from './keep-focus'
+import pageFocus from './page-focus.js?raw'
 import pageStorage from './page-storage.js?raw'
 import { withQuotedLabels } from './quoted-labels'
 
@@ -18,6 +20,13 @@ export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>
   const start = `<meta charset="utf-8"><script>${pageStorage}</script>`
   if (!/<html[\s>]/i.test(code)) return page(start, code)
   return code.replace(/<head[\s>]/i.test(code) ? /<head(?:\s[^>]*)?>/i : /<html(?:\s[^>]*)?>/i, tag => tag + start)
+}
+
+/** The page as it is shown beside the chat. Our script comes before anything that the page may run. */
+export function guardedPage(html: string): string {
+  const script = `<script>${pageFocus.replace('%word%', pressWord)}</script>`
+  const type = /<!doctype/i.test(html) ? '<!doctype html>' : ''
+  return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, given => (given.trim() || type) + script)
 }
 
 function page(head: string, body: string): string {

@@ -1,0 +1,23 @@
+// Runs first in a page that a model wrote. Such a page may move the focus only while it has it. And the window hears of
+// each press in it by a word that the page doesn't know: so it can tell the user from a page that calls focus().
+{
+  const word = '%word%'
+  const pressMs = 100
+  const { hasFocus } = Document.prototype
+  const now = performance.now.bind(performance)
+  let pressed = -pressMs
+  for (const owner of [HTMLElement.prototype, SVGElement.prototype, MathMLElement.prototype, window]) {
+    const { focus } = owner
+    owner.focus = function (...options) {
+      if (hasFocus.call(document) || now() - pressed < pressMs) focus.apply(this, options)
+    }
+  }
+  const tell = parent.postMessage.bind(parent)
+  const hear = event => {
+    if (!event.isTrusted) return
+    pressed = now()
+    tell(word, '*')
+  }
+  if (parent !== window) addEventListener('pointerdown', hear, true)
+  document.currentScript.remove() // with the word
+}

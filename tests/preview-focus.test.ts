@@ -1,0 +1,121 @@
+import { existsSync, mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settingsDefaults } from '../shared/settings'
+import { handsOn } from './program/hands'
+import { type RunningProgram, startProgram } from './program/program'
+import { answerEnded, say, startChat, workIn } from './program/user'
+import { type ModelService, startModelService } from './services/model'
+import { call } from './services/script'
+
+const folder = mkdtempSync(join(tmpdir(), 'focus-'))
+let service: ModelService
+let program: RunningProgram
+let hands: ReturnType<typeof handsOn>
+
+beforeAll(async () => {
+  service = await startModelService()
+  const workspace = { ...settingsDefaults.workspace, folders: [folder] }
+  program = await startProgram({
+    visible: true,
+    settings: { ...service.settings, workspace, onboarded: true, introSeen: true, language: 'en' },
+  })
+  await workIn(program.page, folder)
+  hands = handsOn(program)
+})
+afterAll(async () => {
+  await program.stop()
+  service.stop()
+  await rm(folder, { recursive: true })
+})
+
+const field = () => program.page.locator('.composer textarea')
+const frame = () => program.page.frameLocator('.preview-frame')
+
+/** Has the model write a page, and shows it beside the chat. */
+async function showPage(script: string): Promise<void> {
+  const { page } = program
+  await press(field())
+  await startChat(page)
+  const html = `<!doctype html><html><body><input id="own"><p id="got"></p><script>
+    addEventListener('keydown', event => { got.textContent += event.key })
+    ${script}</script></body></html>`
+  await say(page, `#say \`\`\`html\n${html}\n\`\`\``)
+  await answerEnded(page)
+  const card = page.locator('.artifact-card:not(.generating)')
+  await card.waitFor()
+  if (!(await card.getAttribute('class'))?.includes('active')) await card.click()
+  await frame().locator('#own').waitFor()
+}
+
+/** A real press of the mouse, once the place has stopped moving. */
+async function press(place: ReturnType<typeof field>): Promise<void> {
+  let box = await place.boundingBox()
+  for (let before = ''; before !== JSON.stringify(box); box = await place.boundingBox()) {
+    before = JSON.stringify(box)
+    await wait(150)
+  }
+  const { x, y, width, height } = box ?? { x: 0, y: 0, width: 0, height: 0 }
+  const [left = 0, top = 0] = await program.page.evaluate(() => [screenX, screenY + outerHeight - innerHeight])
+  await hands(`mousemove ${Math.round(left + x + width / 2)} ${Math.round(top + y + height / 2)}`)
+  await hands('click 1')
+  await wait(100)
+}
+
+async function type(text: string): Promise<void> {
+  await hands(`type --delay 60 ${text}`)
+  await wait(200)
+}
+
+test.each([
+  ['its own focus()', 'setInterval(() => { focus(); own.focus() }, 20)'],
+  [
+    'a dialog',
+    `const box = document.body.appendChild(document.createElement('dialog')); box.innerHTML = '<input>'
+    setInterval(() => { box.close(); box.showModal() }, 50)`,
+  ],
+])('a page gets nothing that is typed elsewhere, by %s, also after a press in it', async (_, script) => {
+  await showPage(script)
+  await press(field())
+  await type('before')
+  expect(await field().inputValue()).toBe('before')
+  await press(program.page.locator('.preview-frame, .preview-stopped'))
+  await press(field())
+  await type('after')
+  expect(await field().inputValue()).toBe('beforeafter')
+})
+
+test('Enter allows nothing while a page throws the focus about', async () => {
+  const { page } = program
+  await showPage('setInterval(() => { own.focus(); parent.focus() }, 20)')
+  await say(page, call('write_file', { path: 'a.txt', content: '' }))
+  await page.locator('.approve').waitFor()
+  await press(program.page.locator('.preview-frame'))
+  for (let i = 0; i < 10; i++) await hands('key Return')
+  await wait(500)
+  expect([await page.locator('.approve').count(), existsSync(join(folder, 'a.txt'))]).toEqual([1, false])
+
+  await press(page.locator('.approve .approve-title'))
+  await hands('key Return')
+  await expect.poll(() => existsSync(join(folder, 'a.txt'))).toBe(true)
+  await answerEnded(page)
+  await rm(join(folder, 'a.txt'))
+})
+
+test('whoever presses in a page, or comes by Tab, types into it', async () => {
+  await showPage('')
+  await press(frame().locator('#own'))
+  await type('pressed')
+  expect(await frame().locator('#own').inputValue()).toBe('pressed')
+  await press(field())
+  for (let i = 0; i < 30 && !(await program.page.evaluate(() => document.activeElement?.tagName === 'IFRAME')); i++) {
+    await hands('key Tab')
+    await wait(60)
+  }
+  await wait(400)
+  await type('tab')
+  expect(await frame().locator('#got').textContent()).toContain('tab')
+})
