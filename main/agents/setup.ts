@@ -33,10 +33,7 @@ export function setup(program: Program): Agents {
     teamTasks.drop(convId)
   })
   work.add({ running: () => registry.busy })
-  app.on('quitting', ({ wait }) => {
-    teamTasks.flush()
-    wait(registry.killAll())
-  })
+  app.on('quitting', ({ wait }) => wait(registry.killAll()))
   answerTaskRequests(program, registry, teamTasks)
   answerKindRequests(program)
   return {

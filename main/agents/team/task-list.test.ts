@@ -55,12 +55,10 @@ test('a list outlives the program, also a damaged one, gives no id twice, and le
   const open = () => new TeamTaskStore(dataDir, () => {})
   const first = open()
   first.change('chat1', list => list.create({ subject: 'New' }, 'lead'))
-  first.flush()
 
   const second = open()
   expect(second.of('chat1').free.map(({ id }) => id)).toEqual(['7', '8'])
   for (const id of ['7', '8']) second.change('chat1', list => list.update(id, { status: 'deleted' }, lead))
-  second.flush()
   second.drop('..')
   expect(['teams/chat1', 'settings.json'].map(path => existsSync(join(dataDir, path)))).toEqual([false, true])
 })

@@ -1,16 +1,13 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TeamTask, TeamTasksState } from '../../../shared/agents'
-import { listOf, messageOf } from '../../../shared/values'
-import { conversationIdPattern, log, readJsonFile, writeFileAtomic } from '../../shell'
+import { listOf } from '../../../shared/values'
+import { conversationIdPattern, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
 import { TaskList } from './task-list'
 
-const writeAfterMs = 300
-
-/** The task list of each conversation's team: read on first use, and written soon after its last change. */
+/** The task list of each conversation's team: read on first use, and written with each change. */
 export class TeamTaskStore {
   private readonly lists = new Map<string, TaskList>()
-  private readonly pending = new Map<string, NodeJS.Timeout>()
 
   constructor(
     private readonly dataDir: string,
@@ -31,12 +28,8 @@ export class TeamTaskStore {
   change<Result>(convId: string, change: (list: TaskList) => Result): Result {
     const list = this.of(convId)
     const result = change(list)
+    this.write(convId) // before anybody hears of it: who is told that a task is there relies on it
     this.tell({ convId, tasks: structuredClone(list.tasks) })
-    clearTimeout(this.pending.get(convId))
-    this.pending.set(
-      convId,
-      setTimeout(() => this.write(convId), writeAfterMs),
-    )
     return result
   }
 
@@ -44,10 +37,6 @@ export class TeamTaskStore {
   drop(convId: string): void {
     this.lists.delete(convId)
     this.write(convId)
-  }
-
-  flush(): void {
-    for (const convId of this.pending.keys()) this.write(convId)
   }
 
   private load(convId: string): TaskList {
@@ -61,20 +50,18 @@ export class TeamTaskStore {
 
   /** An empty list has no file. */
   private write(convId: string): void {
-    clearTimeout(this.pending.get(convId))
-    this.pending.delete(convId)
     const folder = this.folderOf(convId)
     if (!folder) return
-    const { next, tasks } = this.lists.get(convId) ?? new TaskList()
-    try {
-      if (tasks.length === 0) rmSync(folder, { recursive: true, force: true })
-      else {
-        mkdirSync(folder, { recursive: true, mode: 0o700 })
-        writeFileAtomic(join(folder, 'tasks.json'), JSON.stringify({ next, tasks }))
+    const file = join(folder, 'tasks.json')
+    lateWrites.write(file, () => {
+      const { next, tasks } = this.lists.get(convId) ?? new TaskList()
+      if (tasks.length === 0) {
+        rmSync(folder, { recursive: true, force: true })
+        return
       }
-    } catch (error) {
-      log('team tasks: could not write', convId, messageOf(error))
-    }
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+      writeFileAtomic(file, JSON.stringify({ next, tasks }))
+    })
   }
 
   private folderOf(convId: string): string | null {
