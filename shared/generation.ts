@@ -35,7 +35,8 @@ export interface GenInputs {
   audios?: string[]
 }
 
-export type GenStage = 'queued' | 'making' | 'downloading'
+/** "full": it is made, and the disk has no room for it. */
+export type GenStage = 'queued' | 'making' | 'downloading' | 'full'
 
 /** One picture or video of a generation, as its tile shows it. */
 export interface GenJob {

@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account'
 import { shape } from '../../shared/shape'
-import { keepOutOfLog, log, readJsonFile, writeFileAtomic } from '../shell'
+import { keepOutOfLog, lateWrites, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'
 
 export interface SignIn {
@@ -69,6 +69,7 @@ export class Account {
     if (!this.signIn) return
     this.signIn = null
     this.changed()
+    lateWrites.forget(this.path)
     rmSync(this.path, { force: true })
   }
 
@@ -82,17 +83,15 @@ export class Account {
     this.changed()
   }
 
-  /** On a full disk it holds until the program ends: a card that was redeemed must not be reported as a failure. */
+  /** On a full disk it holds all the same, and is written later: a card that was redeemed must not be reported as a failure. */
   private write({ token, ...rest }: SignIn): void {
     const sealed = this.secrets.available
       ? { token: Buffer.from(this.secrets.seal(token)).toString('base64'), enc: true }
       : {}
-    try {
+    lateWrites.write(this.path, () => {
       mkdirSync(dirname(this.path), { recursive: true })
       writeFileAtomic(this.path, JSON.stringify({ ...rest, ...sealed }, null, 1))
-    } catch (error) {
-      log('account: not written', error)
-    }
+    })
     if (!this.secrets.available) void this.sealLater()
   }
 

@@ -1,20 +1,15 @@
 import { doneGenJob, type GenRetryRequest, type GenTarget, stoppedGenJob } from '../../shared/generation'
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
-import { isAccountRelay } from '../account'
 import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
-import type { GenTicket } from './jobs/ticket'
 import { makePicture } from './pictures/make-picture'
-import { pickText } from './service/answers'
-import { callService } from './service/call-service'
 import { explainGenError, failedGenJob } from './service/errors'
-import { downloading, underWay } from './service/polling'
+import { underWay } from './service/polling'
 import type { GenInput, Makers } from './services'
 import { followTicket } from './videos/follow-ticket'
-import { ticketOf } from './videos/video-job'
+import { findVideoJob } from './videos/video-job'
 import { VideoSlot } from './videos/video-slots'
-import { videoPath } from './videos/videos-api'
 
 /** Makes one slot of an earlier generation again, in the background. Rejects with words for the user when it can't. */
 export async function remakeGenSlot(makers: Makers, retry: GenRetryRequest): Promise<void> {
@@ -23,9 +18,9 @@ export async function remakeGenSlot(makers: Makers, retry: GenRetryRequest): Pro
   const route = routeNow(makers, retry)
   const input = makers.recent.get(genId) ?? { prompt, params, ...(await readReferenceMedia(retry, makers.attachments)) }
   if (route.kind === 'image') return void remakePicture(makers, route, input, { ...target, genId, index })
-  if (await refetchFinishedVideo(makers, route, retry)) return
   const order = { genId, route, input, convId, target, background: true, emit() {} }
-  void new VideoSlot(makers, order, index, { since: Date.now() }).start()
+  const makeAnew = () => void new VideoSlot(makers, order, index, { since: Date.now() }).start()
+  if (!(await refetchVideo(makers, route, retry, makeAnew))) makeAnew()
 }
 
 /** As the model is set now: the user may have mended its key or its template for this very try. */
@@ -53,19 +48,22 @@ async function remakePicture(makers: Makers, route: MediaRoute, input: GenInput,
   }
 }
 
-/** The account's relay keeps what it has made: such a video is fetched again, not paid for twice. */
-async function refetchFinishedVideo(makers: Makers, route: MediaRoute, retry: GenRetryRequest): Promise<boolean> {
-  const { convId, msgId, variantId, genId, index, taskId } = retry
-  if (!taskId || !isAccountRelay(route.provider.baseURL)) return false
+/** What a service has made, or still makes, is fetched again, not paid for twice. */
+async function refetchVideo(
+  makers: Makers,
+  route: MediaRoute,
+  retry: GenRetryRequest,
+  onGone: () => void,
+): Promise<boolean> {
+  const { convId, msgId, variantId, genId, index, taskId, prompt, params = {} } = retry
+  if (!taskId) return false
   const asking = { makers, signal: AbortSignal.timeout(20_000) }
-  const answer = await callService(asking, route.provider, videoPath(taskId)).catch(() => null) // then it is made anew
-  const status = pickText(answer, 'status')
-  if (!['completed', 'queued', 'in_progress'].includes(status)) return false
-  log('video made again: the server has it already —', taskId, status, '(fetched, not made again)')
-  const ticket: GenTicket = { ...ticketOf(route, retry, convId), via: 'videos', id: taskId }
-  const state = status === 'completed' ? downloading('video') : underWay('video', false)
-  const slot = makers.background.add({ convId, msgId, variantId, genId, index }, { since: Date.now(), ...state })
-  slot.handed(ticket)
-  void followTicket(makers, ticket, slot, answer)
+  const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(() => null) // it is made anew
+  if (!found) return false
+  log('video made again: the service has it already —', taskId, '(fetched, not made again)')
+  const target = { convId, msgId, variantId, genId, index }
+  const slot = makers.background.add(target, { since: Date.now(), ...underWay('video', false) })
+  slot.handed(found.ticket)
+  void followTicket(makers, found, slot, onGone)
   return true
 }

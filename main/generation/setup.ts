@@ -29,7 +29,9 @@ export function setup(
     slots: new JobSlots(),
     recent: new RecentInputs(),
   }
-  background.start(async (ticket, slot) => (await import('./videos/follow-ticket')).followTicket(makers, ticket, slot))
+  background.start(async (ticket, slot) =>
+    (await import('./videos/follow-ticket')).followTicket(makers, { ticket }, slot),
+  )
 
   answerRequests(platform.channels, generationRequests, {
     genBgList: () => background.list(),

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Net } from '../../desktop'
 import { isThisComputer } from '../../shared/models/endpoints'
 import { translate } from '../../shared/texts/translate'
+import { isDiskFull } from './disk/late-writes'
 import { sizeOfFile } from './disk/look'
 
 export interface Download {
@@ -164,7 +165,7 @@ function totalOf(headers: Headers, from: number): number {
 function isFinal(error: unknown): boolean {
   if (error instanceof DownloadRefused)
     return error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status)
-  return error instanceof DownloadUnwanted || (error as NodeJS.ErrnoException).code === 'ENOSPC'
+  return error instanceof DownloadUnwanted || isDiskFull(error)
 }
 
 interface HttpsRules {

@@ -12,11 +12,18 @@ export { finishWrites } from './data/unfinished-writes'
 export { UsageStore } from './data/usage-store'
 export { digestOfFile, shortDigest } from './disk/digests'
 export { comparablePath, existingFolders, isInsideFolders, realPathOf, samePath } from './disk/folders'
-export { lateWrites } from './disk/late-writes'
+export { isDiskFull, lateWrites } from './disk/late-writes'
 export { entriesIn, isFile, isFolder, isLink, namesIn, sizeOfFile, statsOf, textOfFile } from './disk/look'
 export { ParsedFiles } from './disk/parsed-files'
 export { type PackedFile, readZipEntries, type ZipEntry } from './disk/zip-entries'
-export { DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, httpsOnly } from './download'
+export {
+  type Download,
+  DownloadRefused,
+  DownloadStalled,
+  DownloadUnwanted,
+  downloadWithResume,
+  httpsOnly,
+} from './download'
 export { giveWay } from './give-way'
 export { inThread } from './in-thread'
 export { keepOutOfLog, log, withoutKeys } from './log'

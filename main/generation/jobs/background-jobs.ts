@@ -4,7 +4,7 @@ import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from 
 import { Postponed } from '../../../shared/pacing/postponed'
 import { shape } from '../../../shared/shape'
 import { messageOf } from '../../../shared/values'
-import { log, readJsonFile, writeFileAtomic } from '../../shell'
+import { lateWrites, log, readJsonFile, writeFileAtomic } from '../../shell'
 import { type GenTicket, ticketShape } from './ticket'
 
 /** One slot of a generation, as jobs.json holds it. */
@@ -130,15 +130,13 @@ export class BackgroundGenJobs {
 
   flush(): void {
     this.saving.cancel()
-    const stored = [...this.entries.values()]
-      .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
-      .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
-    try {
+    lateWrites.write(this.file, () => {
+      const stored = [...this.entries.values()]
+        .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
+        .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
       if (stored.length > 0) writeFileAtomic(this.file, JSON.stringify(stored))
       else rmSync(this.file, { force: true })
-    } catch (error) {
-      log('bg jobs: could not write them down', messageOf(error))
-    }
+    })
   }
 
   private slotOf(entry: Entry): BackgroundSlot {

@@ -1,7 +1,8 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { GenRetryRequest } from '../../../shared/generation'
+import type { ModelEntry } from '../../../shared/providers'
 import { practicePicture } from '../../../tests/services/media-files'
 import { patience, picturePart, startGenerating } from '../generation.fixture'
 import { BackgroundGenJobs } from './background-jobs'
@@ -108,6 +109,46 @@ test('a slot is made again from the same inputs, with the service as it is set n
     'reference.png image/png',
   ])
   await expect(making.page.invoke('gen:retry', { ...retry, model: 'removed' })).rejects.toThrow('找不到做它的模型了')
+})
+
+test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number]>([
+  ['of "/videos" is fetched again', 'openai', '!gone', () => '', 1],
+  ['of Ark is fetched again', 'ark', '!gone', () => '', 1],
+  ['of DashScope is fetched again', 'dashscope', '!gone', () => '!held', 1],
+  ['whose result has gone is made anew', 'ark', '!gone', prompt => prompt, 2],
+  ['that has failed at its service is made anew', 'openai', '!fails', prompt => prompt, 2],
+])('a video %s', async (_, api, prompt, later, paid) => {
+  const making = await startGenerating({ models: [{ api }] })
+  const { slots } = await making.call('generate_video', { prompt })
+  expect(slots).toMatchObject([{ status: 'error', taskId: 'task-1' }])
+  for (const job of making.jobs) job.prompt = later(job.prompt)
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId: 'earlier', index: 0 }
+  const order = { kind: 'video', model: 'practice-video', prompt: 'A lake', params: {}, taskId: 'task-1' }
+  await making.page.invoke('gen:retry', { ...place, ...order })
+  making.service.media.finishHeld()
+  expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
+  expect(making.jobs).toHaveLength(paid)
+})
+
+test.each(['generate_image', 'generate_video'])('what %s has brought waits while the disk is full', async tool => {
+  const making = await startGenerating()
+  const { attachments } = making.program
+  const drafts: string[] = []
+  const draftPath = attachments.draftPath.bind(attachments)
+  const full = vi.spyOn(attachments, 'draftPath').mockImplementation(() => {
+    const path = draftPath()
+    symlinkSync('/dev/full', path)
+    drafts.push(path)
+    return path
+  })
+  const made = making.call(tool, { prompt: 'A lake' })
+  await vi.waitUntil(() => making.pauses.includes(10_000), patience)
+  full.mockRestore()
+  for (const path of drafts) rmSync(path, { force: true })
+  const { events, slots } = await made
+  expect(slots).toMatchObject([{ status: 'done', src: expect.stringContaining('zivel-file://') }])
+  expect(events).toContainEqual(expect.objectContaining({ job: expect.objectContaining({ stage: 'full' }) }))
+  expect(making.jobs).toHaveLength(1)
 })
 
 test('of a stored file, what can be used is followed or offered', async () => {

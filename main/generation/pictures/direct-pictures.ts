@@ -6,7 +6,7 @@ import type { MultipartFile } from '../../models'
 import { startMaking } from '../jobs/making'
 import { bookMade } from '../media-usage'
 import { recentUserPictures } from '../references'
-import type { Makers, Making } from '../services'
+import type { Makers, Making, Progress } from '../services'
 import { generateOnce } from '../templates/template-job'
 import { pictureFiles, requestPictures } from './images-api'
 import { estimatePictureRequest } from './make-picture'
@@ -14,10 +14,8 @@ import { estimatePictureRequest } from './make-picture'
 /** The turn's own model makes pictures: they are its answer. */
 
 export async function generateViaTemplate(makers: Makers, job: GenerationJob): Promise<true> {
-  const { route, prompt, params, references, signal, emit } = job
-  const making = startMaking(makers, signal, ({ label, pct }) =>
-    emit({ type: 'progress', label, ...(pct !== undefined && { pct }) }),
-  )
+  const { route, prompt, params, references } = job
+  const making = makingFor(makers, job)
   const startedAt = Date.now()
   const src = await generateOnce(making, route, { prompt, params, ...references })
   show(making, job, [src], startedAt, { input: Math.ceil(prompt.length / 2), output: 0, estimated: true })
@@ -26,16 +24,21 @@ export async function generateViaTemplate(makers: Makers, job: GenerationJob): P
 
 /** False: there is no picture to show. */
 export async function pictureViaImagesApi(makers: Makers, job: GenerationJob): Promise<boolean> {
-  const { request, route, messages, signal } = job
+  const { request, route, messages } = job
   const { edit } = request
   const files = edit ? await editFiles(makers, edit) : pictureFiles(recentUserPictures(messages, 1))
   if (edit && files.length === 0) return false
   const prompt = edit?.prompt || job.prompt || (files.length > 0 ? translate('请基于这张图片生成') : '')
-  const making = startMaking(makers, signal)
+  const making = makingFor(makers, job)
   const startedAt = Date.now()
   const { srcs, usage } = await requestPictures(making, route, { prompt }, files)
   show(making, job, srcs, startedAt, usage ?? estimatePictureRequest(route.model.id, prompt, edit ? 1 : files.length))
   return srcs.length > 0
+}
+
+function makingFor(makers: Makers, { signal, emit }: GenerationJob): Making {
+  const tell = ({ label, pct }: Progress) => emit({ type: 'progress', label, ...(pct !== undefined && { pct }) })
+  return startMaking(makers, signal, tell)
 }
 
 async function editFiles({ attachments }: Makers, edit: PictureEdit): Promise<MultipartFile[]> {

@@ -28,7 +28,9 @@ export function makePicture(
   order: PictureOrder,
   tell: (change: Partial<GenJob>) => void,
 ): Promise<Made> {
-  const making = startMaking(makers, order.signal)
+  const making = startMaking(makers, order.signal, report => {
+    if (report.stage === 'full') tell({ status: 'running', ...report })
+  })
   let hasWaited = false
   const onWait = () => {
     hasWaited = true

@@ -7,9 +7,11 @@ import { parseGenAnswer, pickPath } from './answers'
 
 export type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey'>
 
+export type Asking = Pick<Making, 'makers' | 'signal'>
+
 /** Asks a service at a path below its base address and answers its JSON. Throws `HttpError` for what it refuses. */
 export async function callService(
-  { makers, signal }: Pick<Making, 'makers' | 'signal'>,
+  { makers, signal }: Asking,
   service: Service,
   path: string,
   request: RequestOptions = {},

@@ -23,6 +23,9 @@ export class MediaApiError extends Error {
   }
 }
 
+/** Where the result should be, there is none, nor will there be. */
+export class ResultGone extends MediaApiError {}
+
 /** The service has answered well, but not with what was hoped for. */
 export function failureIn(answer: unknown, message: string, status = 400): MediaApiError {
   return new MediaApiError(status, JSON.stringify(answer ?? '').slice(0, 2000), message)

@@ -5,10 +5,10 @@ import { markdownMediaSources } from '../../../shared/media/media-markdown'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import { authHeaders, errorMessage, HttpError } from '../../models'
-import { DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, log } from '../../shell'
+import { type Download, DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, log } from '../../shell'
 import type { Making } from '../services'
 import type { Service } from './call-service'
-import { MediaApiError } from './errors'
+import { type MediaApiError, ResultGone } from './errors'
 import { downloading } from './polling'
 
 type Kind = 'image' | 'video'
@@ -51,7 +51,7 @@ export async function fetchVideoContent(making: Making, service: Service, url: s
 }
 
 export function downloadFailed(): MediaApiError {
-  return new MediaApiError(0, '', translate('结果下载失败'))
+  return new ResultGone(0, '', translate('结果下载失败'))
 }
 
 async function download(
@@ -65,7 +65,7 @@ async function download(
   const path = makers.attachments.draftPath()
   const stallMs = Number(process.env.TAVRIN_VIDEO_STALL_MS) || 45_000
   try {
-    const length = await downloadWithResume(makers.platform.net, {
+    const fetching: Download = {
       url,
       path,
       signal,
@@ -80,7 +80,8 @@ async function download(
         const reason = error instanceof DownloadStalled ? `nothing for ${stallMs / 1000} s` : error.message
         log('video: fetching it stopped at', `${(got / 1024 ** 2).toFixed(1)} MB:`, reason, '— carrying on')
       },
-    })
+    }
+    const length = await sink.withRoom(() => downloadWithResume(makers.platform.net, fetching))
     if (length < smallest) return null
     return markdownMediaSources(await sink.keepDraft(path, '', kind === 'video' ? 'mp4' : 'png'))[0] ?? null
   } finally {

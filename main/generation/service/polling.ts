@@ -35,6 +35,11 @@ export function statusOf(error: unknown): number {
   return error instanceof HttpError || error instanceof MediaApiError ? error.status : 0
 }
 
+/** Of a status in any service's words. Others may mean that there is no such job. */
+export function isStillUnderWay(status: string): boolean {
+  return /queue|pending|submitted|waiting|created|progress|running|processing/i.test(status)
+}
+
 export function submitted(): Progress {
   return { stage: 'queued', label: translate('任务已提交，排队中'), pct: 0 }
 }

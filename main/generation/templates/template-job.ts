@@ -6,9 +6,10 @@ import { asText, numberBetween } from '../../../shared/values'
 import { jsonBody } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
+import type { Asking } from '../service/call-service'
 import { attachTaskId, clipsLabel, failureIn, MediaApiError } from '../service/errors'
 import { downloadFailed, fetchResult } from '../service/fetch-result'
-import { downloading, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
+import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
 import type { GenInput, Making } from '../services'
 import { fillAddress, fillPlaceholders, renderTemplateBody, type Variables } from './render'
 import { genTemplateVars } from './variables'
@@ -79,9 +80,19 @@ export async function generateOnce(making: Making, route: MediaRoute, input: Gen
   return finishGeneration(making, job, task)
 }
 
+/** Whether the service has the result of an earlier job, or is at work on it. */
+export async function isGenerationKept(asking: Asking, job: TemplateJob, id: string): Promise<boolean> {
+  const answer = await requestGenJson(asking, job, pollOf(job, id))
+  return outcomeIn(answer, job) !== '' || isStillUnderWay(pickText(answer, job.template.status))
+}
+
+function pollOf({ template, vars }: TemplateJob, id: string): TemplateRequest {
+  return requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, { ...vars, id })
+}
+
 async function pollGeneration(making: Making, job: TemplateJob, id: string): Promise<string> {
-  const { template, vars } = job
-  const request = requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, { ...vars, id })
+  const { template } = job
+  const request = pollOf(job, id)
   const misses = new PollMisses()
   for (;;) {
     await making.makers.pause(1000 * numberBetween(template.interval, 4, 1, 30), making.signal)
@@ -141,7 +152,7 @@ function requestOf(address: string, method: string, body: string | undefined, va
 }
 
 async function requestGenJson(
-  { makers, signal }: Making,
+  { makers, signal }: Asking,
   { template, vars }: TemplateJob,
   { url, method, body }: TemplateRequest,
   timeoutMs?: number,

@@ -8,11 +8,12 @@ import { log } from '../../shell'
 import type { GenTicket } from '../jobs/ticket'
 import { bookMade } from '../media-usage'
 import { pickPath } from '../service/answers'
+import type { Asking } from '../service/call-service'
 import { attachTaskId, MediaApiError } from '../service/errors'
 import type { GenInput, Made, Makers, Making } from '../services'
-import { finishGeneration, prepareGeneration, submitGeneration } from '../templates/template-job'
+import { finishGeneration, isGenerationKept, prepareGeneration, submitGeneration } from '../templates/template-job'
 import { genTemplateVars } from '../templates/variables'
-import { finishVideo, submitVideo } from './videos-api'
+import { askForVideo, finishVideo, submitVideo } from './videos-api'
 
 /** A video job has two halves, as another run of the program may have to do the second. */
 
@@ -46,7 +47,31 @@ export async function startVideoJob(
   }
 }
 
-export function ticketOf(
+/** A job of an earlier order, as long as its service has the result or is at work on it. It must not be paid for twice. */
+export async function findVideoJob(
+  asking: Asking,
+  route: MediaRoute,
+  input: Pick<GenInput, 'prompt' | 'params'>,
+  convId: string,
+  id: string,
+): Promise<StartedVideo | null> {
+  const ticket = { ...ticketOf(route, input, convId), id }
+  const { template, provider } = route
+  if (template) {
+    const vars = genTemplateVars(route, { ...input, images: [], videos: [], audios: [] })
+    const isKept = await isGenerationKept(asking, { route, template, vars }, id)
+    return isKept ? { ticket: { ...ticket, via: 'template', template } } : null
+  }
+  try {
+    const answer = await askForVideo(asking, provider, id)
+    return answer ? { ticket: { ...ticket, via: 'videos' }, answer } : null
+  } catch (error) {
+    if (!isEndpointMissing(error) || isAccountRelay(provider.baseURL)) throw error
+    return findVideoJob(asking, videoRouteThrough('relay', route), input, convId, id)
+  }
+}
+
+function ticketOf(
   { provider, model }: MediaRoute,
   { prompt, params }: Pick<GenInput, 'prompt' | 'params'>,
   convId: string | undefined,

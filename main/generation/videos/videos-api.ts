@@ -7,10 +7,10 @@ import { isAccountRelay } from '../../account'
 import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
 import { pickPath, pickPercentage, pickText } from '../service/answers'
-import { callService, postForm, postJson, type Service } from '../service/call-service'
+import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
 import { failureIn, MediaApiError } from '../service/errors'
 import { fetchResult, fetchVideoContent } from '../service/fetch-result'
-import { downloading, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
+import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
 import type { GenInput, Making } from '../services'
 import { soraSize } from '../templates/variables'
 
@@ -46,7 +46,14 @@ export async function finishVideo(
   return { src, answer }
 }
 
-export function videoPath(id: string): string {
+/** What the service says of a job, while it has the result or is at work on it; else null. */
+export async function askForVideo(asking: Asking, service: Service, id: string): Promise<unknown> {
+  const answer = await callService(asking, service, videoPath(id))
+  const status = pickText(answer, 'status')
+  return doneStates.test(status) || isStillUnderWay(status) ? answer : null
+}
+
+function videoPath(id: string): string {
   return `/videos/${encodeURIComponent(id)}`
 }
 

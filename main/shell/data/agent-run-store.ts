@@ -4,8 +4,8 @@ import type { AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
 import type { Worktree } from '../../../shared/workspace'
+import { lateWrites } from '../disk/late-writes'
 import { namesIn } from '../disk/look'
-import { log } from '../log'
 import { dropPicturesForRestart, historyShape } from './checkpoint-messages'
 import { checkpointTrimSize } from './checkpoint-store'
 import { conversationIdPattern } from './conversation-store'
@@ -113,16 +113,15 @@ export class AgentRunStore {
     if (!folder || this.isDeleted(run.convId)) return
     const { history, ...meta } = run
     const kept = history && dropPicturesForRestart(history, checkpointTrimSize)
-    try {
+    lateWrites.write(join(folder, run.id), () => {
+      if (this.isDeleted(run.convId)) return
       mkdirSync(folder, { recursive: true, mode: 0o700 })
       writeFileAtomic(join(folder, `${run.id}.json`), jsonPieces({ ...run, history: kept }))
       // Twenty agents end together, and each wait for the disk holds up the program. This file is only for lists.
       const listed = join(folder, `${run.id}.meta.json`)
       writeFileSync(`${listed}.tmp`, JSON.stringify(meta), { mode: 0o600 })
       putInPlace(`${listed}.tmp`, listed) // half written, it would hide the agent for good
-    } catch (error) {
-      log('agent run: write failed', error)
-    }
+    })
   }
 
   private folderOf(convId: string): string | null {

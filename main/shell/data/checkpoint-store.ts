@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProviderMessage, ReplyTarget, SteerMessage } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
+import { lateWrites } from '../disk/late-writes'
 import { ParsedFiles } from '../disk/parsed-files'
 import { log } from '../log'
 import type { QuitReason } from '../program'
@@ -83,6 +84,7 @@ export class CheckpointStore {
   drop(requestId: string): void {
     if (this.closed) return
     this.writer.forget(requestId)
+    lateWrites.forget(this.fileOf(requestId))
     try {
       rmSync(this.fileOf(requestId), { force: true })
     } catch (error) {
@@ -136,11 +138,10 @@ export class CheckpointStore {
       log('checkpoint: too big to keep', checkpoint.requestId, length)
       return
     }
-    try {
-      writeFileAtomic(this.fileOf(checkpoint.requestId), jsonPieces({ ...checkpoint, messages }))
-    } catch (error) {
-      log('checkpoint: write failed', error)
-    }
+    const file = this.fileOf(checkpoint.requestId)
+    lateWrites.write(file, () => {
+      if (!this.isDeleted(checkpoint.convId)) writeFileAtomic(file, jsonPieces({ ...checkpoint, messages }))
+    })
   }
 
   private fileOf(requestId: string): string {

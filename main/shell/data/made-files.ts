@@ -1,6 +1,6 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { log } from '../log'
+import { lateWrites } from '../disk/late-writes'
 import type { AttachmentStore } from './attachment-store'
 
 /**
@@ -21,13 +21,12 @@ export class MadeFiles {
   /** What comes too late for its conversation goes at once. */
   note(convId: string, names: string[]): void {
     if (names.length === 0) return
-    try {
+    lateWrites.write(`${this.fileOf(convId)} ${names}`, () => {
       mkdirSync(this.dir, { recursive: true, mode: 0o700 })
-      appendFileSync(this.fileOf(convId), `${names.join('\n')}\n`, { mode: 0o600 })
+      // Behind a line of its own: a full disk may have taken the beginning of an earlier one.
+      appendFileSync(this.fileOf(convId), `\n${names.join('\n')}\n`, { mode: 0o600 })
       if (this.isDeleted(convId)) this.drop(convId)
-    } catch (error) {
-      log('made files: not noted', error) // the work itself has succeeded
-    }
+    })
   }
 
   /** Deletes a conversation's list, with the attachments on it. */

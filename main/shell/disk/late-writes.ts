@@ -3,6 +3,10 @@ import { Signal } from '../signal'
 
 const retryMs = 10_000
 
+export function isDiskFull(error: unknown): boolean {
+  return ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException | null)?.code ?? '')
+}
+
 /**
  * What the disk has refused, because it is full or cannot be written just now. It is tried again every few seconds, and
  * when the program ends; the user is told of it.

@@ -6,6 +6,7 @@ import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markd
 import { wavOf } from '../../../shared/media/wav'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AttachmentStore } from '../data/attachment-store'
+import { isDiskFull } from '../disk/late-writes'
 import { extensionOfType } from './content-types'
 import { openDataUrl } from './data-url'
 import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
@@ -36,7 +37,21 @@ export class MediaSink {
   constructor(
     private readonly services: SinkServices,
     private readonly signal: AbortSignal,
+    /** Resolves when a full disk may have room again. Without it, what finds no room is given up. */
+    private readonly waitForRoom?: () => Promise<void>,
   ) {}
+
+  /** Does it again as long as the disk is full: what a service has made is paid for. */
+  async withRoom<Result>(work: () => Promise<Result>): Promise<Result> {
+    for (;;) {
+      try {
+        return await work()
+      } catch (error) {
+        if (!this.waitForRoom || !isDiskFull(error)) throw error
+        await this.waitForRoom()
+      }
+    }
+  }
 
   /** What was saved since the last call. */
   take(): MediaFacts[] {
@@ -81,30 +96,32 @@ export class MediaSink {
 
   /** Answers the stored name, or null when there is no file in it. */
   async saveDataUrl(address: string): Promise<string | null> {
-    const data = openDataUrl(address)
-    if (!data) return null
-    return this.save(data.pieces, extensionOfType(data.type) ?? 'bin').catch(() => null) // the answer goes on without it
+    const save = async () => {
+      const data = openDataUrl(address)
+      return data && this.save(data.pieces, extensionOfType(data.type) ?? 'bin')
+    }
+    return this.withRoom(save).catch(() => null) // the answer goes on without it
   }
 
   /** Answers the stored name, or null for what cannot be had or is no medium: a page, an error, too much. */
-  async fetchRemote(address: string): Promise<string | null> {
+  fetchRemote(address: string): Promise<string | null> {
+    return this.withRoom(() => this.fetch(address)).catch(() => null)
+  }
+
+  private async fetch(address: string): Promise<string | null> {
     const kind = mediaKindOf(address)
-    try {
-      const response = await this.services.platform.net.fetch(address, {
-        signal: this.signal,
-        timeoutMs: kind === 'video' ? 300_000 : 90_000,
-      })
-      const type = response.headers.get('content-type') ?? ''
-      const isTooLarge = Number(response.headers.get('content-length')) > largestDownload
-      if (!response.ok || isTooLarge || /^(text|application\/(json|xml|javascript))/i.test(type)) {
-        await response.body?.cancel()
-        return null
-      }
-      const named = kind ? address.replace(/[?#].*$/s, '').match(/\.(\w{1,5})$/)?.[1] : undefined
-      return await this.save(piecesWithin(largestDownload, response), extensionOfType(type) ?? named?.toLowerCase())
-    } catch {
+    const response = await this.services.platform.net.fetch(address, {
+      signal: this.signal,
+      timeoutMs: kind === 'video' ? 300_000 : 90_000,
+    })
+    const type = response.headers.get('content-type') ?? ''
+    const isTooLarge = Number(response.headers.get('content-length')) > largestDownload
+    if (!response.ok || isTooLarge || /^(text|application\/(json|xml|javascript))/i.test(type)) {
+      await response.body?.cancel()
       return null
     }
+    const named = kind ? address.replace(/[?#].*$/s, '').match(/\.(\w{1,5})$/)?.[1] : undefined
+    return await this.save(piecesWithin(largestDownload, response), extensionOfType(type) ?? named?.toLowerCase())
   }
 
   /** A web address that cannot be fetched is shown from where it is. */

@@ -1,4 +1,5 @@
 import { translate } from '../../../shared/texts/translate'
+import { isDiskFull } from '../disk/late-writes'
 import { log } from '../log'
 import { type Teller, tellUser } from './tell-user'
 
@@ -43,10 +44,9 @@ export class SaveTrouble {
 
   private tell(error: NodeJS.ErrnoException): void {
     log('save failed:', error)
-    const reason =
-      error.code === 'ENOSPC'
-        ? translate('磁盘满了。腾出一些空间，之后的改动会连同没存上的一起保存。')
-        : translate('数据文件夹写不进去：{0}', error.message)
+    const reason = isDiskFull(error)
+      ? translate('磁盘满了。腾出一些空间，之后的改动会连同没存上的一起保存。')
+      : translate('数据文件夹写不进去：{0}', error.message)
     void tellUser(this.user, translate('对话和设置暂时存不下来'), reason)
   }
 }

@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
-import { jsonPieces, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
+import { jsonPieces, lateWrites, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import { type JournalEntry, Replay } from './journal'
 
 export interface WorkflowRunFile {
@@ -47,6 +47,8 @@ export class RunFolder {
   /** A line for each change of an agent, written at once: a kill must not cost a result that was paid for. */
   private readonly changesPath: string
   private isRemoved = false
+  /** The run has ended, and its file tells of all changes. */
+  private isWhole = false
 
   constructor(
     private readonly runsDir: string,
@@ -104,25 +106,30 @@ export class RunFolder {
   }
 
   keepScript(script: string): void {
-    this.keep('script', () => {
+    this.keep(this.scriptPath, () => {
       mkdirSync(this.dir, { recursive: true, mode: 0o700 })
       writeFileAtomic(this.scriptPath, script)
     })
   }
 
   keepChange(seq: number, entry: JournalEntry): void {
-    this.keep('run', () => appendFileSync(this.changesPath, `${JSON.stringify({ seq, ...entry })}\n`, { mode: 0o600 }))
+    // Behind a line of its own: a full disk may have taken the beginning of an earlier one.
+    const line = `\n${JSON.stringify({ seq, ...entry })}\n`
+    this.keep(`${this.changesPath} ${seq}`, () => {
+      if (!this.isWhole) appendFileSync(this.changesPath, line, { mode: 0o600 })
+    })
   }
 
   keepRun(file: WorkflowRunFile): void {
-    this.keep('run', () => {
+    this.isWhole = file.view.endedAt !== undefined
+    this.keep(this.runPath, () => {
       writeFileAtomic(this.runPath, jsonPieces(file))
       if (file.view.endedAt) rmSync(this.changesPath, { force: true })
     })
   }
 
   keepResult(result: unknown): void {
-    this.keep('result', () => writeFileAtomic(this.resultPath, JSON.stringify(result, null, 2)))
+    this.keep(this.resultPath, () => writeFileAtomic(this.resultPath, JSON.stringify(result, null, 2)))
   }
 
   /** Nothing is written here any more. */
@@ -140,12 +147,10 @@ export class RunFolder {
     return fileShape(readJsonFile(this.runPath)) ?? {}
   }
 
-  private keep(what: string, write: () => void): void {
-    try {
+  private keep(path: string, write: () => void): void {
+    lateWrites.write(path, () => {
       if (!this.isRemoved) write()
-    } catch (error) {
-      log(`workflows: could not keep the ${what}`, error)
-    }
+    })
   }
 }
 
