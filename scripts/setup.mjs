@@ -28,6 +28,7 @@ const testPackages = [
   { package: 'wine', missing: () => !onPath('wine') },
   { package: 'wine64', missing: () => !existsSync('/usr/lib/wine/wine64') },
   { package: 'gcc-mingw-w64-x86-64', missing: () => !onPath('x86_64-w64-mingw32-gcc') },
+  { package: 'libwine-dev', missing: () => !existsSync('/usr/include/wine') },
 ]
 const benchPackages = [
   {

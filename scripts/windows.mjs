@@ -17,7 +17,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { fail, onPath, setUp } from './setup.mjs'
 
@@ -37,9 +37,16 @@ const standIns = [
   { from: 'bcryptprimitives.c', to: 'windows/system32/bcryptprimitives.dll', flags: ['-shared', '-ladvapi32'] },
   { from: 'powershell.c', to: 'windows/system32/WindowsPowerShell/v1.0/powershell.exe', flags: ['-municode'] },
   { from: 'browser.c', to: 'browser/chrome.exe', flags: ['-municode', '-mwindows', '-lws2_32'] },
+  {
+    from: 'ui-automation.c',
+    to: 'windows/system32/ui-automation.dll',
+    flags: ['-shared', '-lole32', '-loleaut32'],
+    registered: true,
+  },
 ]
 
-export const hasWine = () => process.platform === 'linux' && onPath('wine') && onPath('x86_64-w64-mingw32-gcc')
+export const hasWine = () =>
+  process.platform === 'linux' && ['wine', 'x86_64-w64-mingw32-gcc'].every(onPath) && existsSync('/usr/include/wine') // what Windows' interfaces look like
 
 /** Where the program finds the browser that tests/windows/browser.c makes of the one outside Wine. */
 const browser = 'C:\\browser\\chrome.exe'
@@ -79,11 +86,12 @@ export function prepareWindows() {
     must('wine', ['wineboot', '--init'], { env: environment(), stdio: 'ignore' })
     must('wine', ['winecfg', '-v', 'win10'], { env: environment(), stdio: 'ignore' }) // Node refuses Windows 7
   })
-  for (const { from, to, flags } of standIns) {
+  for (const { from, to, flags, registered } of standIns) {
     const [file, target] = [join(sources, from), join(prefix, 'drive_c', to)]
     unless(from, wine + flags + readFileSync(file), () => {
       mkdirSync(join(target, '..'), { recursive: true })
       must('x86_64-w64-mingw32-gcc', ['-O1', '-o', target, file, ...flags])
+      if (registered) must('wine', ['regsvr32', '/s', basename(to)], { env: environment() })
     })
   }
 }

@@ -7,6 +7,7 @@ import type { Point } from '../../api'
 import { Mouse } from '../../hands/mouse'
 import type { HelperWindow } from '../../hands/protocol'
 import { focusedControl } from '../calls/accessibility'
+import { openAutomation } from '../calls/automation'
 import { startCom } from '../calls/com'
 import { type InputEvent, keyEvent, mouseEvent, moveEvent, send } from '../calls/input'
 import { pointer } from '../calls/screen'
@@ -91,13 +92,15 @@ describe.runIf(hasScreen)('in other programs', () => {
     await diverted
   })
 
-  test('a password box and a button are known for what they are', async () => {
+  test('a password box and a button are known for what they are, to both of Windows’ ways', async () => {
     startCom()
+    const automation = openAutomation()
+    const focused = () => [focusedControl(), automation.focused()].map(([control]) => control)
     const dialog = new CallThread<PasswordJobs>(passwordDialog)
     const asked = dialog.call('askPassword', 'bank.example')
     await windowWhere(({ title }) => title.includes('bank.example'))
     await keyboard.press(['tab'], 1, signal)
-    await expect.poll(() => [...focusedControl()][0]).toMatchObject({ type: 'Edit', pw: true })
+    await expect.poll(focused).toMatchObject(Array(2).fill({ type: 'Edit', pw: true }))
     await keyboard.press(['escape'], 1, signal)
     await asked
     dialog.end()
@@ -105,8 +108,10 @@ describe.runIf(hasScreen)('in other programs', () => {
     const buttons = ['立即支付', 'Later']
     const question = { owner: 0, title: 'Shop', message: 'Your order', buttons, default: 0, cancel: 1 }
     const answer = waitAlone('askQuestion', question)
-    await windowWhere(({ title }) => title === 'Shop')
-    await expect.poll(() => [...focusedControl()][0]).toMatchObject({ name: '立即支付', pw: false })
+    const shop = await windowWhere(({ title }) => title === 'Shop')
+    await expect.poll(focused).toMatchObject(Array(2).fill({ name: '立即支付', pw: false }))
+    const [button, ...around] = automation.at({ x: shop.x + 200, y: shop.y + 86 })
+    expect([button?.type, buttons.includes(button?.name ?? ''), around.at(-1)?.name]).toEqual(['Button', true, 'Shop'])
     await keyboard.press(['enter'], 1, signal)
     expect(await answer).toBe(0)
   })
