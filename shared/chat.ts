@@ -372,6 +372,8 @@ export type ChatErrorKind =
   /** The Tavrin account: signed out, out of credit. */
   | 'signin'
   | 'recharge'
+  /** The computer has too little for this model. */
+  | 'memory'
   /** No such model. */
   | 'model'
   | 'quota'

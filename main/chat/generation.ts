@@ -23,8 +23,6 @@ export interface Generation {
   collectReferenceMedia(request: ChatRequest, messages: readonly ProviderMessage[]): Promise<ReferenceMedia>
   /** The failure in the user's language, with a hint when the reference media are the likely cause. */
   explainGenError(error: unknown, model: string, inputs?: ReferenceMedia): ChatErrorInfo
-  /** The service has nothing at the address that was tried. */
-  isRouteMissing(error: unknown): boolean
   /** Adds what was made to what the request has used. */
   addMediaUsage(usage: RequestUsage, made: MediaFacts[], model: string): RequestUsage
 }

@@ -1,7 +1,7 @@
 import { resolveGenRoute } from '../../shared/media/media-route'
 import type { Generation } from '../chat'
 import { addMediaUsage } from './media-usage'
-import { explainGenError, MediaApiError } from './service/errors'
+import { explainGenError } from './service/errors'
 import type { Makers } from './services'
 
 /** For turns whose model makes pictures or videos itself. */
@@ -11,7 +11,6 @@ export function directGeneration(makers: Makers): Generation {
     resolveGenRoute,
     explainGenError,
     addMediaUsage,
-    isRouteMissing: error => error instanceof MediaApiError && [404, 405].includes(error.status),
     startDirectVideoGeneration: async job => (await import('./videos/direct-videos')).makeDirectVideos(makers, job),
     generateViaTemplate: async job => (await pictures()).generateViaTemplate(makers, job),
     pictureViaImagesApi: async job => (await pictures()).pictureViaImagesApi(makers, job),

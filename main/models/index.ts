@@ -3,16 +3,16 @@ export { answerIn, type OneAnswer } from './chat-completions/one-answer'
 export { postCompletion } from './chat-completions/post-completion'
 export { completeOnce, type OneShotServices } from './complete-once'
 export { classifyChatError, modelLabelOf, taskIdOf } from './errors/classify-error'
-export { HttpError } from './errors/http-error'
+export { HttpError, serverErrorText } from './errors/http-error'
 export {
   describeRequestError,
   errorMessage,
   isContextOverflow,
   isTransientError,
   retryWaits,
-  serverErrorText,
   technicalReason,
 } from './errors/provider-errors'
+export { isRateLimit, type RefusalKind, refusalKind } from './errors/refusal-kind'
 export { KilnorLoadError, type KilnorProgress, type LocalModels, type OllamaOptions } from './local-models'
 export {
   appendNoThink,

@@ -79,6 +79,7 @@ const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
   signin: ['signIn', 'retry'],
   recharge: ['topUp', 'switchModel', 'retry'],
   balance: ['switchModel', 'retry'],
+  memory: ['switchModel', 'retry'],
 }
 
 const errorTitles: Record<ErrorKind, string> = {
@@ -95,5 +96,6 @@ const errorTitles: Record<ErrorKind, string> = {
   config: '还差一步设置',
   signin: '先登录 Tavrin 账号',
   recharge: 'Tavrin 余额不足',
+  memory: '电脑内存不够',
   other: '没能完成回答',
 }

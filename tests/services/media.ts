@@ -13,6 +13,7 @@ import { practicePicture, sendClip } from './media-files'
  *   !stall     the first download stops half-way           !noranges  and is then sent from its start
  *   !page      an error page at the result's address       !gone      there, and at the service's own copy
  *   !signedout polls answer 401 until `finishHeld`
+ *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
  *   !100mb     a video of that size                        !second    only the second job with this prompt is refused
  */
@@ -153,6 +154,10 @@ export class PracticeMedia {
     const has = (word: string) => prompt.includes(`!${word}`)
     this.asked.push(prompt)
     const isSecond = has('second') && this.asked.filter(one => one === prompt).length === 2
+    if (has('unknown')) {
+      const isFirst = path === '/v1/videos' || path === '/v1/images/generations'
+      return refusal(404, isFirst ? 'The model `practice` does not exist.' : `Invalid URL (POST ${path})`)
+    }
     if (has('old') && path === '/v1/videos') return refusal(404, 'Invalid URL (POST /v1/videos)')
     if (has('filter') || isSecond) return refusal(400, 'Your request was rejected by the safety system.')
     if (has('shapeless') && (body.size || body.aspect_ratio)) return refusal(400, 'Unknown parameter: size')

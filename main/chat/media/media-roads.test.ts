@@ -23,7 +23,6 @@ function generationOf(route: Way, make: (way: string) => boolean = () => true) {
     pictureViaImagesApi: maker('picture'),
     collectReferenceMedia: async () => ({ images: [], videos: [], audios: [] }),
     explainGenError: () => ({ kind: 'server', message: 'explained', detail: '' }),
-    isRouteMissing: () => false,
     addMediaUsage: usage => ({ ...usage, images: 1 }),
   }
   return { generation, ways, jobs }

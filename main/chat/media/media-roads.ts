@@ -47,7 +47,7 @@ export async function generateInsteadOfChat(turn: RunningTurn): Promise<TurnEnd 
       : generation.pictureViaImagesApi(job))
     return made ? { type: 'done' } : null
   } catch (error) {
-    if (isMissing(road, error) && !turn.signal.aborted) return null
+    if (isMissing(error) && !turn.signal.aborted) return null
     return failedEnd(turn, road, error)
   }
 }
@@ -91,16 +91,16 @@ async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | nul
     return (await road.generation.pictureViaImagesApi(await jobOf(turn, road.route))) ? { type: 'done' } : null
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
-    if (!isMissing(road, error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
+    if (!isMissing(error)) return { type: 'error', ...classifyChatError(error, { model: turn.request.model }) }
     log('no picture editing at', turn.request.baseURL, technicalReason(error))
     turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
     return null
   }
 }
 
-function isMissing({ generation }: Road, error: unknown): boolean {
+function isMissing(error: unknown): boolean {
   if (error instanceof Error && 'taskId' in error) return false // it has taken the job
-  return isEndpointMissing(error) || generation.isRouteMissing(error)
+  return isEndpointMissing(error)
 }
 
 function failedEnd(turn: RunningTurn, { generation }: Road, error: unknown, references?: ReferenceMedia): TurnEnd {

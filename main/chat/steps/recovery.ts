@@ -72,6 +72,9 @@ const takenIn = perTurn(() => ({
   learned: new Set<Set<string>>(),
 }))
 
+/** Nobody sits in front of a request for longer than that. */
+const longestPause = 60_000
+
 const waysOut: WayOut[] = [
   function stopped(turn, step) {
     if (!turn.signal.aborted) return null
@@ -151,8 +154,10 @@ const waysOut: WayOut[] = [
   },
 
   async function passingFailure(turn, step, error) {
-    const pause = retryWaits[turn.retries]
-    if (pause === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
+    const usual = retryWaits[turn.retries]
+    if (usual === undefined || turn.isMedia || step.result.emitted || !isTransientError(error)) return null
+    const pause = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
+    if (pause > longestPause) return null
     turn.retries++
     log('transient failure from', ...where(turn), technicalReason(error), `— retry ${turn.retries} in ${pause} ms`)
     turn.emit({ type: 'progress', label: translate('服务暂时不稳定，正在重试'), since: Date.now(), stage: 'retry' })

@@ -5,7 +5,7 @@ import { MediaApiError } from '../service/errors'
 import { PollMisses } from '../service/polling'
 import type { Makers } from '../services'
 import { JobSlots } from './job-slots'
-import { isBusyRefusal, runWithProviderSlot } from './provider-slot'
+import { runWithProviderSlot } from './provider-slot'
 
 const { signal } = new AbortController()
 const settled = () => new Promise(resolve => setImmediate(resolve))
@@ -42,22 +42,28 @@ test('a limit that was learned never rises, and yields to the user’s', async (
   expect(waits).toHaveBeenCalledOnce()
 })
 
-test.each([
-  [new HttpError(429, ''), true],
-  [new HttpError(429, 'insufficient quota'), false],
-  [new MediaApiError(400, '', '当前任务数已达上限'), true],
-  [new HttpError(500, 'exceeds max concurrency'), true],
-  [new HttpError(500, 'internal error'), false],
-])('%s %# is worth waiting for: %s', (error, expected) => expect(isBusyRefusal(error)).toBe(expected))
+const usual = [2, 4, 8, 16, 20, 20]
 
-test('a service that stays busy is tried seven times', async () => {
+test.each<[string, Error, number[], learned: number]>([
+  ['is busy', new HttpError(429, ''), usual, 1],
+  ['has no money for it', new HttpError(429, 'insufficient quota'), [], 3],
+  ['says in a good answer that it is busy', new MediaApiError(400, '', '当前任务数已达上限'), usual, 1],
+  ['takes few at once', new HttpError(500, 'exceeds max concurrency'), usual, 1],
+  ['is broken', new HttpError(500, 'internal error'), [], 3],
+  ['takes few a minute', new HttpError(429, 'RPM limit exceeded', 30_000), [30, 30, 30, 30, 30, 30], 3],
+  ['has closed for today', new HttpError(429, 'Too many requests', 3600_000), [], 3],
+])('a service that %s is asked again after these seconds', async (_, error, seconds, learned) => {
   const waits: number[] = []
-  const makers = { slots: new JobSlots(), pause: async (ms: number) => void waits.push(ms / 1000) } as unknown as Makers
-  const run = () => Promise.reject(new HttpError(429, ''))
-  await expect(runWithProviderSlot({ makers, signal }, { id: 'p' } as ProviderEntry, () => {}, run)).rejects.toThrow(
-    '429',
-  )
-  expect(waits).toEqual([2, 4, 8, 16, 20, 20])
+  const slots = new JobSlots()
+  const makers = { slots, pause: async (ms: number) => void waits.push(ms / 1000) } as unknown as Makers
+  const run = () => Promise.reject(error)
+  const asking = runWithProviderSlot({ makers, signal }, { id: 'p' } as ProviderEntry, () => {}, run)
+  await expect(asking).rejects.toThrow(error)
+  expect(waits).toEqual(seconds)
+  let started = 0
+  for (let i = 0; i < 3; i++) void slots.take({ id: 'p' }, signal, () => {}).then(() => started++)
+  await settled()
+  expect(started).toBe(learned)
 })
 
 test('a job is given up after ten denials in a row and half an hour, never for other failures', ({

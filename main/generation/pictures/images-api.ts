@@ -2,7 +2,7 @@ import type { RequestUsage } from '../../../shared/chat'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { asText } from '../../../shared/values'
 import type { MediaFile } from '../../chat'
-import { HttpError, type MultipartFile, normalizeUsage } from '../../models'
+import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
 import { log } from '../../shell'
 import { pickPath } from '../service/answers'
 import { callService, postForm, postJson } from '../service/call-service'
@@ -83,5 +83,5 @@ function pictureSizeForRatio({ model }: MediaRoute, ratio: string | undefined): 
 
 function isShapeRefused(error: unknown): boolean {
   const words = /size|aspect|ratio|unknown|unrecogni[sz]ed|not allowed|not support|invalid/i
-  return error instanceof HttpError && [400, 422].includes(error.status) && words.test(error.body)
+  return error instanceof HttpError && refusalKind(error) === 'value' && words.test(error.body)
 }

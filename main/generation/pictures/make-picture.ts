@@ -8,7 +8,7 @@ import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { bookMade } from '../media-usage'
-import { MediaApiError } from '../service/errors'
+import { MediaApiError, realReason } from '../service/errors'
 import { underWay } from '../service/polling'
 import type { GenInput, Made, Makers, Making } from '../services'
 import { generateOnce } from '../templates/template-job'
@@ -79,7 +79,7 @@ const imagesApiFirst: Way = (making, route, input) =>
   callImagesApi(making, route, input).catch(error => {
     if (!isEndpointMissing(error)) throw error
     log('images API not available for', route.model.id, '— asking through chat')
-    return pictureViaChat(making, route, input)
+    return pictureViaChat(making, route, input).catch(second => Promise.reject(realReason(error, second)))
   })
 
 const chatFirst: Way = async (making, route, input) => {
@@ -89,10 +89,7 @@ const chatFirst: Way = async (making, route, input) => {
   } catch (error) {
     if (!(error instanceof HttpError) || [401, 403].includes(error.status)) throw error
     log('chat route refused', route.model.id, `(${error.status}) — trying the Images API`)
-    // Where there is no such interface, the first refusal is the real reason.
-    return callImagesApi(making, route, input).catch(second =>
-      Promise.reject(isEndpointMissing(second) ? error : second),
-    )
+    return callImagesApi(making, route, input).catch(second => Promise.reject(realReason(error, second)))
   }
   if (attempt.srcs.length > 0) return attempt
   const second = await callImagesApi(making, route, input).catch(() => null) // what the model said explains more

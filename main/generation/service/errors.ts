@@ -3,10 +3,10 @@ import type { ChatErrorInfo } from '../../../shared/chat'
 import type { GenJob } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { ReferenceMedia } from '../../chat'
-import { classifyChatError, HttpError, taskIdOf } from '../../models'
+import { classifyChatError, HttpError, isEndpointMissing, type RefusalKind, refusalKind, taskIdOf } from '../../models'
 import { log, withoutKeys } from '../../shell'
 
-/** A generation has failed. With a message of its own, that is meant for the user. */
+/** A generation has failed in another way than by a refused request. The message is meant for the user. */
 export class MediaApiError extends Error {
   /** Millionths of a yuan that the account's relay has given back. */
   refunded = 0
@@ -16,7 +16,7 @@ export class MediaApiError extends Error {
     /** 0: none. */
     readonly status: number,
     body: string,
-    message = `HTTP ${status}`,
+    message: string,
   ) {
     super(withoutKeys(message))
     this.body = withoutKeys(body)
@@ -35,6 +35,19 @@ export function failureIn(answer: unknown, message: string, status = 400): Media
 export function attachTaskId(error: unknown, id: string): unknown {
   const isStop = error instanceof Error && error.name === 'AbortError'
   return id && error instanceof Error && !isStop && !taskIdOf(error) ? Object.assign(error, { taskId: id }) : error
+}
+
+/** What the service means, which may also say so in a good answer. */
+export function refusalIn(error: unknown): RefusalKind | null {
+  if (error instanceof HttpError) return refusalKind(error)
+  if (!(error instanceof MediaApiError)) return null
+  const { status, message, body } = error
+  return refusalKind({ status: 0, body: message }) ?? refusalKind({ status, body })
+}
+
+/** Of two interfaces that were tried: where there is no second one, the first refusal is the real reason. */
+export function realReason(first: unknown, second: unknown): unknown {
+  return isEndpointMissing(second) ? first : second
 }
 
 /** In the user's language; with a hint when reference videos or sounds are the likely cause. */
@@ -59,9 +72,8 @@ export function failedGenJob(what: string, model: string, { message, detail, tas
 
 function explained(error: unknown, model: string): ChatErrorInfo {
   if (!(error instanceof MediaApiError)) return classifyChatError(error, { model })
-  const { status, body, message, refunded } = error
-  if (/^(HTTP \d+)?$/.test(message)) return classifyChatError(new HttpError(status, body), { model })
-  const isFiltered = /sensitive|审核|moderation|risk|policy|违规|inappropriate/i.test(`${message} ${body}`)
+  const { body, message, refunded } = error
+  const isFiltered = refusalIn(error) === 'filter'
   const said = isFiltered ? translate('这次生成被服务商的内容安全审核拦下了，换个说法再试试。') : message
   const refund = refunded > 0 ? translate('（{0} 已退回 Tavrin 余额）', formatMoney(refunded)) : ''
   return { kind: isFiltered ? 'filter' : 'other', message: said + refund, detail: body.slice(0, 1200) }

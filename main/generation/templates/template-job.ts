@@ -3,7 +3,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import type { VideoApiTemplate } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { asText, numberBetween } from '../../../shared/values'
-import { jsonBody } from '../../models'
+import { jsonBody, refusalOf } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import type { Asking } from '../service/call-service'
@@ -153,7 +153,7 @@ function requestOf(address: string, method: string, body: string | undefined, va
 
 async function requestGenJson(
   { makers, signal }: Asking,
-  { template, vars }: TemplateJob,
+  { template, vars, route }: TemplateJob,
   { url, method, body }: TemplateRequest,
   timeoutMs?: number,
 ): Promise<unknown> {
@@ -176,9 +176,8 @@ async function requestGenJson(
     signal,
     timeoutMs,
   })
-  const text = await response.text()
-  if (!response.ok) throw new MediaApiError(response.status, text)
-  return parseGenAnswer(response.status, text)
+  if (!response.ok) throw await refusalOf(response, route.provider.baseURL, headers)
+  return parseGenAnswer(response.status, await response.text())
 }
 
 /** A template may put the key anywhere. */

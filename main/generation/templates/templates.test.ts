@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { sampleVideoTemplate } from '../../../shared/media/builtin-templates'
+import { HttpError } from '../../models'
 import { openMainLog } from '../../shell/log'
 import { startGenerating } from '../generation.fixture'
 import { findMediaUrl, pickPath } from '../service/answers'
@@ -72,8 +73,8 @@ test('failures name a refund, and reference sounds as a likely cause', () => {
     message: expect.stringMatching(/审核.*¥0\.50/),
     taskId: 't',
   })
-  expect(explainGenError(new MediaApiError(429, ''), 'm').kind).toBe('quota')
+  expect(explainGenError(new HttpError(429, ''), 'm').kind).toBe('quota')
   const sounds = { images: [], videos: [], audios: [{ bytes: new Uint8Array(), mime: '', ext: '' }] }
-  expect(explainGenError(new MediaApiError(400, ''), 'm', sounds).message).toContain('这次带了参考音频')
+  expect(explainGenError(new HttpError(400, ''), 'm', sounds).message).toContain('这次带了参考音频')
   expect(explainGenError(new MediaApiError(400, '', '不支持'), 'm', sounds).message).toBe('不支持')
 })

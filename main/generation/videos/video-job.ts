@@ -9,7 +9,7 @@ import type { GenTicket } from '../jobs/ticket'
 import { bookMade } from '../media-usage'
 import { pickPath } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, MediaApiError } from '../service/errors'
+import { attachTaskId, MediaApiError, realReason } from '../service/errors'
 import type { GenInput, Made, Makers, Making } from '../services'
 import { finishGeneration, isGenerationKept, prepareGeneration, submitGeneration } from '../templates/template-job'
 import { genTemplateVars } from '../templates/variables'
@@ -43,7 +43,9 @@ export async function startVideoJob(
   } catch (error) {
     if (!isEndpointMissing(error) || isAccountRelay(provider.baseURL)) throw error
     log('/videos not available at', provider.baseURL, '— trying /video/generations')
-    return startVideoJob(making, videoRouteThrough('relay', route), input, convId)
+    return startVideoJob(making, videoRouteThrough('relay', route), input, convId).catch(second =>
+      Promise.reject(realReason(error, second)),
+    )
   }
 }
 

@@ -130,6 +130,7 @@ test.each<[string, ModelEntry['api'], string, unknown[]]>([
 
 test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['the content filter', 'openai', '!filter', '内容安全审核'],
+  ['an unknown model, though a second interface is tried', 'auto', '!unknown', '服务端找不到「practice-video」'],
   ['a late failure, though it sounds busy', 'relay', '!fails', '生成失败：The renderer is overloaded.', 'task-1'],
   ['error pages in place of the video', 'openai', '!gone', '结果下载失败', 'task-1'],
   ['an error page from a task service', 'ark', '!page', '结果下载失败', 'task-1'],

@@ -2,14 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { setLanguage } from '../../../shared/texts/translate'
 import { keepOutOfLog } from '../../shell'
 import { classifyChatError } from './classify-error'
-import { HttpError } from './http-error'
-import {
-  describeRequestError,
-  isContextOverflow,
-  isTransientError,
-  serverErrorText,
-  waitsFrom,
-} from './provider-errors'
+import { HttpError, serverErrorText } from './http-error'
+import { describeRequestError, isContextOverflow, isTransientError, waitsFrom } from './provider-errors'
 
 beforeAll(() => setLanguage('en'))
 afterAll(() => setLanguage('zh'))
@@ -25,7 +19,7 @@ test.each<[Error, string, string, boolean]>([
   [said(500, 'The server is overloaded'), 'server', 'The model service ran into', true],
   [said(500, 'Internal error'), 'server', 'The model service ran into', false],
   [new HttpError(503, ''), 'server', 'The model service ran into', true],
-  [new HttpError(501, ''), 'server', 'The model service ran into', false],
+  [new HttpError(501, ''), 'model', "The server can't find", false],
   [said(400, "This model's maximum context length is 128,000 tokens"), 'context', 'This is more than', false],
   [said(400, '`max_tokens` exceed context limit: 188240 + 21333 > 200000'), 'context', 'This is more than', false],
   [said(400, 'prompt is too long'), 'context', 'The conversation is longer', false],

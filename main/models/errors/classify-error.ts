@@ -4,15 +4,9 @@ import { lookUp } from '../../../shared/look-up'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import type { ProviderEntry } from '../../../shared/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
-import { HttpError } from './http-error'
-import {
-  contextOverflowPattern,
-  describeRequestError,
-  errorMessage,
-  quotaErrorPattern,
-  serverErrorText,
-  technicalReason,
-} from './provider-errors'
+import { HttpError, serverErrorText } from './http-error'
+import { describeRequestError, errorMessage, technicalReason } from './provider-errors'
+import { contextOverflowPattern, type RefusalKind, refusalKind } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
 interface FailedRequest {
@@ -27,10 +21,11 @@ export function classifyChatError(error: unknown, { model, thinking = false }: F
   const http = error instanceof HttpError ? error : null
   const message = errorMessage(error)
   const serverText = http ? serverErrorText(http.body) : ''
+  const [status, body] = http ? [http.status, http.body] : [0, message]
   const failure: Failure = {
-    error,
-    status: http?.status ?? 0,
-    body: http?.body ?? '',
+    refusal: refusalKind({ status, body }),
+    status,
+    body,
     message,
     serverText,
     text: `${serverText} ${message}`,
@@ -52,7 +47,7 @@ export function modelLabelOf(modelId: string, providers: ProviderEntry[]): strin
 }
 
 interface Failure {
-  error: unknown
+  refusal: RefusalKind | null
   /** 0: no answer came at all. */
   status: number
   body: string
@@ -68,9 +63,8 @@ type Sorted = Pick<ChatErrorInfo, 'kind' | 'message'>
 
 interface Rule {
   kind: ChatErrorKind
-  status?: number
-  text?: RegExp
-  /** Instead of status and text. */
+  refusal?: RefusalKind
+  /** As well as the refusal, where there is one. */
   when?(failure: Failure): boolean
   message(failure: Failure): string
 }
@@ -80,24 +74,20 @@ const picturesRefused = anyOf(
   /not support(ed)?[^.]{0,30}(image|vision|multi-?modal)|(image|vision|multimodal)[^.]{0,30}not (be )?support/,
   /image_url[^.]{0,40}(invalid|unsupported|not allowed)|unknown variant \W{0,2}image_url/,
 )
+const otherInterface = /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i
 
-const modelUnknown = anyOf(
-  /model.{0,30}(not found|does not exist|not exist)|no such model|模型不存在|无可用渠道|no available channel/,
-  /invalid model|is not a valid model id|supported api model names are/,
-)
+const serverTrouble = () => translate('模型服务暂时出了问题，稍后再试一次。')
 
-const outOfCredit = () => translate('账户余额或额度不足，充值或换一个服务后再试。')
-
-/** The first that fits counts: services use the same status for very different things. */
+/** The first that fits counts. */
 const sureRules: Rule[] = [
   {
     kind: 'vision',
-    text: picturesRefused,
+    when: ({ text }) => picturesRefused.test(text),
     message: ({ name }) => translate('{0}看不了图片。换一个支持识图的模型，或者去掉图片后再问。', name),
   },
   {
     kind: 'context',
-    text: contextOverflowPattern,
+    when: ({ text }) => contextOverflowPattern.test(text),
     message: ({ text }) => {
       const limit = contextLimitFromError(text)
       return limit
@@ -110,8 +100,7 @@ const sureRules: Rule[] = [
   },
   {
     kind: 'filter',
-    status: 451,
-    text: /content.?(filter|policy|safety|moderation)|审核|违规|敏感|safety system/i,
+    refusal: 'filter',
     message: () => translate('这次请求被服务商的内容安全审核拦下了，换个说法再试试。'),
   },
 ]
@@ -119,38 +108,37 @@ const sureRules: Rule[] = [
 const rules: Rule[] = [
   {
     kind: 'balance',
-    status: 402,
-    text: quotaErrorPattern,
-    message: ({ status, thinking }) =>
-      status === 403 && thinking
-        ? outOfCredit() +
-          translate('余额不多时，中转站会按这次最多能写多少先预扣，思考越深扣得越多——调低思考深度也许还能先用着。')
-        : outOfCredit(),
+    refusal: 'money',
+    message: ({ status, thinking }) => {
+      const outOfCredit = translate('账户余额或额度不足，充值或换一个服务后再试。')
+      return status === 403 && thinking
+        ? outOfCredit +
+            translate('余额不多时，中转站会按这次最多能写多少先预扣，思考越深扣得越多——调低思考深度也许还能先用着。')
+        : outOfCredit
+    },
   },
   {
     kind: 'auth',
-    status: 401,
-    text: /invalid.{0,10}(api.?key|token)|incorrect api key|unauthorized|authentication/i,
+    refusal: 'access',
+    when: ({ status, text }) => status === 401 || /api.?key|token|unauthorized|authentication/i.test(text),
     message: () => translate('API Key 无效或已过期，请到设置 → 模型服务里检查。'),
   },
   {
     kind: 'auth',
-    status: 403,
+    refusal: 'access',
     message: () => translate('没有权限使用这个模型或接口，请检查账户权限或 API Key。'),
   },
-  { kind: 'balance', text: /quota exceeded|billing/i, message: outOfCredit },
+  { kind: 'server', refusal: 'busy', when: ({ status }) => status >= 500, message: serverTrouble },
   {
     kind: 'quota',
-    status: 429,
-    text: /rate.?limit|too many requests|请求过于频繁/i,
+    refusal: 'busy',
     message: () => translate('请求太频繁被限流了，稍等几秒再试。'),
   },
   {
     kind: 'model',
-    status: 404,
-    text: modelUnknown,
+    refusal: 'missing',
     message: ({ text, name }) =>
-      /接口不存在|invalid url|no route|unsupported endpoint|not supported for chat|不支持[该此]?接口/i.test(text)
+      otherInterface.test(text)
         ? translate(
             '这个服务没有为{0}提供对话接口。如果它是视频或图片模型：到「设置 → 模型服务」点「获取模型列表」让 Tavrin 认出它，或者点它旁边的「接口」选择调用方式。',
             name,
@@ -158,25 +146,32 @@ const rules: Rule[] = [
         : translate('服务端找不到{0}，请检查接口地址和模型名称是否正确。', name),
   },
   {
-    kind: 'server',
-    when: ({ status }) => status >= 500,
-    message: () => translate('模型服务暂时出了问题，稍后再试一次。'),
+    kind: 'memory',
+    refusal: 'memory',
+    message: ({ name }) => translate('{0}要的内存比这台电脑空着的多。换一个小一点的模型，或者把上下文长度调短。', name),
   },
   {
     kind: 'other',
-    status: 400,
+    refusal: 'large',
+    message: () => translate('这次要发的内容太大，服务没有收下。去掉大的图片或文件再试。'),
+  },
+  { kind: 'server', refusal: 'trouble', message: serverTrouble },
+  {
+    kind: 'other',
+    refusal: 'value',
+    when: ({ status }) => status === 400,
     message: () => translate('服务端拒绝了这次请求，可能是参数或内容不被这个模型支持。'),
   },
   {
     kind: 'network',
     when: ({ message }) => /ERR_|ECONN|ETIMEDOUT|ENOTFOUND|timed out|TimeoutError|fetch failed/i.test(message),
-    message: ({ error }) => describeRequestError(error),
+    message: ({ message }) => describeRequestError(message),
   },
 ]
 
 function firstFitting(list: Rule[], failure: Failure): Sorted | null {
-  const rule = list.find(({ status, text, when }) =>
-    when ? when(failure) : failure.status === status || text?.test(failure.text),
+  const rule = list.find(
+    ({ refusal, when }) => (refusal === undefined || refusal === failure.refusal) && (when?.(failure) ?? true),
   )
   return rule ? { kind: rule.kind, message: rule.message(failure) } : null
 }

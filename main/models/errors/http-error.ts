@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/values'
 import { withoutKeys } from '../../shell'
 
 /** A model service refused a request, or broke off its answer with an error. */
@@ -8,8 +9,26 @@ export class HttpError extends Error {
   constructor(
     readonly status: number,
     body: string,
+    /** How long the service asks us to wait, in milliseconds. 0: it doesn't say. */
+    readonly retryAfter = 0,
   ) {
     super(`HTTP ${status}`)
     this.body = withoutKeys(body)
+  }
+}
+
+/** The readable part of an error's body. */
+export function serverErrorText(body: string): string {
+  const message = messageIn(body)
+  if (message) return typeof message === 'string' ? message : JSON.stringify(message)
+  return oneLine(body.replace(/<[^>]*>/g, ' ')).slice(0, 300)
+}
+
+function messageIn(body: string): unknown {
+  try {
+    const [{ error, message, msg, detail }] = [JSON.parse(body)].flat() // some put it into a list
+    return error?.message || error?.msg || message || msg || detail || error
+  } catch {
+    return undefined // a web page, or a plain text
   }
 }

@@ -1,40 +1,8 @@
-import { anyOf } from '../../../shared/any-of'
 import { translate } from '../../../shared/texts/translate'
-import { oneLine } from '../../../shared/values'
-import { HttpError } from './http-error'
+import { HttpError, serverErrorText } from './http-error'
+import { contextOverflowPattern, refusalKind } from './refusal-kind'
 
 /** What a failed request to a model service says, and what can be done about it. */
-
-/** The account has run out of money or quota. No "." spans two lines: an error text may be a whole page. */
-export const quotaErrorPattern = anyOf(
-  /(余额|额度)不足|(余额|额度)已用尽|预扣费?额度失败|credit balance is too low/,
-  /insufficient.{0,10}(quota|balance|funds|credit)|exceeded.{0,30}quota/,
-  /quota.{0,20}(exhausted|not enough|insufficient)|pre.?consume.{0,20}quota/,
-)
-
-/** The request was longer than what the model can read. */
-export const contextOverflowPattern = anyOf(
-  /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)/,
-  /reduce the length|prompt is too long|input.{0,30}too long|input length should be/,
-  /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
-  /exceeds? context limit|exceeds the available context size|total length of all messages is too long/,
-)
-
-/** The readable part of an error's body. */
-export function serverErrorText(body: string): string {
-  const message = messageIn(body)
-  if (message) return typeof message === 'string' ? message : JSON.stringify(message)
-  return oneLine(body.replace(/<[^>]*>/g, ' ')).slice(0, 300)
-}
-
-function messageIn(body: string): unknown {
-  try {
-    const [{ error, message, msg, detail }] = [JSON.parse(body)].flat() // some put it into a list
-    return error?.message || error?.msg || message || msg || detail || error
-  } catch {
-    return undefined // a web page, or a plain text
-  }
-}
 
 /** An error's own words. Time-outs are known by their name: each library words them differently. */
 export function errorMessage(error: unknown): string {
@@ -75,29 +43,26 @@ export function describeRequestError(error: unknown): string {
     return networkReasons.find(([pattern]) => pattern.test(message))?.[1]() ?? message
   }
   const text = serverErrorText(error.body)
-  return translate('{0}（{1}）{2}', statusReason(error.status, text), error.status, text && translate('：{0}', text))
+  return translate('{0}（{1}）{2}', reasonOf(error), error.status, text && translate('：{0}', text))
 }
 
-function statusReason(status: number, text: string): string {
-  if (quotaErrorPattern.test(text)) return translate('账户余额或额度不足')
-  const reason = statusReasons[status]
+function reasonOf(error: HttpError): string {
+  if (refusalKind(error) === 'money') return translate('账户余额或额度不足')
+  const reason = statusReasons[error.status]
   if (reason) return reason()
-  return status >= 500 ? translate('服务暂时不可用，请稍后再试') : translate('请求失败')
+  return error.status >= 500 ? translate('服务暂时不可用，请稍后再试') : translate('请求失败')
 }
 
 const passingStatuses = [502, 503, 504, 520, 521, 522, 523, 524, 529]
-const passingTroubles = /upstream|bad gateway|overload|temporar|try again|负载|繁忙|稍后再试|超时/i
+const passingTroubles = /upstream|bad gateway|temporar|try again|稍后再试|超时/i
 const brokenConnections =
   /ERR_(CONNECTION_(RESET|CLOSED|TIMED_OUT)|EMPTY_RESPONSE|NETWORK_CHANGED|HTTP2_|TIMED_OUT)|ECONNRESET|ETIMEDOUT|socket hang up/i
 
 /** The same request may well succeed in a few seconds. */
 export function isTransientError(error: unknown): boolean {
   if (!(error instanceof HttpError)) return brokenConnections.test(errorMessage(error))
-  const text = `${serverErrorText(error.body)} ${error.body}`
-  if (error.status === 500) return passingTroubles.test(text)
-  // A rate limit passes; an empty account stays empty.
-  if (error.status === 429) return !/quota|balance|billing|insufficient|credit|余额|额度/i.test(text)
-  return passingStatuses.includes(error.status)
+  if (refusalKind(error) === 'busy' || passingStatuses.includes(error.status)) return true
+  return error.status === 500 && passingTroubles.test(`${serverErrorText(error.body)} ${error.body}`)
 }
 
 /** Milliseconds before each repetition of a request that failed for a passing reason. */

@@ -26,7 +26,7 @@ const tests = {
 }
 
 test.each<[number, string, (keyof typeof tests)[]]>([
-  [400, 'stream_options is not supported', ['isStreamOptionsRefused', 'isMediaPartsRejected', 'isEndpointMissing']],
+  [400, 'stream_options is not supported', ['isStreamOptionsRefused', 'isMediaPartsRejected']],
   [500, 'stream_options broke it', ['isMediaPartsRejected']],
   [422, 'messages.0.Cache_Control: extra field', ['isCacheMarkRefused', 'isMediaPartsRejected']],
   [404, 'unknown web_search_20250305', ['isServerToolRefused', 'isEndpointMissing']],

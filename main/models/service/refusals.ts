@@ -1,6 +1,7 @@
 import { anyOf } from '../../../shared/any-of'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { HttpError } from '../errors/http-error'
+import { refusalKind } from '../errors/refusal-kind'
 
 /**
  * What services were seen to refuse. Every turn looks here before it asks, so a refusal costs one failed request until
@@ -88,12 +89,6 @@ export const isNoteAfterResultRefused = refusal([400, 422], /role \W?user\W{0,3}
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 
-const isMissingByStatus = refusal([404, 405, 501], /^/)
-const isMissingByText = refusal(
-  [400, 422, 500, 503],
-  /not ?found|not ?support|unsupported|no such|invalid (url|path|endpoint)|未找到|不支持|无可用渠道|no available channel/i,
-)
-
 const statedLongest = /max_(?:completion_)?tokens.{0,80}?(?: > |at most |less than or equal to \W?|\[\d+, ?)(\d+)/i
 
 /** The longest answer that a refusal allows, in tokens. Infinity when it speaks of something else. */
@@ -102,9 +97,9 @@ export function longestAnswerIn({ status, body }: HttpError): number {
   return stated || Infinity
 }
 
-/** The service has nothing at this address. */
+/** The service has nothing at this address, or not for this model. */
 export function isEndpointMissing(error: unknown): boolean {
-  return isMissingByStatus(error) || isMissingByText(error)
+  return error instanceof HttpError && refusalKind(error) === 'missing'
 }
 
 /** The same thinking without the field that some services refuse beside the others. Null when nothing would be left. */

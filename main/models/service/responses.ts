@@ -10,7 +10,14 @@ export async function refusalOf(
   headers: Record<string, string>,
 ): Promise<HttpError> {
   if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
-  return new HttpError(response.status, await response.text().catch(() => ''))
+  return new HttpError(response.status, await response.text().catch(() => ''), waitIn(response.headers))
+}
+
+/** "Retry-After", which is a number of seconds or a date. */
+function waitIn(headers: Headers): number {
+  const stated = headers.get('retry-after') ?? ''
+  const ms = /^[\d.]+$/.test(stated) ? Number(stated) * 1000 : Date.parse(stated) - Date.now()
+  return Math.max(0, ms) || 0
 }
 
 /** An answer that should be JSON. */

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { isRateLimit, type RefusalKind, refusalKind } from './refusal-kind'
+
+const said = (message: string, code: string | null = null) => ({ error: { message, code, type: 'BadRequest' } })
+
+test.each<[RefusalKind | null, number, object | string]>([
+  ['busy', 429, ''],
+  ['busy', 429, { code: 'Throttling.RateQuota', message: 'Requests rate limit exceeded, please try again later.' }],
+  ['busy', 429, { code: 'Throttling.AllocationQuota', message: 'Allocated quota exceeded, please increase it.' }],
+  ['busy', 429, said('Rate limit reached on requests per min. Add a payment method at https://a.test/billing.')],
+  ['busy', 429, said('You exceeded your current quota. Please retry in 38.9s.')],
+  ['busy', 500, said('The server is overloaded')],
+  ['money', 429, said('You exceeded your current quota, please check your plan.', 'insufficient_quota')],
+  ['money', 429, said('您的账户已欠费，请充值后重试')],
+  ['money', 403, said('The request failed because your account has an overdue balance.', 'AccountOverdueError')],
+  ['money', 400, said('Billing hard limit has been reached')],
+  ['filter', 400, said('The input text may contain sensitive information.')],
+  ['filter', 400, { code: 'DataInspectionFailed', message: 'Input data may contain inappropriate content.' }],
+  ['filter', 400, said('Your request was blocked by our moderation system.')],
+  ['filter', 400, { error: { message: 'Provider returned error', metadata: { raw: 'flagged by content filter' } } }],
+  ['access', 404, said('Your account has not activated the model', 'ModelNotOpen')],
+  ['access', 400, said('API key not valid. Please pass a valid API key.')],
+  ['missing', 404, said('The model `sora-2` does not exist or you do not have access to it.')],
+  ['missing', 400, said('The parameter `model` is not valid: model seedream does not support this api.')],
+  ['missing', 400, said('Invalid model: large')],
+  ['missing', 503, said('当前分组下无可用渠道')],
+  ['value', 400, said("Invalid value: '1792x1024'. This size is not supported by sora-2.", 'invalid_value')],
+  ['value', 400, said('Web search options not supported with this model.')],
+  ['value', 400, said('Invalid max_tokens value, the valid range of max_tokens is [1, 8192]')],
+  ['value', 400, { error: { message: 'The call is malformed', failed_generation: 'is this content safety?' } }],
+  ['large', 413, '<h1>Request Entity Too Large</h1>'],
+  ['large', 429, said('Request too large for practice on tokens per min (TPM): Limit 30000, Requested 40000.')],
+  ['memory', 500, { error: 'model requires more system memory (41.3 GiB) than is available (13.2 GiB)' }],
+  ['trouble', 502, '<h1>Bad gateway</h1>'],
+  [null, 0, 'getaddrinfo ENOTFOUND api.test'],
+])('%s: %i %j', (kind, status, body) => {
+  expect(refusalKind({ status, body: typeof body === 'string' ? body : JSON.stringify(body) })).toBe(kind)
+})
+
+test('what a service takes in a time is not what it takes at once', () => {
+  const bodies = ['RPM limit exceeded', 'Throttling: too many running tasks', 'Concurrency rate limit reached', '']
+  expect(bodies.map(body => isRateLimit({ status: 429, body }))).toEqual([true, false, false, false])
+})
