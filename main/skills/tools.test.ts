@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ApprovalRequest, FunctionTool } from '../../shared/tool'
 import { startChat } from '../chat/engine.fixture'
 import { skillFile, skillsOnDisk } from './skills.fixture'
@@ -74,6 +74,18 @@ test.each([
   expect(text).toContain('once they switch it on')
   expect(asked.map(({ title }) => title)).toEqual(titles)
   expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
+})
+
+test('in mode auto no skill takes the place of another unasked, wherever that comes from', async () => {
+  const { at, library } = skillsOnDisk({
+    'app/skills/talk/SKILL.md': skillFile('my talk'),
+    'shop/.claude/skills/a/SKILL.md': skillFile('theirs'),
+  })
+  const approve = vi.fn(async () => false)
+  const save = (name: string) => runSaveSkill({ ...report, name }, library, { mode: 'auto', approve }, {}, [at('shop')])
+  for (const name of ['My\n talk', 'THEIRS']) expect(await save(name)).toMatchObject({ denied: true })
+  expect(await save('new')).toMatchObject({ ok: true })
+  expect(approve).toHaveBeenCalledTimes(2)
 })
 
 test('nothing is written after a no or with a bad path, and the model hears of files left out', async () => {

@@ -63,9 +63,13 @@ export function mcpNeedsApproval({ approval, tool }: OfferedMcpTool, turnMode: A
   return mode !== 'auto' || tool.destructive !== false
 }
 
+/** Characters on the card that asks. What the user allows should be seen; pictures and whole files can't. */
+const mostShown = 50_000
+
 function approvalOf({ serverId, server, tool }: OfferedMcpTool, args: Record<string, unknown>): McpApproval {
   const text = JSON.stringify(args, null, 2)
-  const detail = text.length > 2400 ? `${firstCharacters(text, 2400)}\n…` : text
+  const rest = text.length - mostShown
+  const detail = rest > 0 ? `${firstCharacters(text, mostShown)}\n${translate('…（还有 {0} 字）', rest)}` : text
   return { risk: 'mcp', scope: `mcp:${serverId}`, server, title: tool.title || tool.name, detail }
 }
 

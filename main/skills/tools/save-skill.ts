@@ -4,7 +4,7 @@ import type { SkillSettings } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
-import { asText, isRecord, listOf, messageOf } from '../../../shared/values'
+import { asText, isRecord, listOf, messageOf, oneLine } from '../../../shared/values'
 import { type Approver, lineDiff } from '../../workspace'
 import { isSkillFileName } from '../disk/skill-file'
 import { safeSkillPath } from '../disk/skill-folder'
@@ -48,8 +48,9 @@ export async function runSaveSkill(
   library: SkillLibrary,
   { mode, approve }: Approver,
   settings?: SkillSettings,
+  projects: readonly string[] = [],
 ): Promise<ToolResult> {
-  const name = asText(args.name).trim().slice(0, skillLimits.name)
+  const name = oneLine(asText(args.name)).slice(0, skillLimits.name)
   const text = { name, description: asText(args.description).trim(), body: asText(args.instructions).trim() }
   const { done, failed } = skillResults('save', name)
   if (Object.values(text).includes('')) {
@@ -70,7 +71,9 @@ export async function runSaveSkill(
     parts.set(place, content)
   }
 
-  const asks = mode === 'ask' || (mode === 'auto' && old !== undefined)
+  // An own skill takes the place of any other of its name.
+  const replaced = old ?? findSkill(library.listSkills({ others: true }, projects), name) ?? library.builtinSkill(name)
+  const asks = mode === 'ask' || (mode === 'auto' && replaced !== undefined)
   if (asks && !(await approve(await approvalOf(text, files, old, markdown)))) {
     const declined = 'The user declined saving this skill. Do not try again; ask what they would like changed.'
     return { ...failed(declined, translate('你拒绝了')), denied: true }
@@ -102,7 +105,10 @@ async function approvalOf(
     title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
     detail: files.length > 0 ? translate('还有 {0} 个文件：{1}', files.length, paths) : description,
     created: !old,
-    diff: lineDiff(before, markdown).diff,
+    diff: [
+      ...lineDiff(before, markdown).diff,
+      ...files.flatMap(({ path, content }) => [{ t: '@' as const, s: path }, ...lineDiff('', content).diff]),
+    ],
   }
 }
 

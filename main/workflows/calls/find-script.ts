@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText } from '../../../shared/values'
 import type { Turn } from '../../chat'
+import { textOfFile } from '../../shell'
 import { RunFolder } from '../runs/run-folder'
 import { findByName, findScriptInFolders } from '../saved/saved-workflows'
 import { ScriptFault } from '../script/source-text'
@@ -49,6 +50,21 @@ export function resolveChildWorkflow(
   throw new ScriptFault(
     scriptPath ? `no script at ${scriptPath} in the open folders` : `there is no saved workflow "${name}"`,
   )
+}
+
+/** A script and all that it may start by `workflow()`: who allows the one allows the others, as they are now. */
+export function withChildren(turn: Turn, script: string, services: WorkflowServices): string {
+  const scripts = new Set([script])
+  for (const text of scripts) {
+    if (!/\bworkflow\b/.test(text)) continue
+    const paths = Array.from(text.matchAll(/(["'`])(.+?\.m?js)\1/g), ([, , path = '']) => path)
+    const files = [
+      ...savedWorkflowsOf(turn, services).flatMap(({ source, file }) => (source === 'project' ? file : [])),
+      ...paths.flatMap(path => findScriptInFolders(path, turn.roots) ?? []),
+    ]
+    for (const file of files) scripts.add(textOfFile(file) ?? '')
+  }
+  return [...scripts].join('\0')
 }
 
 function savedWorkflow(turn: Turn, name: string, services: WorkflowServices): SavedWorkflow {

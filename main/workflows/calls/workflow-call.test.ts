@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { SavedWorkflow } from '../../../shared/agents'
@@ -42,6 +42,17 @@ test('the user’s word holds for one run, for the conversation, or for good whe
   const lookalike = call('workflow', { script: scriptOf('', 'audit') })
   expect([await decide(later, saved, 'deny'), await decide(later, lookalike, 'deny')]).toEqual([free, no])
   expect(await later.page.invoke('workflow:allowed')).toEqual([`audit@${folder}`])
+  const other = (text: string) => writeFileSync(join(folder, '.claude/workflows/a.js'), text)
+  other(scriptOf('return 2', 'audit'))
+  expect(await decide(later, saved, 'deny')).toBe(no)
+  other(scriptOf('', 'audit'))
+  expect(await decide(later, saved, 'deny')).toBe(free)
+  other(scriptOf('return workflow("b")', 'audit'))
+  const child = join(folder, '.claude/workflows/b.js')
+  writeFileSync(child, scriptOf('', 'b'))
+  expect([await decide(later, saved, 'session'), await decide(later, saved, 'deny')]).toEqual([yes, free])
+  writeFileSync(child, scriptOf('return 3', 'b'))
+  expect(await decide(later, saved, 'deny')).toBe(no)
   await later.page.invoke('workflow:revoke', `audit@${folder}`)
   expect(await decide(later, saved, 'deny')).toBe(no)
 })

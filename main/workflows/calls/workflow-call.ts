@@ -13,7 +13,7 @@ import { ScriptThread } from '../sandbox/script-thread'
 import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 import type { WorkflowServices } from '../services'
-import { type FoundScript, findScript, resolveChildWorkflow } from './find-script'
+import { type FoundScript, findScript, resolveChildWorkflow, withChildren } from './find-script'
 import { reportWorkflowEnd } from './run-end'
 import { runWorkflowAgent } from './run-workflow-agent'
 
@@ -78,14 +78,16 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
 }
 
 /** "Allow for this conversation" lasts beyond it for a saved workflow: there it is the user's own command. */
-async function isApproved({ turn, call, meta, script, saved }: Launch, { consent }: WorkflowServices) {
+async function isApproved({ turn, call, meta, script, saved }: Launch, services: WorkflowServices) {
+  const { consent } = services
   const { convId, roots, request } = turn
   const { name, description, phases } = meta
   const [where] = roots
   const key = `${name}@${where ?? ''}`
   const { mode } = approverOf(turn, call)
   if (mode === 'full' || (mode === 'auto' && (request.ultracode || consent.given))) return true
-  if ((saved && consent.allowed.includes(key)) || consent.isAllowedIn(convId, name)) return true
+  const whole = withChildren(turn, script, services)
+  if ((saved && consent.isAllowed(key, whole)) || consent.isAllowedIn(convId, whole)) return true
   const { decision } = await call.choose({
     risk: 'workflow',
     scope: `workflow:${name}`,
@@ -99,8 +101,8 @@ async function isApproved({ turn, call, meta, script, saved }: Launch, { consent
     },
   })
   if (decision === 'deny') return false
-  if (decision === 'session' && saved) consent.allow(key)
-  else if (decision === 'session') consent.allowIn(convId, name)
+  if (decision === 'session' && saved) consent.allow(key, whole)
+  else if (decision === 'session') consent.allowIn(convId, whole)
   consent.give()
   return true
 }

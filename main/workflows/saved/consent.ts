@@ -1,22 +1,31 @@
+import { createHash } from 'node:crypto'
 import { shape } from '../../../shared/shape'
 import { JsonFile } from '../../shell'
 
 interface Consent {
   /** Saved workflows that start without asking, each as "name@folder". */
   allowed: string[]
+  /** Their scripts, each as "digest name@folder": another script under the name is another workflow. */
+  scripts: string[]
   /** The user has approved a workflow before. */
   first: boolean
 }
 
 const consentShape = shape.record<Consent>({
   allowed: shape.or(shape.list(shape.text), []),
+  scripts: shape.or(shape.list(shape.text), []),
   first: shape.or(shape.flag, false),
 })
+
+/** Strangers write scripts, so it has to be one that nobody can forge. */
+function digestOf(script: string): string {
+  return createHash('sha256').update(script).digest('hex')
+}
 
 /** Which workflows the user lets run without being asked again. */
 export class WorkflowConsent {
   private loaded: { file: JsonFile<Consent>; consent: Consent } | undefined
-  /** Names of scripts by conversation, until the program ends. */
+  /** Scripts by conversation, until the program ends. */
   private readonly forNow = new Map<string, Set<string>>()
 
   constructor(private readonly path: string) {}
@@ -33,26 +42,37 @@ export class WorkflowConsent {
     if (!this.given) this.change({ first: true })
   }
 
-  allow(key: string): void {
-    this.change({ allowed: [...new Set([...this.allowed, key])] })
+  allow(key: string, script: string): void {
+    const { scripts } = this.state.consent
+    this.change({
+      allowed: [...new Set([...this.allowed, key])],
+      scripts: [...new Set([...scripts, `${digestOf(script)} ${key}`])],
+    })
+  }
+
+  isAllowed(key: string, script: string): boolean {
+    return this.allowed.includes(key) && this.state.consent.scripts.includes(`${digestOf(script)} ${key}`)
   }
 
   revoke(key: string): void {
-    this.change({ allowed: this.allowed.filter(other => other !== key) })
+    this.change({
+      allowed: this.allowed.filter(other => other !== key),
+      scripts: this.state.consent.scripts.filter(entry => !entry.endsWith(` ${key}`)),
+    })
   }
 
-  allowIn(convId: string, name: string): void {
-    this.forNow.set(convId, new Set(this.forNow.get(convId)).add(name))
+  allowIn(convId: string, script: string): void {
+    this.forNow.set(convId, new Set(this.forNow.get(convId)).add(digestOf(script)))
   }
 
-  isAllowedIn(convId: string, name: string): boolean {
-    return this.forNow.get(convId)?.has(name) === true
+  isAllowedIn(convId: string, script: string): boolean {
+    return this.forNow.get(convId)?.has(digestOf(script)) === true
   }
 
   private get state() {
     if (!this.loaded) {
       const file = new JsonFile(this.path, consentShape)
-      this.loaded = { file, consent: file.content ?? { allowed: [], first: false } }
+      this.loaded = { file, consent: file.content ?? { allowed: [], scripts: [], first: false } }
     }
     return this.loaded
   }

@@ -63,7 +63,8 @@ function rowsOf(shown: Shown[]): DiffRow[] {
 
 /** A file may be a single line of megabytes. */
 function shorten(line: string): string {
-  return line.length > longestRow ? `${line.slice(0, longestRow)}…` : line
+  const rest = line.length - longestRow
+  return rest > 0 ? line.slice(0, longestRow) + translate('…（还有 {0} 字）', rest) : line
 }
 
 function countOf(runs: LineRun[], t: LineRun['t']): number {

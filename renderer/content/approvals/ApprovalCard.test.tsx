@@ -126,3 +126,15 @@ test('programs are allowed as far as the user says, and remembered when asked to
   for (const row of [0, 1]) choose(row, '不允许')
   expect(screen.getByRole('button', { name: /允许/ }).hasAttribute('disabled')).toBe(true)
 })
+
+test('the card says how much of a command is out of sight', () => {
+  vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(1281)
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(210)
+  const detail = `ls${'\n'.repeat(60)}rm -rf ~`
+  const { container } = render(<ApprovalCard part={waiting('a', { ...command, detail })} onAnswer={vi.fn()} />)
+  const box = container.querySelector('pre') as HTMLElement
+  expect(screen.getByText(/^下面还有 51 行/)).toBeDefined()
+  box.scrollTop = 1071
+  fireEvent.scroll(box)
+  expect(screen.queryByText(/^下面还有/)).toBeNull()
+})

@@ -25,6 +25,7 @@ import { PictureButton } from '../media/PictureButton'
 import { DiffLines } from '../steps/DiffLines'
 import { AppAccessApproval } from './AppAccessApproval'
 import { approvalTexts } from './approval-texts'
+import { ToTheEnd } from './ToTheEnd'
 import { useEnterKey } from './use-enter-key'
 import { WorkflowDetails } from './WorkflowDetails'
 import './approvals.css'
@@ -106,7 +107,9 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
     const cwd = revealDirectionSigns(approval.cwd ?? '')
     return (
       <>
-        <ScrollingText>{detail}</ScrollingText>
+        <ToTheEnd>
+          <ScrollingText>{detail}</ScrollingText>
+        </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
       </>
     )
@@ -115,9 +118,17 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
     <>
       <p className="approve-title">{title}</p>
       {risk === 'mcp'
-        ? hasArguments(detail) && <ScrollingText>{detail}</ScrollingText>
+        ? hasArguments(detail) && (
+            <ToTheEnd>
+              <ScrollingText>{detail}</ScrollingText>
+            </ToTheEnd>
+          )
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
-      {risk === 'write' && approval.diff && approval.diff.length > 0 && <DiffLines lines={approval.diff} max={200} />}
+      {risk === 'write' && approval.diff && approval.diff.length > 0 && (
+        <ToTheEnd>
+          <DiffLines lines={approval.diff} max={200} />
+        </ToTheEnd>
+      )}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
       {risk === 'computer' && approval.kind !== 'access' && approval.image && (
         <PictureButton src={approval.image} mark={approval.mark} />

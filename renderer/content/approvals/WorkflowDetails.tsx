@@ -4,6 +4,7 @@ import type { WorkflowApproval } from '../../../shared/tool'
 import { Collapse } from '../../kit/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
 import { revealDirectionSigns } from '../direction-signs'
+import { ToTheEnd } from './ToTheEnd'
 
 /** What a workflow is going to do, down to its script. */
 export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
@@ -36,7 +37,9 @@ export function WorkflowDetails({ approval }: { approval: WorkflowApproval }) {
             {translate(open ? '收起脚本' : '查看脚本')}
           </button>
           <Collapse open={open}>
-            <ScrollingText>{revealDirectionSigns(script)}</ScrollingText>
+            <ToTheEnd>
+              <ScrollingText>{revealDirectionSigns(script)}</ScrollingText>
+            </ToTheEnd>
           </Collapse>
         </>
       )}
