@@ -45,6 +45,14 @@ export interface Conversation {
   learnedUpTo?: string
   /** The chat's own system prompt. No screen edits it; a file that holds one is honoured. */
   systemPrompt?: string
+  laterMessages?: LaterMessage[]
+}
+
+/** Of a role that only a later version knows. No page shows it. */
+export interface LaterMessage {
+  message: unknown
+  /** The id of the one before it. Absent: it is the first. */
+  after?: string | undefined
 }
 
 /** The scheduled task whose run opened a conversation. */

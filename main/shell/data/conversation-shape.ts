@@ -4,6 +4,7 @@ import type {
   Attachment,
   Conversation,
   ConversationIndexEntry,
+  LaterMessage,
   Message,
   MessageFold,
   MessagePart,
@@ -19,6 +20,7 @@ import type {
 import type { GenPart } from '../../../shared/generation'
 import { modelRefShape } from '../../../shared/merge-settings'
 import { type Shape, shape } from '../../../shared/shape'
+import { isRecord } from '../../../shared/values'
 
 const { text, number, flag, list, record, kinds, or } = shape
 const words = or(text, '')
@@ -58,6 +60,8 @@ const variants: Shape<MessageVariant[]> = stored => {
 
 const attachment = record<Attachment>({ kind: text, name: words }, { mime: text, file: text, mask: text, text, facts })
 
+const roles = ['user', 'assistant'] satisfies Message['role'][] as string[]
+
 const message = kinds<Message>('role', {
   user: record<SentMessage>(
     { id: text, text: words },
@@ -68,7 +72,7 @@ const message = kinds<Message>('role', {
 
 const inLists = { pinned: flag, projectId: text, scheduled: record<ScheduledOrigin>({ taskId: text, name: text }) }
 
-export const conversationShape = record<Conversation>(
+const knownShape = record<Conversation>(
   { id: text, messages: list(message), title: words, createdAt: time, updatedAt: time, folders: many(text) },
   {
     ...inLists,
@@ -78,6 +82,28 @@ export const conversationShape = record<Conversation>(
     systemPrompt: text,
   },
 )
+
+/** Messages that only a later version knows wait beside the others, and are back in their places for each reader. */
+export const conversationShape: Shape<Conversation> = stored => {
+  if (!isRecord(stored) || !Array.isArray(stored.messages)) return undefined
+  const { laterMessages, ...rest } = stored
+  const messages: unknown[] = [...stored.messages]
+  for (const { after, message } of laterShape(laterMessages) ?? []) {
+    const before = messages.findIndex(one => idOf(one) === after)
+    const place = after === undefined ? 0 : before < 0 ? messages.length : before + 1
+    messages.splice(place, 0, message)
+  }
+  const known = knownShape({ ...rest, messages })
+  const later = messages.flatMap((one, i) =>
+    isRecord(one) && typeof one.role === 'string' && !roles.includes(one.role)
+      ? [{ after: idOf(messages[i - 1]), message: one }]
+      : [],
+  )
+  return known && later.length > 0 ? { ...known, laterMessages: later } : known
+}
+
+const laterShape = list(record<LaterMessage>({ message: record() }, { after: text }))
+const idOf = (message: unknown) => (isRecord(message) ? text(message.id) : undefined)
 
 /** An entry that is skipped is made again from its conversation. */
 export const indexShape = list(

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import type { Conversation, SentMessage } from '../../../shared/conversation'
 import { readWindowState } from '../window/window-state'
 import { openStores } from './stores'
 
@@ -54,6 +55,22 @@ test('entries of the wrong shape are skipped; the rest stays, with fields that n
   expect([book.days, book.tasks[0].tools, book.newer]).toEqual([{ b: {} }, { read_file: 1 }, 1])
   checkpoints.prune()
   expect([checkpoints.list(), agentRuns.find('chat', 'a'), readWindowState(dataDir)]).toEqual([[], null, { x: 1 }])
+})
+
+test('messages of a later version come back to their places, whatever is done to the others meanwhile', () => {
+  const said = (id: string, role = 'user') => ({ id, role, text: id, createdAt: 1 })
+  const messages = [said('a'), said('b', 'robot'), said('c', 'robot'), said('d'), said('e', 'robot')]
+  const { conversations, dataDir } = open({ 'conversations/chat.json': { id: 'chat', messages } })
+  const read = () => conversations.getConversation('chat') as Conversation
+  expect(read().messages.map(({ id }) => id)).toEqual(['a', 'd'])
+  conversations.saveConversation({ ...read(), messages: [...read().messages.slice(0, 1), said('f') as SentMessage] })
+  conversations.saveConversation(read())
+  const stored = JSON.parse(readFileSync(join(dataDir, 'conversations/chat.json'), 'utf8'))
+  expect(stored.laterMessages).toEqual([
+    { after: 'a', message: messages[1] },
+    { after: 'b', message: messages[2] },
+    { after: 'f', message: messages[4] },
+  ])
 })
 
 test('a book that is wrong as a whole is copied before it is replaced', () => {
