@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { facts } from '../desktop'
@@ -16,14 +16,14 @@ import { openStores } from './shell'
 import { openFrame } from './shell/frame'
 
 /** The whole main process on a desktop in memory. */
-function openProgram(platform = new FakePlatform()) {
+function openProgram(platform = new FakePlatform(), dataDir = join(folderOf(), 'data')) {
   const appDir = folderOf({
     'bridges/zivel.js': '',
     'icons/tray.png': 'png 64x64',
     [`bin/tavrin-hands-${facts.platform}-${facts.arch}`]: '',
     'bin/tavrin-hands-win32': '',
   })
-  const { program } = openFrame({ ...openStores(join(appDir, 'data')), platform, version: '1.0.0', appDir })
+  const { program } = openFrame({ ...openStores(dataDir), platform, version: '1.0.0', appDir })
   setUpAreas(program)
   onTestFinished(() => program.quit('quit'))
   return program
@@ -36,6 +36,20 @@ test('every request that the page can make is answered', () => {
   const answered = handle.mock.calls.filter(([, , kinds]) => !kinds).map(([channel]) => channel)
   const asked = Object.values(pageRequests).map(row => row.channel)
   expect(answered.sort()).toEqual(asked.sort())
+})
+
+test('the program starts with files and dead links in place of the folders that single areas have, and the reverse', () => {
+  const folders = 'stt schedules memory agents skills workflows updates cache teams tasks made-files logs backups'
+  const files = 'jobs.json account.json usage.json index.json settings.json window.json'
+  for (const isLink of [false, true]) {
+    const dataDir = folderOf()
+    for (const name of folders.split(' ')) {
+      if (isLink) symlinkSync('/gone/away', join(dataDir, name))
+      else writeFileSync(join(dataDir, name), 'precious')
+    }
+    for (const name of files.split(' ')) mkdirSync(join(dataDir, name))
+    openProgram(new FakePlatform(), dataDir)
+  }
 })
 
 /** The same on the practice service, with its picture and video models. */

@@ -1,8 +1,9 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProviderMessage, ReplyTarget, SteerMessage } from '../../../shared/chat'
 import { shape } from '../../../shared/shape'
 import { lateWrites } from '../disk/late-writes'
+import { namesIn } from '../disk/look'
 import { ParsedFiles } from '../disk/parsed-files'
 import { log } from '../log'
 import type { QuitReason } from '../program'
@@ -72,7 +73,6 @@ export class CheckpointStore {
     private readonly trimSize = checkpointTrimSize,
   ) {
     this.dir = join(dataDir, 'tasks')
-    mkdirSync(this.dir, { recursive: true, mode: 0o700 })
   }
 
   /** Written within 1.5 s, or `now`. */
@@ -98,7 +98,7 @@ export class CheckpointStore {
 
   /** Newest first. */
   list(): ListedCheckpoint[] {
-    return readdirSync(this.dir)
+    return namesIn(this.dir)
       .filter(name => name.endsWith('.json'))
       .map(name => this.listed.read(join(this.dir, name)))
       .filter(checkpoint => checkpoint !== null)
@@ -140,7 +140,9 @@ export class CheckpointStore {
     }
     const file = this.fileOf(checkpoint.requestId)
     lateWrites.write(file, () => {
-      if (!this.isDeleted(checkpoint.convId)) writeFileAtomic(file, jsonPieces({ ...checkpoint, messages }))
+      if (this.isDeleted(checkpoint.convId)) return
+      mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+      writeFileAtomic(file, jsonPieces({ ...checkpoint, messages }))
     })
   }
 

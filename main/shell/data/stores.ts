@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { AgentRunStore } from './agent-run-store'
 import { AttachmentStore } from './attachment-store'
@@ -26,9 +26,7 @@ export interface Stores {
 export function openStores(dataDir: string): Stores {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 })
   chmodSync(dataDir, 0o700) // earlier versions let others look in
-  for (const dir of [dataDir, join(dataDir, 'conversations'), join(dataDir, 'tasks')]) {
-    if (existsSync(dir)) finishWrites(dir)
-  }
+  for (const dir of [dataDir, join(dataDir, 'conversations'), join(dataDir, 'tasks')]) finishWrites(dir)
   const attachments = new AttachmentStore(dataDir)
   const conversations = new ConversationStore(dataDir, attachments)
   const isDeleted = (convId: string) => conversations.isDeleted(convId)

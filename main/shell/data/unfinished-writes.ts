@@ -1,5 +1,6 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { namesIn } from '../disk/look'
 import { log } from '../log'
 import { partEnding } from './background-writer'
 import { readJsonFile } from './files'
@@ -9,7 +10,7 @@ import { readJsonFile } from './files'
  * there it takes the file's place, as it was about to; else it goes. To be called before anybody reads the folder.
  */
 export function finishWrites(dir: string): void {
-  for (const name of readdirSync(dir)) {
+  for (const name of namesIn(dir)) {
     const target = /^(.+\.json)\.\d+\.\d+\.tmp$/.exec(name)?.[1]
     try {
       if (target) finishWrite(join(dir, name), join(dir, target))

@@ -24,7 +24,11 @@ export class SpeechDownloads {
   private readonly running = new Map<string, ModelDownload>()
 
   constructor(private readonly services: Services) {
-    rmSync(services.folder, { recursive: true, force: true }) // hundreds of megabytes, of a run that was ended
+    try {
+      rmSync(services.folder, { recursive: true, force: true }) // hundreds of megabytes, of a run that was ended
+    } catch (error) {
+      log('stt: an earlier download stays', error)
+    }
   }
 
   get jobs(): Record<string, SpeechDownloadProgress> {

@@ -36,7 +36,6 @@ export class SpeechModelList {
     private readonly onChange: () => void,
   ) {
     this.folder = join(speechDir, 'models')
-    mkdirSync(this.folder, { recursive: true })
     this.file = new JsonFile(join(speechDir, 'models.json'), listShape)
     // After the data folder has moved, entries point to where it was. The rescan finds their models anew.
     this.list = (this.file.content ?? []).filter(
@@ -80,6 +79,7 @@ export class SpeechModelList {
 
   /** Takes in the folders that were put among the models from outside. */
   async rescanSpeechModels(): Promise<void> {
+    mkdirSync(this.folder, { recursive: true })
     const hasParts = (id: string) => existsSync(join(this.folder, id, partsFile))
     // Chosen at once: a model that the user deletes meanwhile must not come back.
     for (const id of readdirSync(this.folder).filter(name => hasParts(name) || !this.readySpeechModel(name))) {
