@@ -1,15 +1,17 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { claimSingleCopy } from '../system/single-copy'
 import { create, faceOf, method, startCom } from './calls/com'
 import { commandLineOf } from './calls/processes'
 import * as windows from './calls/windows'
 import { dialogs } from './dialogs'
 import { opener } from './opening'
+import { isOwnPeer } from './peer'
 import { openSession } from './session'
 
 const onWindows = test.runIf(process.platform === 'win32')
@@ -61,6 +63,18 @@ onWindows('the command line of a process is known, and none of one that has gone
   child.kill()
   await once(child, 'exit')
   expect(commandLineOf(child.pid ?? 0)).toBe('')
+})
+
+onWindows('whoever connects is known, and nobody is not let in', async () => {
+  const server = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await once(server, 'listening')
+  const client = connect((server.address() as AddressInfo).port, '127.0.0.1')
+  const [socket] = (await once(server, 'connection')) as [Socket]
+  const { remoteAddress, remotePort = 0, localAddress, localPort } = socket
+  const from = (port: number) => isOwnPeer({ remoteAddress, remotePort: port, localAddress, localPort } as Socket)
+  expect([await from(remotePort), await from(1)]).toEqual([true, false])
+  client.destroy()
 })
 
 onWindows('a folder belongs to one copy of the program', async () => {
