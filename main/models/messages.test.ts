@@ -83,3 +83,12 @@ test('a turn is about the words, the names of files and the last answer’s tool
   const content: ContentPart[] = [shownAgain, { type: 'text', text: 'Read it' }, scan]
   expect(taskWords([{ role: 'user', content }])).toBe('\na.pdf\nRead it')
 })
+
+test('an answer to what the model asked belongs to the task before it', () => {
+  const said = (content: string): ProviderMessage => ({ role: 'assistant', content })
+  const talk = [user('A talk on bees'), said('For which grade?\n\n[Changed a.txt]'), user('Sixth'), said('How long?')]
+  expect(taskWords([...talk, user('Short')])).toMatch(
+    /A talk on bees[\s\S]*grade\?[\s\S]*Sixth[\s\S]*long\?[\s\S]*Short/,
+  )
+  expect(taskWords([...talk, user('Short'), said('Done.'), user('Thanks')])).toBe('\nThanks')
+})

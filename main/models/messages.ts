@@ -31,8 +31,11 @@ export function lastUserText(messages: readonly ProviderMessage[]): string {
   return textOf(own).replace(notesBefore, '')
 }
 
-/** What a turn is about: the user's last words, the names of the files with them, and what the last answer did. */
-export function taskWords(messages: readonly ProviderMessage[]): string {
+/**
+ * What a turn is about: the user's last words, the names of the files with them, and what the last answer did. Where the
+ * model had asked back, "for sixth grade" belongs to the words before.
+ */
+export function taskWords(messages: readonly ProviderMessage[], mostBack = 3): string {
   const content = lastUserMessage(messages)?.content ?? ''
   const parts = typeof content === 'string' ? [] : content.filter(part => !part._tavrin)
   const record = lastRecord.exec(textOf(parts.length > 0 ? parts : content))?.[2] ?? ''
@@ -40,12 +43,28 @@ export function taskWords(messages: readonly ProviderMessage[]): string {
   const files = [...words.matchAll(filesBefore)]
   const names = files.map(([, , name]) => name)
   const typed = words.slice(files.map(([block]) => block).join('').length)
-  return [record, ...names, ...parts.flatMap(part => part._name ?? []), typed].join('\n')
+  const at = messages.findLastIndex(isUsers)
+  const question = mostBack > 0 ? questionIn(messages[at - 1]) : ''
+  const earlier = question ? [taskWords(messages.slice(0, at), mostBack - 1), question] : []
+  return [...earlier, record, ...names, ...parts.flatMap(part => part._name ?? []), typed].join('\n')
+}
+
+/** The end of an answer that asks something; empty for others. A list of what it did in folders may follow it. */
+function questionIn(answer: ProviderMessage | undefined): string {
+  const text =
+    answer?.role === 'assistant'
+      ? textOf(answer.content)
+          .replace(/\n\n\[[\s\S]*$/, '')
+          .trim()
+      : ''
+  return /[?？]/.test(text.slice(-80)) ? text.slice(-300) : ''
 }
 
 function lastUserMessage(messages: readonly ProviderMessage[]): ProviderMessage | undefined {
-  return messages.findLast(entry => entry.role === 'user' && !entry._tavrin)
+  return messages.findLast(isUsers)
 }
+
+const isUsers = (message: ProviderMessage) => message.role === 'user' && !message._tavrin
 
 /** A summary of older messages, a record of what the last answer did, and the time. */
 const notesBefore = new RegExp(
