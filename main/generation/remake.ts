@@ -4,7 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
 import { makePicture } from './pictures/make-picture'
-import { explainGenError, failedGenJob } from './service/errors'
+import { explainGenError, failedGenJob, isJobGone } from './service/errors'
 import { underWay } from './service/polling'
 import type { GenInput, Makers } from './services'
 import { followTicket } from './videos/follow-ticket'
@@ -17,7 +17,7 @@ export async function remakeGenSlot(makers: Makers, retry: GenRetryRequest): Pro
   const target = { convId, msgId, variantId }
   const route = routeNow(makers, retry)
   const input = makers.recent.get(genId) ?? { prompt, params, ...(await readReferenceMedia(retry, makers.attachments)) }
-  if (route.kind === 'image') return void remakePicture(makers, route, input, { ...target, genId, index })
+  if (route.kind === 'image') return void remakePicture(makers, route, input, { ...target, genId, index }, retry.taskId)
   const order = { genId, route, input, convId, target, background: true, emit() {} }
   const makeAnew = () => void new VideoSlot(makers, order, index, { since: Date.now() }).start()
   if (!(await refetchVideo(makers, route, retry, makeAnew))) makeAnew()
@@ -35,11 +35,17 @@ function routeNow({ settings }: Makers, { kind, providerId, model: modelId }: Ge
   return videoRouteThrough('auto', { provider, model })
 }
 
-async function remakePicture(makers: Makers, route: MediaRoute, input: GenInput, target: GenTarget): Promise<void> {
+async function remakePicture(
+  makers: Makers,
+  route: MediaRoute,
+  input: GenInput,
+  target: GenTarget,
+  taskId: string | undefined,
+): Promise<void> {
   const { signal, update, end } = makers.background.add(target, { since: Date.now() })
   const model = route.model.id
   try {
-    const made = await makePicture(makers, { route, input, convId: target.convId, signal }, update)
+    const made = await makePicture(makers, { route, input, convId: target.convId, signal, taskId }, update)
     end(doneGenJob(made), made.usage)
   } catch (error) {
     end(
@@ -58,7 +64,10 @@ async function refetchVideo(
   const { convId, msgId, variantId, genId, index, taskId, prompt, params = {} } = retry
   if (!taskId) return false
   const asking = { makers, signal: AbortSignal.timeout(20_000) }
-  const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(() => null) // it is made anew
+  const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(error => {
+    if (isJobGone(error)) return null
+    throw new Error(explainGenError(error, route.model.id).message)
+  })
   if (!found) return false
   log('video made again: the service has it already —', taskId, '(fetched, not made again)')
   const target = { convId, msgId, variantId, genId, index }

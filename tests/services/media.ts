@@ -12,6 +12,8 @@ import { practicePicture, sendClip } from './media-files'
  *   !lost      three polls answer 404                      !old       "/videos" does not exist
  *   !stall     the first download stops half-way           !noranges  and is then sent from its start
  *   !page      an error page at the result's address       !gone      there, and at the service's own copy
+ *   !no401     the result's address answers 401, or any other status, until the prompt is changed
+ *   !byurl     a picture comes as an address
  *   !signedout polls answer 401 until `finishHeld`
  *   !unknown   the model does not exist, nor does the second interface
  *   !shapeless a picture's size or ratio is refused
@@ -173,13 +175,23 @@ export class PracticeMedia {
       .map(Number)
     const picture = await practicePicture(number, w / h, this.pictureHeight)
     job.ended = true
+    if (has('byurl')) return [200, { data: [{ url: `http://${job.headers.host}/files/${id}.mp4` }] }]
     return [200, { data: [{ b64_json: picture.toString('base64') }] }]
   }
 
   private async download(job: PracticeJob, request: IncomingMessage, reply: ServerResponse): Promise<void> {
     const has = (word: string) => job.prompt.includes(`!${word}`)
+    const refused = Number(/!no(\d+)/.exec(job.prompt)?.[1])
+    if (refused) {
+      reply.writeHead(refused, { 'Content-Type': 'application/json' }).end('{"message":"Not for you"}')
+      return
+    }
     if (has('gone') || (has('page') && request.url?.startsWith('/files/'))) {
       reply.writeHead(200, { 'Content-Type': 'text/html' }).end(`<h1>Not available</h1>${' '.repeat(2000)}`)
+      return
+    }
+    if (job.path.startsWith('/v1/images/')) {
+      reply.writeHead(200, { 'Content-Type': 'image/png' }).end(await practicePicture(1))
       return
     }
     const isFirst = job.downloads.push(request.headers.range) === 1

@@ -115,6 +115,7 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   ['of "/videos" is fetched again', 'openai', '!gone', () => '', 1],
   ['of Ark is fetched again', 'ark', '!gone', () => '', 1],
   ['of DashScope is fetched again', 'dashscope', '!gone', () => '!held', 1],
+  ['that was refused is fetched again', 'ark', '!no401', () => '', 1],
   ['whose result has gone is made anew', 'ark', '!gone', prompt => prompt, 2],
   ['that has failed at its service is made anew', 'openai', '!fails', prompt => prompt, 2],
 ])('a video %s', async (_, api, prompt, later, paid) => {
@@ -128,6 +129,18 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   making.service.media.finishHeld()
   expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
   expect(making.jobs).toHaveLength(paid)
+})
+
+test('a picture whose address refused is fetched again', async () => {
+  const making = await startGenerating()
+  const { slots, events } = await making.call('generate_image', { prompt: '!byurl !no401' })
+  expect(slots).toMatchObject([{ status: 'error', error: expect.stringContaining('结果下载失败') }])
+  for (const job of making.jobs) job.prompt = ''
+  const genId = events.find(event => event.type === 'gen_start')?.id
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId, index: 0 }
+  await making.page.invoke('gen:retry', { ...place, kind: 'image', model: 'practice-image', prompt: '', params: {} })
+  expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
+  expect(making.jobs).toHaveLength(1)
 })
 
 test.each(['generate_image', 'generate_video'])('what %s has brought waits while the disk is full', async tool => {

@@ -3,10 +3,10 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import { asText } from '../../../shared/values'
 import type { MediaFile } from '../../chat'
 import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
-import { log } from '../../shell'
+import { dataUrlOf, log } from '../../shell'
 import { pickPath } from '../service/answers'
 import { callService, postForm, postJson } from '../service/call-service'
-import { fetchResult } from '../service/fetch-result'
+import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, Making } from '../services'
 
 /** What one request for a picture has brought. */
@@ -42,18 +42,31 @@ export async function requestPictures(
   fields: Record<string, string>,
   files: MultipartFile[],
 ): Promise<PictureAttempt> {
-  const answer =
-    files.length > 0
-      ? await callService(making, provider, '/images/edits', postForm({ model: model.id, ...fields, n: '1' }, files))
-      : await callService(making, provider, '/images/generations', postJson({ model: model.id, ...fields, n: 1 }))
+  const isForm = files.length > 0 && !takesPicturesInJson.test(`${model.id} ${provider.baseURL}`)
+  const answer = isForm
+    ? await callService(making, provider, '/images/edits', postForm({ model: model.id, ...fields, n: '1' }, files))
+    : await callService(
+        making,
+        provider,
+        '/images/generations',
+        postJson({ model: model.id, ...fields, ...pictureField(files), n: 1 }),
+      )
   const srcs: string[] = []
   for (const item of [pickPath(answer, 'data')].flat()) {
     const data = asText(pickPath(item, 'b64_json'))
     const address = data ? `data:application/octet-stream;base64,${data}` : asText(pickPath(item, 'url'))
-    const src = await fetchResult(making, provider, 'image', address)
-    if (src) srcs.push(src)
+    if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
   }
   return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')) }
+}
+
+/** Seedream has no address for edits. At its maker's service a model may bear any name. */
+const takesPicturesInJson = /seedream|seededit|volces\.com|bytepluses\.com/i
+
+/** One picture, or a list of them; a mask has no place there. */
+function pictureField(files: MultipartFile[]): { image?: string | string[] } {
+  const pictures = files.filter(({ name }) => name !== 'mask').map(({ mime, bytes }) => dataUrlOf(mime, bytes))
+  return pictures[0] ? { image: pictures.length > 1 ? pictures : pictures[0] } : {}
 }
 
 export function pictureFiles(pictures: MediaFile[]): MultipartFile[] {

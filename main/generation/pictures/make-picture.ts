@@ -3,12 +3,13 @@ import { type GenJob, queuedGenJob } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { estimatePictureTokens, estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
-import { HttpError, isEndpointMissing } from '../../models'
+import { HttpError, isEndpointMissing, taskIdOf } from '../../models'
 import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { bookMade } from '../media-usage'
-import { MediaApiError, realReason } from '../service/errors'
+import { MediaApiError, ResultGone, ResultRefused, realReason } from '../service/errors'
+import { fetchResult, makerOf } from '../service/fetch-result'
 import { underWay } from '../service/polling'
 import type { GenInput, Made, Makers, Making } from '../services'
 import { generateOnce } from '../templates/template-job'
@@ -20,6 +21,8 @@ export interface PictureOrder {
   input: GenInput
   convId: string | undefined
   signal: AbortSignal
+  /** Of an earlier order for this picture. What came of that is paid for. */
+  taskId?: string
 }
 
 /** Makes one picture when its service has a place for it. `tell` hears when it has to wait, and when that is over. */
@@ -51,9 +54,10 @@ export function estimatePictureRequest(model: string, prompt: string, pictures: 
   }
 }
 
-async function makeOnePicture(making: Making, { route, input, convId }: PictureOrder): Promise<Made> {
+async function makeOnePicture(making: Making, order: PictureOrder): Promise<Made> {
+  const { route, input, convId } = order
   const startedAt = Date.now()
-  const { srcs, usage, said = '' } = await wayOf(route)(making, route, input)
+  const { srcs, usage, said = '' } = (await fetchEarlier(making, order)) ?? (await orderPicture(making, order))
   const [src] = srcs // also after a stop: it is paid for, and its conversation has to know the file
   if (!src) {
     const message = said
@@ -65,7 +69,32 @@ async function makeOnePicture(making: Making, { route, input, convId }: PictureO
   return { src, ...bookMade(making, { route, convId, startedAt, tokens }) }
 }
 
-type Way = (making: Making, route: MediaRoute, input: GenInput) => Promise<PictureAttempt>
+/** Addresses of pictures that are paid for and did not come, by what they were made from. */
+const owed = new WeakMap<GenInput, string[]>()
+
+async function orderPicture(making: Making, { route, input, taskId }: PictureOrder): Promise<PictureAttempt> {
+  try {
+    return await wayOf(route)(making, route, input, taskId)
+  } catch (error) {
+    if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(input, [...(owed.get(input) ?? []), error.url])
+    throw error
+  }
+}
+
+/** Null: none is owed, or there is none any more. */
+async function fetchEarlier(making: Making, { route, input }: PictureOrder): Promise<PictureAttempt | null> {
+  const url = owed.get(input)?.shift()
+  if (!url) return null
+  try {
+    return { srcs: [await fetchResult(making, makerOf(route.provider), 'image', url)], usage: null }
+  } catch (error) {
+    if (error instanceof ResultGone) return null
+    owed.get(input)?.push(url)
+    throw error
+  }
+}
+
+type Way = (making: Making, route: MediaRoute, input: GenInput, taskId?: string) => Promise<PictureAttempt>
 
 function wayOf({ template, api, model }: MediaRoute): Way {
   if (template) return byTemplate
@@ -92,6 +121,9 @@ const chatFirst: Way = async (making, route, input) => {
     return callImagesApi(making, route, input).catch(second => Promise.reject(realReason(error, second)))
   }
   if (attempt.srcs.length > 0) return attempt
-  const second = await callImagesApi(making, route, input).catch(() => null) // what the model said explains more
+  const second = await callImagesApi(making, route, input).catch(error => {
+    if (error instanceof ResultRefused) throw error
+    return null // what the model said explains more
+  })
   return second?.srcs.length ? second : attempt
 }

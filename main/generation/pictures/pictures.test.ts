@@ -118,6 +118,18 @@ test.each<[string, object, string | undefined]>([
   expect(making.jobs[0]?.path).toBe(expected ? '/v1/images/edits' : '/v1/images/generations')
 })
 
+test('Seedream gets the pictures that it is to change in its plain request', async () => {
+  const making = await startGenerating({ models: [{ id: 'doubao-seedream-4-0', api: 'openai' }] })
+  const picture = picturePart(await making.stored('a.png', await practicePicture(1)))
+  const data = expect.stringMatching(/^data:image\/png;base64,/)
+  await making.call('generate_image', { prompt: 'Bluer' }, {}, [picture])
+  await making.call('generate_image', { prompt: 'Bluer' }, {}, [picture, picture])
+  expect(making.jobs).toMatchObject([
+    { path: '/v1/images/generations', body: { prompt: 'Bluer', image: data } },
+    { path: '/v1/images/generations', body: { image: [data, data] } },
+  ])
+})
+
 test('the model looks at its picture and may redo it as often as the power mode says', async () => {
   const making = await startGenerating()
   const script = ['a', 'b', 'c'].map((prompt, i) => `#call generate_image ${JSON.stringify({ prompt, redo: i > 0 })}`)

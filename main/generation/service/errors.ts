@@ -23,8 +23,12 @@ export class MediaApiError extends Error {
   }
 }
 
-/** Where the result should be, there is none, nor will there be. */
-export class ResultGone extends MediaApiError {}
+/** What is made, and paid for, did not come from where it should be. */
+export class ResultRefused extends MediaApiError {
+  url = ''
+}
+/** Nor will it ever. */
+export class ResultGone extends ResultRefused {}
 
 /** The service has answered well, but not with what was hoped for. */
 export function failureIn(answer: unknown, message: string, status = 400): MediaApiError {
@@ -40,9 +44,15 @@ export function attachTaskId(error: unknown, id: string): unknown {
 /** What the service means, which may also say so in a good answer. */
 export function refusalIn(error: unknown): RefusalKind | null {
   if (error instanceof HttpError) return refusalKind(error)
-  if (!(error instanceof MediaApiError)) return null
+  if (!(error instanceof MediaApiError) || error instanceof ResultRefused) return null
   const { status, message, body } = error
   return refusalKind({ status: 0, body: message }) ?? refusalKind({ status, body })
+}
+
+/** Asked for an earlier job, the service had none, or one that has failed. Any other trouble passes: it is paid for. */
+export function isJobGone(error: unknown): boolean {
+  if (error instanceof ResultRefused) return error instanceof ResultGone
+  return error instanceof MediaApiError || ['missing', 'value'].includes(refusalIn(error) ?? '')
 }
 
 /** Of two interfaces that were tried: where there is no second one, the first refusal is the real reason. */

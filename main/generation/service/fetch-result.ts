@@ -4,11 +4,11 @@ import { attachmentUrl } from '../../../shared/conversation'
 import { markdownMediaSources } from '../../../shared/media/media-markdown'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
-import { authHeaders, errorMessage, HttpError } from '../../models'
+import { authHeaders, describeRequestError, errorMessage, HttpError } from '../../models'
 import { type Download, DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, log } from '../../shell'
 import type { Making } from '../services'
 import type { Service } from './call-service'
-import { type MediaApiError, ResultGone } from './errors'
+import { ResultGone, ResultRefused } from './errors'
 import { downloading } from './polling'
 
 type Kind = 'image' | 'video'
@@ -17,50 +17,49 @@ const largest = 1024 ** 3
 /** Anything shorter is an error in few words. */
 const smallest = 1001
 
+/** Who has made the result. Its headers go to addresses of its own origin only. */
+export interface Maker {
+  baseURL: string
+  headers: Record<string, string>
+}
+
+export function makerOf(service: Service): Maker {
+  return { baseURL: service.baseURL, headers: authHeaders(service) }
+}
+
 /**
  * Brings a result from the address that the service named, and answers the stored file's. Where only the line is at
- * fault, the answer is the address itself, which may work later. Null: there is no medium there.
+ * fault, the answer is the address itself, which may work later. Throws `ResultRefused` for all else.
  */
-export async function fetchResult(making: Making, service: Service, kind: Kind, url: string): Promise<string | null> {
+export async function fetchResult(making: Making, maker: Maker, kind: Kind, url: string): Promise<string> {
   const { sink, signal } = making
-  if (!isWebAddress(url)) return markdownMediaSources(await sink.toMarkdown(url))[0] ?? null
-  // The account's relay has its own copy of a video, which is nearer than more tries.
-  const hasCopy = kind === 'video' && isAccountRelay(service.baseURL)
-  try {
-    const src = await download(making, service, kind, url, hasCopy ? 2 : 4)
-    if (src) return src
-  } catch (error) {
-    signal.throwIfAborted()
-    log('video: from', urlHost(url), 'failed:', errorMessage(error))
-    if (isNoMedium(error)) return null
+  if (!isWebAddress(url)) {
+    const [src] = markdownMediaSources(await sink.toMarkdown(url))
+    return src ?? Promise.reject(refusedResult())
   }
-  if (hasCopy) return null
+  // The account's relay has its own copy of a video, which is nearer than more tries.
+  const hasCopy = kind === 'video' && isAccountRelay(maker.baseURL)
+  const failure = await download(making, maker, kind, url, hasCopy ? 2 : 4).catch((error: Error) => error)
+  if (typeof failure === 'string') return failure
+  signal.throwIfAborted()
+  log('video: from', urlHost(url), 'failed:', errorMessage(failure))
+  if (failure instanceof ResultRefused) failure.url = url
+  if (hasCopy || failure instanceof ResultGone) throw failure
   const stored = await sink.fetchRemote(url)
   signal.throwIfAborted()
-  return stored ? attachmentUrl(stored) : url
+  if (stored) return attachmentUrl(stored)
+  if (failure instanceof ResultRefused) throw failure
+  return url
 }
 
 /** The service's own copy of a video: the last resort. */
-export async function fetchVideoContent(making: Making, service: Service, url: string): Promise<string> {
-  const src = await download(making, service, 'video', url, 8).catch(error => {
-    if (error instanceof DownloadUnwanted || isNoMedium(error)) return null
-    throw error instanceof DownloadRefused ? new HttpError(error.status, error.body) : error
+export function fetchVideoContent(making: Making, maker: Maker, url: string): Promise<string> {
+  return download(making, maker, 'video', url, 8).catch(error => {
+    throw error instanceof DownloadUnwanted ? refusedResult() : error
   })
-  if (!src) throw downloadFailed()
-  return src
 }
 
-export function downloadFailed(): MediaApiError {
-  return new ResultGone(0, '', translate('结果下载失败'))
-}
-
-async function download(
-  making: Making,
-  service: Service,
-  kind: Kind,
-  url: string,
-  tries: number,
-): Promise<string | null> {
+async function download(making: Making, maker: Maker, kind: Kind, url: string, tries: number): Promise<string> {
   const { makers, sink, signal, progress } = making
   const path = makers.attachments.draftPath()
   const stallMs = Number(process.env.TAVRIN_VIDEO_STALL_MS) || 45_000
@@ -72,7 +71,7 @@ async function download(
       tries,
       stallMs,
       largest,
-      headers: originOf(url) === originOf(service.baseURL) ? authHeaders(service) : {},
+      headers: originOf(url) === originOf(maker.baseURL) ? maker.headers : {},
       unwantedTypes: /^(text\/(html|xml)|application\/(json|xml))/i,
       onProgress: (got, total) =>
         progress(downloading(kind, total ? Math.min(99, Math.floor((100 * got) / total)) : undefined)),
@@ -82,15 +81,23 @@ async function download(
       },
     }
     const length = await sink.withRoom(() => downloadWithResume(makers.platform.net, fetching))
-    if (length < smallest) return null
-    return markdownMediaSources(await sink.keepDraft(path, '', kind === 'video' ? 'mp4' : 'png'))[0] ?? null
+    const [src] =
+      length < smallest ? [] : markdownMediaSources(await sink.keepDraft(path, '', kind === 'video' ? 'mp4' : 'png'))
+    if (src) return src
+  } catch (error) {
+    if (error instanceof DownloadRefused) throw refusedResult(error)
+    throw error instanceof DownloadUnwanted && error.why === 'type' ? refusedResult() : error
   } finally {
     await rm(path, { force: true })
   }
+  throw new ResultRefused(0, '', translate('结果下载失败'))
 }
 
-/** An error page, or an address that has expired. */
-function isNoMedium(error: unknown): boolean {
-  if (error instanceof DownloadRefused) return [403, 404, 410].includes(error.status)
-  return error instanceof DownloadUnwanted && error.why === 'type'
+/** Without a reason there is an error page. An address that has expired is refused in many ways. */
+function refusedResult(refusal?: DownloadRefused): ResultRefused {
+  if (!refusal) return new ResultGone(0, '', translate('结果下载失败'))
+  const { status, body } = refusal
+  const message = translate('结果下载失败：{0}', describeRequestError(new HttpError(status, body)))
+  const isPassing = status >= 500 || [401, 402, 408, 425, 429].includes(status)
+  return new (isPassing ? ResultRefused : ResultGone)(status, body, message)
 }

@@ -7,8 +7,8 @@ import { jsonBody, refusalOf } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, clipsLabel, failureIn, MediaApiError } from '../service/errors'
-import { downloadFailed, fetchResult } from '../service/fetch-result'
+import { attachTaskId, clipsLabel, failureIn, isJobGone, MediaApiError } from '../service/errors'
+import { fetchResult } from '../service/fetch-result'
 import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
 import type { GenInput, Making } from '../services'
 import { fillAddress, fillPlaceholders, renderTemplateBody, type Variables } from './render'
@@ -60,21 +60,27 @@ export async function submitGeneration(making: Making, job: TemplateJob): Promis
 
 /** Follows a submitted job to its end. Answers the address of the stored result. */
 export async function finishGeneration(making: Making, job: TemplateJob, { id, url }: Submitted): Promise<string> {
-  const { kind, provider } = job.route
+  const { kind } = job.route
   try {
     const address = url || (await pollGeneration(making, job, id))
     making.progress(downloading(kind))
-    const src = await fetchResult(making, provider, kind, address)
-    if (!src) throw downloadFailed()
-    return src
+    const maker = { baseURL: fillAddress(job.template.url, job.vars), headers: headersOf(job) }
+    return await fetchResult(making, maker, kind, address)
   } catch (error) {
     throw attachTaskId(error, id)
   }
 }
 
-/** All steps in one, for what nobody takes over half-way. */
-export async function generateOnce(making: Making, route: MediaRoute, input: GenInput): Promise<string> {
+/** All steps in one, for what nobody takes over half-way. With the id of an earlier task, its result goes first. */
+export async function generateOnce(making: Making, route: MediaRoute, input: GenInput, earlier = ''): Promise<string> {
   const job = prepareGeneration(route, input)
+  try {
+    if (earlier && (await isGenerationKept(making, job, earlier))) {
+      return await finishGeneration(making, job, { id: earlier, url: '' })
+    }
+  } catch (error) {
+    if (!isJobGone(error)) throw attachTaskId(error, earlier)
+  }
   const task = await submitGeneration(making, job)
   if (task.id) making.progress(submitted())
   return finishGeneration(making, job, task)
@@ -153,21 +159,16 @@ function requestOf(address: string, method: string, body: string | undefined, va
 
 async function requestGenJson(
   { makers, signal }: Asking,
-  { template, vars, route }: TemplateJob,
+  job: TemplateJob,
   { url, method, body }: TemplateRequest,
   timeoutMs?: number,
 ): Promise<unknown> {
-  const own = Object.entries(template.headers ?? {}).map(
-    ([name, value]) => [name.toLowerCase(), fillPlaceholders(asText(value), vars)] as const,
-  )
-  const hasKey = own.some(([name]) => /^authorization$|api[-_]?key/.test(name))
   const json = body === undefined ? {} : await jsonBody(body)
   const headers = {
     accept: 'application/json',
     ...(body !== undefined && { 'content-type': 'application/json' }),
     ...json.headers,
-    ...(vars.apiKey && !hasKey && { authorization: `Bearer ${vars.apiKey}` }),
-    ...Object.fromEntries(own),
+    ...headersOf(job),
   }
   const response = await makers.platform.net.fetch(url, {
     method,
@@ -176,8 +177,16 @@ async function requestGenJson(
     signal,
     timeoutMs,
   })
-  if (!response.ok) throw await refusalOf(response, route.provider.baseURL, headers)
+  if (!response.ok) throw await refusalOf(response, job.route.provider.baseURL, headers)
   return parseGenAnswer(response.status, await response.text())
+}
+
+function headersOf({ template, vars }: TemplateJob): Record<string, string> {
+  const own = Object.entries(template.headers ?? {}).map(
+    ([name, value]) => [name.toLowerCase(), fillPlaceholders(asText(value), vars)] as const,
+  )
+  const hasKey = own.some(([name]) => /^authorization$|api[-_]?key/.test(name))
+  return { ...(vars.apiKey && !hasKey && { authorization: `Bearer ${vars.apiKey}` }), ...Object.fromEntries(own) }
 }
 
 /** A template may put the key anywhere. */

@@ -8,8 +8,8 @@ import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
 import { pickPath, pickPercentage, pickText } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
-import { failureIn, MediaApiError } from '../service/errors'
-import { fetchResult, fetchVideoContent } from '../service/fetch-result'
+import { failureIn, MediaApiError, ResultGone } from '../service/errors'
+import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
 import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
 import type { GenInput, Making } from '../services'
 import { soraSize } from '../templates/variables'
@@ -40,9 +40,13 @@ export async function finishVideo(
   const answer = await pollVideo(making, service, id, first)
   making.progress(downloading('video'))
   const url = pickText(answer, 'video_url|result_url|url|result.url|data.url|data.video_url')
-  const src =
-    (url && (await fetchResult(making, service, 'video', url))) ||
-    (await fetchVideoContent(making, service, joinApiUrl(service.baseURL, `${videoPath(id)}/content`)))
+  const maker = makerOf(service)
+  const copy = () => fetchVideoContent(making, maker, joinApiUrl(service.baseURL, `${videoPath(id)}/content`))
+  if (!url) return { src: await copy(), answer }
+  const src = await fetchResult(making, maker, 'video', url).catch(first =>
+    // Many services have no copy. What may still come from the first address is not gone.
+    copy().catch(second => Promise.reject(second instanceof ResultGone ? first : second)),
+  )
   return { src, answer }
 }
 

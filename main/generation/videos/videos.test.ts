@@ -134,6 +134,8 @@ test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['a late failure, though it sounds busy', 'relay', '!fails', '生成失败：The renderer is overloaded.', 'task-1'],
   ['error pages in place of the video', 'openai', '!gone', '结果下载失败', 'task-1'],
   ['an error page from a task service', 'ark', '!page', '结果下载失败', 'task-1'],
+  ['an address that wants another key', 'ark', '!no401', '结果下载失败：API Key 无效或已过期（401）', 'task-1'],
+  ['an address and a copy that refuse', 'openai', '!no400', '结果下载失败：请求参数有误（400）', 'task-1'],
   ['a template that was never written', 'custom', 'A lake', '接口模板还没填写'],
 ])('%s is told to the user and the model, and nothing is submitted twice', async (_, api, prompt, words, taskId) => {
   const making = await startGenerating({ models: [{ api }] })

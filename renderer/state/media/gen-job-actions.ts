@@ -37,7 +37,8 @@ export async function retryGenJob(msgId: string, genId: string, index: number): 
       taskId: old.taskId,
     })
   } catch (error) {
-    changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), endedAt: Date.now() }))
+    const { taskId } = old
+    changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), taskId, endedAt: Date.now() }))
   }
 }
 
