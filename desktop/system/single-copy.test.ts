@@ -2,8 +2,10 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { expect, onTestFinished, test } from 'vitest'
-import { claimSingleCopy } from './single-copy'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { claimSingleCopy, onSecondStart } from './single-copy'
 
 const nameOf = (root: string) => `tavrin-0-${createHash('sha256').update(root).digest('hex').slice(0, 16)}`
 const canBeOthers = process.platform === 'linux' && process.getuid?.() === 0
@@ -26,3 +28,17 @@ test.skipIf(!canBeOthers)(
     expect(await claimSingleCopy(taken)).toBe(false)
   },
 )
+
+test.skipIf(!canBeOthers)('a second start is told, but nobody else gets the window', async () => {
+  const root = `/told-${process.pid}`
+  const told = vi.fn()
+  onSecondStart(() => {}) // hears of earlier ones
+  onSecondStart(told)
+  expect(await claimSingleCopy(root)).toBe(true)
+  const script = `for (const path of ['\\0${nameOf(root)}', process.argv[1]])
+    require('net').connect(path).on('error', () => {}).end('who runs?')`
+  const file = join(process.env.XDG_RUNTIME_DIR ?? join(homedir(), '.cache'), nameOf(root))
+  await once(spawn(process.execPath, ['-e', script, file], { uid: 65534, gid: 65534, cwd: '/' }), 'exit')
+  expect(await claimSingleCopy(root)).toBe(false)
+  expect(told).toHaveBeenCalledTimes(1)
+})

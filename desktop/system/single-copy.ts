@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { homedir, tmpdir, userInfo } from 'node:os'
 import { join, resolve as resolvePath } from 'node:path'
@@ -28,7 +28,14 @@ export async function claimSingleCopy(root: string): Promise<boolean> {
   if (process.platform === 'darwin') return claim(join(tmpdir(), name))
   // Of two copies that start at once, only one gets a name without a file. But other users can take it, and not every
   // version of Node spells it alike. So it needs the file as well.
-  if (!(await claim(`\0${name}`))) return false
+  if (!(await claim(`\0${name}`))) {
+    // Any user can speak to that name. At the file we are known; the other copy may have been started from elsewhere.
+    const { uid } = userInfo()
+    const folders = [process.env.XDG_RUNTIME_DIR, `/run/user/${uid}`, join(homedir(), '.cache')]
+    const files = new Set(folders.flatMap(folder => (folder ? join(folder, name) : [])))
+    await Promise.race([Promise.all([...files].map(ask)), wait(1000)])
+    return false
+  }
   try {
     return await claim(join(privateFolder(), name))
   } catch {
@@ -77,20 +84,31 @@ export function makeWayForNextCopy(): void {
 function listen(path: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const server = createServer(socket => {
-      socket.on('error', () => {}).end(state)
-      if (state === 'running') tell()
+      socket.on('error', () => {}).setTimeout(patience, () => socket.destroy())
+      // On Windows others may open the pipe, but write nothing.
+      socket.once('data', () => {
+        if (state === 'running' && !path.startsWith('\0')) tell()
+        socket.end(state)
+      })
     })
     server.on('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') resolve(false)
       else reject(error)
     })
-    server.listen(path, () => resolve(true)).unref()
+    server
+      .listen(path, () => {
+        if (path.startsWith('/')) chmodSync(path, 0o600)
+        resolve(true)
+      })
+      .unref()
   })
 }
 
 function ask(path: string): Promise<Copy> {
   return new Promise(resolve => {
-    connect(path)
+    const socket = connect(path)
+    socket.write('who runs?')
+    socket
       .on('data', answer => resolve(String(answer) as Copy))
       .on('error', () => {}) // also closes
       .on('close', () => resolve('none'))

@@ -1,7 +1,8 @@
 import type { Net } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf, isRecord, jsonIn } from '../../../shared/values'
-import { withoutKeys } from '../../shell'
+import { longestLine } from '../../models'
+import { bodyWithin, withoutKeys } from '../../shell'
 import { headerValue } from './header-params'
 import { McpError, type RpcMessage, rpcError } from './json-rpc'
 import { type ChannelListener, McpChannel, type McpRequest } from './mcp-channel'
@@ -78,7 +79,7 @@ export class StreamableHttpChannel extends McpChannel {
     const response = await net.fetch(url, { method: 'POST', headers, body: JSON.stringify(message), ...limit })
     if (response.ok) return response
     const { status } = response
-    const text = withoutKeys(await response.text().catch(() => ''))
+    const text = withoutKeys(await textOf(response).catch(() => ''))
     if (status === 404 && this.session) {
       // The server has forgotten us, and would answer so for good: only a new handshake helps.
       this.session = null
@@ -105,7 +106,7 @@ export class StreamableHttpChannel extends McpChannel {
       throw new McpError(translate('服务没有给出回答'))
     }
     if (!response.headers.get('content-type')?.includes('text/event-stream')) {
-      const text = await response.text()
+      const text = await textOf(response)
       const answer = jsonIn(text)
       if (!isRecord(answer)) throw new McpError(translate('服务返回的内容看不懂：{0}', text.slice(0, 160)))
       return this.settle(id, answer)
@@ -116,4 +117,10 @@ export class StreamableHttpChannel extends McpChannel {
     }
     throw new McpError(translate('服务没有给出回答就结束了'))
   }
+}
+
+async function textOf(response: Response): Promise<string> {
+  const bytes = await bodyWithin(longestLine, response)
+  if (!bytes) throw new McpError(translate('服务发来的内容太长了'))
+  return new TextDecoder().decode(bytes)
 }

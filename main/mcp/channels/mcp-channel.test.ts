@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { McpProgram } from '../../../shared/settings'
 import { headerParamRules, headerValue } from './header-params'
 import type { Fields, RpcMessage } from './json-rpc'
 import { McpChannel } from './mcp-channel'
 import { readSseEvents } from './sse-events'
+import { StdioChannel } from './stdio-channel'
 
 class PaperChannel extends McpChannel {
   readonly sent: RpcMessage[] = []
@@ -42,6 +44,21 @@ test('events are read however the bytes are cut, and the last needs no empty lin
     { event: 'a', data: ' 一\n' },
     { event: 'message', data: 'b: c' },
   ])
+})
+
+test('a server that never ends its line is given up', async () => {
+  const piece = new Uint8Array(4 * 1024 * 1024).fill(97)
+  let sent = 0
+  const endless = (pull: (stream: ReadableStreamDefaultController) => void) =>
+    new Response(new ReadableStream({ pull }))
+  const one = endless(stream => stream.enqueue(sent++ === 0 ? Buffer.from('data:') : piece))
+  const many = endless(stream => stream.enqueue(Buffer.concat([Buffer.from('data:'), piece, Buffer.from('\n')])))
+  for (const response of [one, many]) await expect(readSseEvents(response).next()).rejects.toThrow('太长')
+  const ended = vi.fn()
+  const script = `const a = 'a'.repeat(1e6); const go = () => process.stdout.write(a, go); go()`
+  const server = { command: process.execPath, args: ['-e', script] } as McpProgram
+  new StdioChannel(server, { ended, noticed() {} }, () => {})
+  await vi.waitFor(() => expect(ended).toHaveBeenCalledWith(expect.stringContaining('太长')), 30_000)
 })
 
 test('no argument can forge or break a header', () => {

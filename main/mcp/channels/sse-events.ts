@@ -1,6 +1,7 @@
+import { translate } from '../../../shared/texts/translate'
 import { isRecord, jsonIn } from '../../../shared/values'
-import { LineCutter } from '../../models'
-import type { Fields } from './json-rpc'
+import { LineCutter, longestLine } from '../../models'
+import { type Fields, McpError } from './json-rpc'
 
 export interface SseEvent {
   event: string
@@ -11,14 +12,18 @@ export interface SseEvent {
 export async function* readSseEvents(response: Response): AsyncGenerator<SseEvent> {
   let event = 'message'
   let data: string[] = []
+  let length = 0
   for await (const line of linesIn(response)) {
     const [, field, value = ''] = /^([^:]*)(?:: ?(.*))?$/s.exec(line.replace(/\r$/, '')) ?? []
     if (field === 'event') event = value || 'message'
     if (field === 'data') data.push(value)
+    length += line.length
+    if (length > longestLine) throw new McpError(translate('服务发来的内容太长了'))
     if (line.trim() !== '') continue
     if (data.length > 0) yield { event, data: data.join('\n') }
     event = 'message'
     data = []
+    length = 0
   }
 }
 

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { stripVTControlCharacters } from 'node:util'
 import type { McpProgram } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
-import { isRecord, jsonIn } from '../../../shared/values'
+import { isRecord, jsonIn, messageOf } from '../../../shared/values'
 import { LineCutter } from '../../models'
 import { killProcessTree } from '../../shell'
 import { spawnStdioServer } from '../process/spawn-server'
@@ -35,7 +35,11 @@ export class StdioChannel extends McpChannel {
     this.child = child
     child.stdin?.on('error', () => {}) // its exit tells more
     child.stdout?.setEncoding('utf8').on('data', (text: string) => {
-      for (const line of lines.push(text)) this.readLine(line.trim())
+      try {
+        for (const line of lines.push(text)) this.readLine(line.trim())
+      } catch (error) {
+        this.endWith(messageOf(error))
+      }
     })
     child.stderr
       ?.setEncoding('utf8')

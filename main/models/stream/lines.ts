@@ -1,8 +1,12 @@
 import { within } from '../../../shared/pacing/within'
+import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tool'
 
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536
+
+/** In characters. Pictures and whole files come in one line. */
+export const longestLine = 64 * 1024 * 1024
 
 /** Some services say that the answer is over, but hang up rudely or never. Others go on with the token counts. */
 const afterEndMs = 5000
@@ -40,16 +44,24 @@ export function keepRaw(result: Pick<StepResult, 'raw'>, text: string): void {
 export class LineCutter {
   /** The last line so far. A picture in it comes in thousands of pieces: they are joined only once. */
   private rest: string[] = []
+  private length = 0
 
+  /** Throws when a line never ends. */
   push(text: string): string[] {
     const lines = text.split('\n')
     const last = lines.pop() ?? ''
     if (lines.length === 0) {
+      this.length += last.length
+      if (this.length > longestLine) {
+        this.rest = []
+        throw new Error(translate('服务发来的内容太长了'))
+      }
       this.rest.push(last)
       return lines
     }
     lines[0] = this.rest.join('') + lines[0]
     this.rest = [last]
+    this.length = last.length
     return lines
   }
 

@@ -174,6 +174,9 @@ test('a deleted conversation takes its files along and does not come back with a
 
   expect(store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
   expect(titles(store)).toEqual(['chat'])
+  expect(store.importAll([{ ...chat, id: 'constructor' }])).toBe(1)
+  const ids = store.listConversations().map(({ id }) => id)
+  expect([ids.length, ids.some(id => id in {})]).toEqual([2, false]) // pages keep records by id
 })
 
 test('a branch ends before the message to edit and has copies of all files', async () => {

@@ -7,6 +7,8 @@ import {
   type ConversationStats,
   conversationSummaryOf,
 } from '../../../shared/conversation'
+import { randomId } from '../../../shared/random-id'
+import { asText, isRecord } from '../../../shared/values'
 import { Signal } from '../signal'
 import type { AttachmentStore } from './attachment-store'
 import { BackgroundWriter } from './background-writer'
@@ -17,8 +19,11 @@ import { conversationShape } from './conversation-shape'
 import { conversationStats } from './conversation-stats'
 import { readJsonFile, writeFileAtomic } from './files'
 
+/** Names of an empty record's own, such as "constructor": pages keep records by id. */
+const meaningful = Object.getOwnPropertyNames(Object.prototype)
+
 /** Ids become names of files and folders. */
-export const conversationIdPattern = /^[\w-]{4,64}$/
+export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
 
 /** Conversations on disk: one JSON file each, and an index that can be made again from them. */
 export class ConversationStore {
@@ -133,7 +138,10 @@ export class ConversationStore {
 
   /** Takes over conversations of an export. One with a known id takes that one's place. Answers how many it took. */
   importAll(conversations: unknown[]): number {
-    const taken = conversations.flatMap(one => conversationIn(one) ?? [])
+    const taken = conversations.flatMap(one => {
+      const id = isRecord(one) && meaningful.includes(asText(one.id)) && { id: randomId() }
+      return conversationIn(id ? { ...one, ...id } : one) ?? []
+    })
     for (const conversation of taken) {
       this.deleted.delete(conversation.id)
       this.saveConversation(conversation)

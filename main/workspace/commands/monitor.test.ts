@@ -70,6 +70,7 @@ test('a socket can be watched, and one that does not open leaves nothing behind'
     text: expect.stringContaining("can't open the WebSocket"),
     meta: { kind: 'cmd' },
   })
+  expect(await run({ description: 'x', ws: { url: 'ws://127.0.0.1:1' } })).toMatchObject({ ok: false }) // never tried
   expect([turn.tasks, turn.notes.length]).toEqual([[], 2])
 })
 

@@ -1,3 +1,4 @@
+import { within } from '../../../shared/pacing/within'
 import { ShellProcess } from './shell-process'
 
 /** What a monitor listens to. */
@@ -30,6 +31,8 @@ export function watchCommand(command: string, cwd: string, onLine: Listener): Wa
   }
 }
 
+const openingMs = 30_000
+
 /** The messages of a WebSocket. Resolves when it is open, and throws when it can't be opened. */
 export async function watchSocket(socket: WebSocket, onLine: Listener, signal: AbortSignal): Promise<WatchedSource> {
   socket.binaryType = 'arraybuffer'
@@ -44,11 +47,12 @@ export async function watchSocket(socket: WebSocket, onLine: Listener, signal: A
   socket.addEventListener('message', ({ data }) => {
     onLine(typeof data === 'string' ? data.slice(0, 4000) : `[binary frame, ${data.byteLength} bytes]`)
   })
-  await new Promise<void>((resolve, reject) => {
+  const opening = new Promise<void>((resolve, reject) => {
     const fail = (event: Event) => {
       reject(new Error((event as { message?: string }).message || 'the connection failed'))
     }
     if (signal.aborted) stop() // while the socket was still being made
+    if (socket.readyState > socket.OPEN) reject(new Error('the connection failed')) // some addresses are refused at once
     signal.addEventListener('abort', stop, { once: true })
     socket.addEventListener('open', () => {
       signal.removeEventListener('abort', stop) // from now on it outlives the turn
@@ -56,6 +60,10 @@ export async function watchSocket(socket: WebSocket, onLine: Listener, signal: A
     })
     socket.addEventListener('error', fail)
     socket.addEventListener('close', fail)
+  })
+  await within(openingMs, opening, () => {
+    stop()
+    throw new Error('the connection failed: no answer')
   })
   socket.addEventListener('error', () => onLine('[socket error]'))
   return { command: socket.url, isSocket: true, ended, output: () => '', written: () => 0, stop }

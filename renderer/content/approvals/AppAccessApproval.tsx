@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import type { ToolPart } from '../../../shared/conversation'
+import { lookUp } from '../../../shared/look-up'
 import type { AppGrant, AppTier } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { AppRequest, ComputerAccessApproval } from '../../../shared/tool'
@@ -28,7 +29,7 @@ export function AppAccessApproval({ part, approval, onAnswer }: AppAccessApprova
   const [choices, setChoices] = useState<Record<string, Choice>>({})
   const [remember, setRemember] = useState(false)
   const [answered, setAnswered] = useState(false)
-  const choiceOf = ({ key, tier }: AppRequest) => choices[key] ?? tier
+  const choiceOf = ({ key, tier }: AppRequest) => lookUp(choices, key) ?? tier
   const allowed = apps.flatMap(app => {
     const tier = choiceOf(app)
     return tier === 'no' ? [] : [{ ...app, tier }]
