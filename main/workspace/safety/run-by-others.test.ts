@@ -21,6 +21,7 @@ test('what others run by themselves is told from what somebody has them run', ()
     'scripts/hooks/pre-commit',
     '.husky/_/anything',
     '.vscode/tasks.json',
+    'all.code-workspace',
     '.bashrc',
     '.config/autostart/a.desktop',
     '.ssh/authorized_keys',

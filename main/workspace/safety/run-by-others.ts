@@ -21,8 +21,9 @@ const files = new RegExp(
     '(?:applypatch|commit|prepare-commit)-msg|reference-transaction|proc-receive|push-to-checkout|sendemail-validate',
     'fsmonitor-watchman|HEAD', // any folder with a HEAD can be taken for a repository
     '\\.(?:bash(?:rc|_\\w+)|profile|z(?:shrc|shenv|profile|login|logout)|k?shrc|login|x(?:profile|initrc|session(?:rc)?))',
-    '\\.(?:gitconfig|hgrc|envrc|g?vimrc|exrc|nvimrc|emacs|inputrc|gdbinit|lldbinit|tmux\\.conf|screenrc)',
-    '\\.pre-commit-config\\.ya?ml|\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
+    '\\.(?:gitconfig|hgrc|envrc|g?vimrc|exrc|nvim(?:rc|\\.lua)|emacs|inputrc|gdbinit|lldbinit|tmux\\.conf|screenrc)',
+    '\\.mcp\\.json|[^\\\\/]+\\.code-workspace|\\.pre-commit-config\\.ya?ml',
+    '\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
   ].join('|')})(?:\\.exe)?$`,
   'i',
 )

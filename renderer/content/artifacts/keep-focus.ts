@@ -6,8 +6,10 @@
 /** With it the pages report presses. It is taken away before their own scripts run. */
 export const pressWord = crypto.randomUUID()
 
-/** A press and the focus that it moves reach us by different ways. */
+/** A press and the focus that it moves reach us by different ways: on a busy computer, so far apart. */
 const reportMs = 200
+/** A key that is pressed now may still reach the page. */
+const soonMs = 80
 
 let moved = false
 
@@ -42,7 +44,7 @@ export function keepFocus(frame: HTMLIFrameElement, stolen: () => void): () => v
       () => {
         if (!isThere && !end.signal.aborted && document.activeElement === frame) takeBack()
       },
-      mayBePress ? reportMs : 0,
+      mayBePress ? soonMs : 0,
     )
   }
   const takeBack = () => {
@@ -68,7 +70,7 @@ export function keepFocus(frame: HTMLIFrameElement, stolen: () => void): () => v
     moved = true
     setTimeout(() => {
       if (!isNew(pressedOutside) && document.activeElement === document.body) enter()
-    }, reportMs / 4)
+    }, soonMs)
   }
 
   const hear = <Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) =>
@@ -76,6 +78,7 @@ export function keepFocus(frame: HTMLIFrameElement, stolen: () => void): () => v
   hear('message', ({ source, data }) => {
     if (source !== frame.contentWindow || data !== pressWord) return
     pressedInside = performance.now()
+    thefts = 0 // what came just before was the press
     if (isNew(takenBack) || document.activeElement === frame) enter()
   })
   hear('blur', ({ target }) => {
@@ -84,7 +87,8 @@ export function keepFocus(frame: HTMLIFrameElement, stolen: () => void): () => v
   hear('focus', ({ target }) => {
     if (target === window && isThere && document.activeElement === document.body) pageGaveFocus()
   })
-  hear('focusin', () => {
+  hear('focusin', ({ target }) => {
+    if (target === frame) return
     invited = false
     isThere = false
   })
@@ -98,7 +102,11 @@ export function keepFocus(frame: HTMLIFrameElement, stolen: () => void): () => v
   })
   hear('keydown', ({ key }) => {
     invited = key === 'Tab'
-    if (invited) moved = false
+    if (!invited) return
+    moved = false
+    setTimeout(() => {
+      invited = false // the key meant something else
+    }, reportMs)
   })
   return () => end.abort()
 }

@@ -13,11 +13,20 @@
     }
   }
   const tell = parent.postMessage.bind(parent)
-  const hear = event => {
+  let field
+  const hearPress = event => {
     if (!event.isTrusted) return
     pressed = now()
+    field = event.target.closest?.('input, textarea, select, [contenteditable], [tabindex]')
     tell(word, '*')
   }
-  if (parent !== window) addEventListener('pointerdown', hear, true)
+  // On a busy computer the window may hear of the press too late, and give back a page that has lost its field.
+  const hearFocus = event => {
+    if (event.target === window && now() - pressed < 1000 && document.activeElement === document.body) field?.focus()
+  }
+  if (parent !== window) {
+    addEventListener('pointerdown', hearPress, true)
+    addEventListener('focus', hearFocus, true)
+  }
   document.currentScript.remove() // with the word
 }
