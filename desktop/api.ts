@@ -506,8 +506,11 @@ export interface Display {
 }
 
 export interface GlobalKeys {
-  /** Takes the key away from every other program. Answers null when another one has it already. */
-  take(key: 'Escape', fn: () => void): Promise<Off | null>
+  /**
+   * Takes the key away from every other program. Answers how to give it back, which resolves when a press would reach
+   * them; null when another one has it already.
+   */
+  take(key: 'Escape', fn: () => void): Promise<(() => Promise<void>) | null>
 }
 
 export interface Power extends Events<{ resumed: void }> {

@@ -306,9 +306,9 @@ function within(start: number, length: number, value: number): boolean {
 class FakeKeys implements GlobalKeys {
   private readonly taken = new Set<() => void>()
 
-  async take(_key: 'Escape', fn: () => void): Promise<Off | null> {
+  async take(_key: 'Escape', fn: () => void): Promise<() => Promise<void>> {
     this.taken.add(fn)
-    return () => this.taken.delete(fn)
+    return async () => void this.taken.delete(fn)
   }
 
   /** As if the user pressed Escape anywhere. Answers whether somebody had taken it. */

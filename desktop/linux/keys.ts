@@ -1,4 +1,4 @@
-import type { GlobalKeys, Off } from '../api'
+import type { GlobalKeys } from '../api'
 import { call, type X11 } from './x11'
 
 const escapeKey = 9
@@ -16,7 +16,7 @@ export function createX11Keys({ client, root }: X11): GlobalKeys {
   }
 
   return {
-    take: async (_key, fn): Promise<Off | null> => {
+    async take(_key, fn) {
       const grabs = modifierSets.map(modifiers =>
         call(done => client.GrabKey(root, false, modifiers, escapeKey, asynchronous, asynchronous, done)),
       )
@@ -24,9 +24,10 @@ export function createX11Keys({ client, root }: X11): GlobalKeys {
       if (!taken && listeners.size === 0) letGo()
       if (!taken) return null
       listeners.add(fn)
-      return () => {
+      return async () => {
         listeners.delete(fn)
         if (listeners.size === 0) letGo()
+        await call(done => client.GetInputFocus(done)) // the server answers in order
       }
     },
   }

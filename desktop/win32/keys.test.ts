@@ -14,9 +14,8 @@ test.runIf(hasScreen)('Escape is heard in every program, until it is given back'
   const giveBack = await createKeys().take('Escape', pressed)
   press()
   await expect.poll(() => pressed).toHaveBeenCalledOnce()
-  giveBack?.()
-  await listener().call('giveEscapeBack') // the thread does one thing after the other
+  await giveBack?.()
   press()
-  await listener().call('giveEscapeBack')
+  await listener().call('giveEscapeBack') // the thread does one thing after the other
   expect(pressed).toHaveBeenCalledOnce()
 })

@@ -10,8 +10,8 @@ export function createKeys(): GlobalKeys {
     async take(_key, fn) {
       if (listeners.size === 0 && !(await listener().call('takeEscape'))) return null
       listeners.add(fn)
-      return () => {
-        if (listeners.delete(fn) && listeners.size === 0) void listener().call('giveEscapeBack')
+      return async () => {
+        if (listeners.delete(fn) && listeners.size === 0) await listener().call('giveEscapeBack')
       }
     },
   }

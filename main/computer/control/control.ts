@@ -26,7 +26,7 @@ export class Control {
   ) {
     this.overlay = new Overlay(program)
     this.ownWindow = new OwnWindow(program, computer)
-    this.escape = new EscapeKey(program.platform, () => {
+    this.escape = new EscapeKey(program.platform.keys, () => {
       log('computer: stopped with Esc')
       this.stopComputerUse()
     })

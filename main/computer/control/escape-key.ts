@@ -1,13 +1,13 @@
-import type { Off, Platform } from '../../../desktop'
+import type { Platform } from '../../../desktop'
 import { messageOf } from '../../../shared/values'
 import { log } from '../../shell'
 
 /** Escape, taken from all other programs while the model has the computer. Without it the buttons still stop. */
 export class EscapeKey {
-  private taken: Promise<Off | null> | null = null
+  private taken: ReturnType<Platform['keys']['take']> | null = null
 
   constructor(
-    private readonly platform: Pick<Platform, 'keys' | 'screen'>,
+    private readonly keys: Platform['keys'],
     private readonly onPress: () => void,
   ) {}
 
@@ -20,13 +20,12 @@ export class EscapeKey {
     const { taken } = this
     this.taken = null
     const giveBack = await taken
-    giveBack?.()
-    await this.platform.screen.pointer() // the system answers in order: after this it has heard of it
+    await giveBack?.()
   }
 
-  private async register(): Promise<Off | null> {
+  private async register() {
     try {
-      const giveBack = await this.platform.keys.take('Escape', () => this.onPress())
+      const giveBack = await this.keys.take('Escape', () => this.onPress())
       if (!giveBack) log('computer: Esc could not be registered (another app has it)')
       return giveBack
     } catch (error) {
