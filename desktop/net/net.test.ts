@@ -6,12 +6,13 @@ import { Readable } from 'node:stream'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { RequestOptions } from '../api'
-import { isOwnPeer } from '../linux/peer'
 import { createNet } from './client'
 import { dial } from './dial'
 import { httpProxy, listen, socksProxy, type TestProxy } from './proxies.fixture'
 import { startRelay } from './relay'
 import { isLocalName, parseProxyRules, parseProxyServer, Routes, straight } from './routes'
+
+const { isOwnPeer } = process.platform === 'win32' ? await import('../win32/peer') : await import('../linux/peer')
 
 describe('routes', () => {
   const http = (host: string, port: number, login = '') => ({ kind: 'http', host, port, login })

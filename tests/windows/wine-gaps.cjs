@@ -20,6 +20,7 @@ loaders['.node'] = (module, file) => {
     return name === 'iphlpapi.dll' ? { func: () => ownConnections(library) } : library
   }
 }
+const [established, closedByOther] = [5, 8]
 function ownConnections(library) {
   const list = library.func('uint32 GetTcpTable(_Out_ uint8 *table, _Inout_ uint32 *size, bool sorted)')
   return (table, size) => {
@@ -33,7 +34,8 @@ function ownConnections(library) {
     table.writeUInt32LE(count)
     for (let row = 0; row < count; row++) {
       plain.copy(table, 4 + 24 * row, 4 + 20 * row, 24 + 20 * row)
-      table.writeUInt32LE(process.pid, 24 + 24 * row)
+      const closing = ![established, closedByOther].includes(plain.readUInt32LE(4 + 20 * row))
+      table.writeUInt32LE(closing ? 0 : process.pid, 24 + 24 * row)
     }
     return 0
   }
