@@ -12,8 +12,8 @@ import { row } from './measure'
 /** What a "hi" costs: the program's own texts, and the tools that it offers. */
 export async function main(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'folder-'))
-  row('A plain chat: tokens of texts + tools', await costOfHi(), '', '606 + 1924')
-  row('  with a folder', await costOfHi(folder), '', '1165 + 4490')
+  row('A plain chat: tokens of texts + tools', await costOfHi(), '', '2,530 in all')
+  row('  with a folder', await costOfHi(folder), '', '5,655 in all')
   await removeFolder(folder)
 }
 

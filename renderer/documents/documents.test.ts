@@ -82,6 +82,19 @@ test('what is struck out or revised in a Word document is told to be', async () 
   expect(await read(revised)).toBe('[文档里有修订：这是接受全部修订后的文字]\n~~12 €~~ 9 € gross')
 })
 
+test('an old price in a workbook is told to be struck out', async () => {
+  const fonts = '<fonts><font/><font><strike/></font><font><strike val="0"/></font></fonts>'
+  const formats =
+    '<cellStyleXfs><xf fontId="1"/></cellStyleXfs><cellXfs><xf fontId="0"/><xf fontId="2"/><xf fontId="1"/></cellXfs>'
+  const cells = '<c r="A1" s="2"><v>12</v></c><c r="B1" s="1"><v>9</v></c><c r="C1"><v>1</v></c>'
+  const bytes = archive({
+    'xl/workbook.xml': '<workbook><sheets><sheet name="Prices"/></sheets></workbook>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1">${cells}</row></sheetData></worksheet>`,
+    'xl/styles.xml': `<styleSheet>${fonts}${formats}</styleSheet>`,
+  })
+  expect(await extractText('a.xlsx', bytes)).toBe('--- 工作表：Prices ---\n~~12~~\t9\t1')
+})
+
 test('a workbook in which no sheet is found does not count as read', async () => {
   await expect(extractText('a.xlsx', archive({ 'xl/workbook.bin': '' }))).rejects.toThrow('无法读取这个表格')
 })

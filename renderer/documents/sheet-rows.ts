@@ -8,11 +8,20 @@ export interface SheetRows {
   numbers: number[]
 }
 
-/** The rows of a sheet, without the blank ones at its end. `strings` are the texts that its workbook shares. */
-export function sheetRows(xml: string, strings: string[], budget: TextBudget): SheetRows {
+/** What the sheets of a workbook share. */
+interface Shared {
+  /** Texts that cells refer to by their place. */
+  strings: string[]
+  /** Styles of cells that are struck out. */
+  struckOut: ReadonlySet<string>
+}
+
+/** The rows of a sheet, without the blank ones at its end. */
+export function sheetRows(xml: string, { strings, struckOut }: Shared, budget: TextBudget): SheetRows {
   const table = new Table(budget)
   let column = 0
   let shared = false
+  let struck = false
   let value: string | undefined
   let all = ''
   let inValue = false
@@ -23,6 +32,7 @@ export function sheetRows(xml: string, strings: string[], budget: TextBudget): S
       else if (name === 'c') {
         column = columnIndex(attributeOf(attributes, 'r') ?? '')
         shared = attributeOf(attributes, 't') === 's'
+        struck = struckOut.has(attributeOf(attributes, 's') ?? '0')
         value = undefined
         all = ''
       }
@@ -34,7 +44,10 @@ export function sheetRows(xml: string, strings: string[], budget: TextBudget): S
     close(name) {
       if (name === 'row') table.closeRow()
       else if (name === 'v') inValue = false
-      else if (name === 'c') table.addCell(column, shared ? (strings[Number(value)] ?? '') : (value ?? all))
+      else if (name === 'c') {
+        const text = shared ? (strings[Number(value)] ?? '') : (value ?? all)
+        table.addCell(column, struck && text.trim() ? `~~${text}~~` : text)
+      }
     },
     isDone: () => budget.isSpent,
   })

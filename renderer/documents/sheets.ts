@@ -1,4 +1,4 @@
-import { allInside, attributeOf, parseXml, walkXml } from '../../shared/office/xml'
+import { allInside, attributeOf, childOf, elementsOf, parseXml, walkXml } from '../../shared/office/xml'
 import { translate } from '../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from './relationships'
 import { type SheetRows, sheetRows } from './sheet-rows'
@@ -11,23 +11,29 @@ export interface Sheet extends SheetRows {
   total: number
 }
 
-/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. */
-export function xlsxSheets(bytes: Uint8Array, budget = new TextBudget(), most = Number.POSITIVE_INFINITY): Sheet[] {
+/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. */
+export function xlsxSheets(
+  bytes: Uint8Array,
+  budget = new TextBudget(),
+  most = Number.POSITIVE_INFINITY,
+  { marks = false } = {},
+): Sheet[] {
   const zip = openZip(bytes)
   const main = mainEntry(zip, 'xl/workbook.xml')
   const related = relationshipsOf(zip, main)
   const names = sheetNames(zip, main, related)
   if (names.size === 0) throw new Error(translate('无法读取这个表格'))
   const strings = sharedStrings(zip.text(entryOfKind(related, 'sharedStrings', 'xl/sharedStrings.xml')) ?? '')
+  const struckOut = marks ? stylesStruckOut(zip.text(entryOfKind(related, 'styles', 'xl/styles.xml')) ?? '') : none
   return [...names].flatMap(([entry, name], i) => {
     if (budget.isSpent) return []
     const { start, total } = firstRows(zip.text(entry) ?? '', most)
-    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, strings, budget), total }
+    return { name: name ?? `Sheet${i + 1}`, ...sheetRows(start, { strings, struckOut }, budget), total }
   })
 }
 
 export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
-  return xlsxSheets(bytes, budget)
+  return xlsxSheets(bytes, budget, undefined, { marks: true })
     .map(({ name, rows }) => `--- 工作表：${name} ---\n${rows.map(row => row.join('\t')).join('\n')}`)
     .join('\n\n')
 }
@@ -45,6 +51,19 @@ function sheetNames(zip: Zip, main: string, related: Relationship[]): Map<string
   })
   if (listed.length > 0) return new Map(listed)
   return new Map(numbered(zip.names, /^xl\/worksheets\/sheet(\d+)\.xml$/).map((entry, i) => [entry, tabs[i]?.name]))
+}
+
+const none: ReadonlySet<string> = new Set()
+
+/** The numbers by which cells name a style whose font is struck out. */
+function stylesStruckOut(xml: string): ReadonlySet<string> {
+  const styles = childOf(parseXml(xml), 'styleSheet')
+  const fonts = elementsOf(childOf(styles, 'fonts')).map(font => {
+    const strike = childOf(font, 'strike')
+    return strike !== undefined && !/^(0|false)$/.test(attributeOf(strike.attributes, 'val') ?? '')
+  })
+  const formats = elementsOf(childOf(styles, 'cellXfs'))
+  return new Set(formats.flatMap((one, i) => (fonts[Number(attributeOf(one.attributes, 'fontId'))] ? String(i) : [])))
 }
 
 /** Texts that cells refer to by their place in this list. How they are spoken is left out. */

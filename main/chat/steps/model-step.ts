@@ -1,4 +1,5 @@
 import type { TurnEvent } from '../../../shared/chat'
+import { ownNote } from '../../../shared/own-notes'
 import { type ModelCall, type ModelClient, newStepResult } from '../../models'
 import { offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
@@ -20,7 +21,7 @@ export function openStep(turn: RunningTurn): ModelStep {
   const lastRound = lastRoundOf(turn)
   if (isCapped && tools.length === 0 && !lastRound.told) {
     lastRound.told = true
-    turn.dialogue.addNote(lastRoundNote)
+    turn.dialogue.addNote(ownNote(lastRoundNote))
   }
   return {
     messages: turn.messages,
