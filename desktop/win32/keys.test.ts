@@ -6,10 +6,10 @@ import { listener } from './listener'
 const escapeKey = 27
 const press = () => send(keyEvent(escapeKey, 1), keyEvent(escapeKey, 1, { up: true }))
 
-/** Wine has no keyboard without a display. */
-const hasScreen = process.platform === 'win32' && (!process.env.WINEPREFIX || !!process.env.DISPLAY)
+/** See tests/windows-hands.test.ts. */
+const hasOwnScreen = process.env.OWN_SCREEN !== undefined
 
-test.runIf(hasScreen)('Escape is heard in every program, until it is given back', async () => {
+test.runIf(hasOwnScreen)('Escape is heard in every program, until it is given back', async () => {
   const pressed = vi.fn()
   const giveBack = await createKeys().take('Escape', pressed)
   press()

@@ -19,8 +19,8 @@ import type { PasswordJobs } from './password-dialog.fixture'
 import passwordDialog from './password-dialog.fixture?thread'
 import { topLevels } from './top-levels'
 
-/** Wine opens no windows without a display. */
-const hasScreen = process.platform === 'win32' && (!process.env.WINEPREFIX || !!process.env.DISPLAY)
+/** See tests/windows-hands.test.ts. */
+const hasOwnScreen = process.env.OWN_SCREEN !== undefined
 const { signal } = new AbortController()
 
 async function openProgram(...command: [string, ...string[]]): Promise<HelperWindow> {
@@ -40,7 +40,7 @@ async function windowWhere(isMeant: (win: HelperWindow) => boolean): Promise<Hel
 
 const bringToFront = ({ hwnd }: HelperWindow) => expect.poll(() => topLevels.focus(hwnd)).toBe(true)
 
-describe.runIf(hasScreen)('in other programs', () => {
+describe.runIf(hasOwnScreen)('in other programs', () => {
   const user = vi.fn()
   const input = new Input(user)
   const keyboard = new WindowsKeyboard(input)
