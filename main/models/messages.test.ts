@@ -78,6 +78,8 @@ test('a turn is about the words, the names of files and the last answer’s tool
   expect(taskWords([user(`${summary}${record}\n\n${sentNote(0)}${file}Make it <b>blue</b>`)])).toBe(
     `${record}\ntalk.pptx\nMake it <b>blue</b>`,
   )
+  const pasted = `Sum it up:\n${'a video '.repeat(9000)}\nThanks`
+  expect(taskWords([user(pasted)]).length).toBeLessThan(4100)
   const scan: ContentPart = { type: 'file', file: { filename: 'a.pdf', file_data: '' }, _name: 'a.pdf' }
   const shownAgain: ContentPart = { type: 'text', text: 'a video', _tavrin: true }
   const content: ContentPart[] = [shownAgain, { type: 'text', text: 'Read it' }, scan]

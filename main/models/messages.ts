@@ -42,11 +42,16 @@ export function taskWords(messages: readonly ProviderMessage[], mostBack = 3): s
   const words = lastUserText(messages)
   const files = [...words.matchAll(filesBefore)]
   const names = files.map(([, , name]) => name)
-  const typed = words.slice(files.map(([block]) => block).join('').length)
+  const typed = endsOf(words.slice(files.map(([block]) => block).join('').length))
   const at = messages.findLastIndex(isUsers)
   const question = mostBack > 0 ? questionIn(messages[at - 1]) : ''
   const earlier = question ? [taskWords(messages.slice(0, at), mostBack - 1), question] : []
   return [...earlier, record, ...names, ...parts.flatMap(part => part._name ?? []), typed].join('\n')
+}
+
+/** What is pasted between the words of a task is not the task, and may be long. */
+function endsOf(text: string): string {
+  return text.length > 4000 ? `${text.slice(0, 2000)}\n${text.slice(-2000)}` : text
 }
 
 /** The end of an answer that asks something; empty for others. A list of what it did in folders may follow it. */
