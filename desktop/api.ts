@@ -474,6 +474,12 @@ export interface Clipboard {
 export interface Pictures {
   /** PNG, JPEG, WebP or GIF; anything else gives an empty picture. */
   decode(bytes: Uint8Array): Promise<Picture>
+  /**
+   * A picture file with no side longer than `side`: as JPEG, or as PNG where one sees through it. Needs a small part of
+   * the memory that its pixels would take. Null for a file that already has that size and no more than `heavy` bytes, and
+   * for what is no picture.
+   */
+  lighten(bytes: Uint8Array, side: number, heavy: number): Promise<{ bytes: Uint8Array; mime: string } | null>
   fromPixels(bgra: Uint8Array, size: Size): Picture
 }
 export interface Picture extends Readonly<Size> {

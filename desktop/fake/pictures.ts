@@ -4,9 +4,21 @@ const encoder = new TextEncoder()
 
 /** Knows sizes and pixels, but no picture format: encoded bytes are a text as "png 20x10", which can be decoded again. */
 export class FakePictures implements Pictures {
+  /** One sees through none of them, not even PNG. */
+  areOpaque?: boolean
+
   async decode(bytes: Uint8Array): Promise<Picture> {
     const [, width = 0, height = 0] = /^\w+ (\d+)x(\d+)/.exec(new TextDecoder().decode(bytes)) ?? []
     return picture({ width: Number(width), height: Number(height) })
+  }
+
+  async lighten(bytes: Uint8Array, side: number, heavy: number) {
+    const { width, height, empty } = await this.decode(bytes)
+    const scale = Math.min(1, side / Math.max(width, height))
+    if (empty || (scale === 1 && bytes.length <= heavy)) return null
+    const name = this.areOpaque || bytes[0] === 'j'.charCodeAt(0) ? 'jpeg' : 'png'
+    const size = `${Math.round(width * scale)}x${Math.round(height * scale)}`
+    return { bytes: encoder.encode(`${name} ${size}`), mime: `image/${name}` }
   }
 
   fromPixels(bgra: Uint8Array, size: Size): Picture {

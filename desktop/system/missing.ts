@@ -40,7 +40,11 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
   tray: { create: () => null } satisfies Tray,
   notices: { show: async () => false } satisfies Notices,
   clipboard: { writeText: async () => {}, readText: async () => '', writePicture: async () => {} },
-  pictures: { decode: async () => noPicture, fromPixels: () => noPicture } satisfies Pictures,
+  pictures: {
+    decode: async () => noPicture,
+    lighten: async () => null,
+    fromPixels: () => noPicture,
+  } satisfies Pictures,
   screen: {
     on: () => () => {},
     displays: () => [{ id: '0', bounds: display, workArea: display, scale: 1 }],

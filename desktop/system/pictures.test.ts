@@ -29,6 +29,21 @@ it('turns photos the right way up', async () => {
   expect(await pictures.decode(await photo.jpeg().toBuffer())).toMatchObject({ width: 2, height: 3 })
 })
 
+it('makes a file lighter: clear where it was, the right way up, and only when it has to', async () => {
+  const photo = sharp({ create: { width: 30, height: 20, channels: 3, background: 'red' } })
+  const turned = await photo.withMetadata({ orientation: 6 }).jpeg().toBuffer()
+  const clear = await (await picture.resize({ width: 40, height: 20 })).png()
+  const sizeOf = async (file: Uint8Array, side: number, heavy: number) => {
+    const lighter = await pictures.lighten(file, side, heavy)
+    const { width, height } = await pictures.decode(lighter?.bytes ?? new Uint8Array())
+    return lighter && [lighter.mime, width, height]
+  }
+  expect(await sizeOf(turned, 15, 1e6)).toEqual(['image/jpeg', 10, 15])
+  expect(await sizeOf(clear, 10, 1e6)).toEqual(['image/png', 10, 5])
+  expect(await sizeOf(clear, Number.POSITIVE_INFINITY, 10)).toEqual(['image/png', 40, 20])
+  expect([await sizeOf(clear, 40, 1e6), await sizeOf(Buffer.from('text'), 1, 1)]).toEqual([null, null])
+})
+
 it('answers an empty picture instead of failing', async () => {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
   const none = [

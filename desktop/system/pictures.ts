@@ -27,7 +27,35 @@ export const pictures: Pictures = {
       return none // no picture, or a broken one
     }
   },
+  async lighten(bytes, side, heavy) {
+    try {
+      const file = (await codec())(bytes)
+      const { width, height, hasAlpha } = await file.metadata()
+      const isLarge = Math.max(width, height) > side
+      if (!isLarge && bytes.length <= heavy) return null
+      file.rotate().toColourspace('srgb')
+      const isClear = hasAlpha && (await isTransparent(file))
+      if (isLarge) file.resize({ width: side, height: side, fit: 'inside' })
+      const encoded = isClear ? file.png({ compressionLevel: 6 }) : file.flatten({ background: 'white' }).jpeg(photo)
+      return { bytes: await encoded.toBuffer(), mime: isClear ? 'image/png' : 'image/jpeg' }
+    } catch {
+      return null // no picture, or a broken one
+    }
+  },
   fromPixels: (bgra, size) => new Pixels(bgra, size),
+}
+
+/** Tables made for the picture would save a fifth of the bytes, in three times the time. Somebody waits for these. */
+const photo = { quality: 85, optimiseCoding: false }
+
+async function isTransparent(file: Sharp): Promise<boolean> {
+  const alpha = await file
+    .clone()
+    .resize({ width: 1024, height: 1024, fit: 'inside', withoutEnlargement: true })
+    .extractChannel('alpha')
+    .raw()
+    .toBuffer()
+  return alpha.some(value => value < 250)
 }
 
 class Pixels implements Picture {
@@ -76,8 +104,10 @@ class Pixels implements Picture {
 
   async jpeg(quality: number): Promise<Uint8Array> {
     if (this.empty) return this.bgra
-    // Tables made for the picture would save a fifth of the bytes, in three times the time. Somebody waits for these.
-    return (await this.encoder()).flatten({ background: 'white' }).jpeg({ quality, optimiseCoding: false }).toBuffer()
+    return (await this.encoder())
+      .flatten({ background: 'white' })
+      .jpeg({ ...photo, quality })
+      .toBuffer()
   }
 
   private async encoder(pixels = swapColours(new Uint8Array(this.bgra))): Promise<Sharp> {

@@ -99,6 +99,7 @@ test('whatever comes in place of an answer is explained, and changes nothing', a
     [send, 401, { error: 'constructor' }, '账号服务出错了（401）'],
     [ask.accountLedger, 502, '<h1>Bad Gateway</h1>', '账号服务出错了（502）'],
     [redeem, 200, '<h1>Welcome to our hotel</h1>', '账号服务出错了（200）'],
+    [redeem, 200, {}, '账号服务出错了（200）'],
     [ask.adminCatalog, 200, broken, '账号服务出错了（200）'],
   ]
   for (const [request, status, body, message] of cases) {

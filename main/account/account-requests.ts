@@ -12,7 +12,7 @@ import { shape } from '../../shared/shape'
 import { getLanguage } from '../../shared/texts/translate'
 import { answerRequests, log, type Program } from '../shell'
 import type { Account } from './account'
-import { billingChanges, billingShape, figure, ledgerFields, relayModelInfo, yesOrNo } from './answers'
+import { billingChanges, billingShape, ledgerFields, relayModelInfo, yesOrNo } from './answers'
 import type { AccountService } from './service'
 
 /** A user as the service tells of one. */
@@ -37,7 +37,7 @@ const answers = {
   }),
   models: record<{ open?: boolean; data: RelayModelInfo[] }>({ data: or(list(relayModelInfo), []) }, { open: flag }),
   ledger: record<LedgerPage>(ledgerFields, billingChanges),
-  redeemed: record<{ amount: number; balance: number }>({ amount: figure, balance: figure }),
+  redeemed: record<{ amount: number; balance: number }>({ amount: number, balance: number }),
   order: record<PaymentOrder>({ id: number, qr: text, amount: number, expiresAt: number }),
   payment: record<PaymentStatus>({ status: or(text, '') }, { balance: number }),
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { FakePictures, picture } from '../../../desktop/fake/pictures'
+import { FakePictures } from '../../../desktop/fake/pictures'
 import type { ContentPart } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { AttachmentStore } from '../../shell'
@@ -12,12 +12,7 @@ const dir = mkdtempSync(join(tmpdir(), 'attachments-'))
 afterAll(() => rmSync(dir, { recursive: true }))
 const attachments = new AttachmentStore(dir)
 const pictures = new FakePictures()
-const solid = Object.assign(new FakePictures(), {
-  decode: async (bytes: Uint8Array) => {
-    const size = await pictures.decode(bytes)
-    return picture(size, new Uint8Array(size.width * size.height * 4).fill(255))
-  },
-})
+const solid = Object.assign(new FakePictures(), { areOpaque: true })
 
 const expand = async (part: ContentPart, codec = pictures) => {
   const [message] = await expandAttachmentParts([{ role: 'user', content: [part] }], {

@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import type { Picture, Pictures } from '../../../desktop'
+import type { Pictures } from '../../../desktop'
 import { type ContentPart, isPicturePart, type ProviderMessage } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
+import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import { base64Later } from '../../models'
 import type { AttachmentStore } from '../../shell'
@@ -29,6 +30,8 @@ const maxPictureSide = 1568
 const pictureReencodeBytes = 400 * 1024
 /** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
 const largestPictureBytes = 3.75 * 1024 * 1024
+/** Each takes its file's length and more. */
+const shrinking = new Slots(2)
 /** Among more pictures than these, also of a video, strict services refuse a large one. The turn may add some. */
 const fewPictures = 10
 /** Larger videos, sounds and files keep their addresses in the messages. They are read while a request is sent. */
@@ -85,23 +88,12 @@ export async function attachmentToPicturePart(
   { attachments, platform }: Sources,
   largestSide = maxPictureSide,
 ): Promise<ContentPart | null> {
-  const file = await readAttachment(address, attachments)
-  if (!file) return null
-  const picture = await platform.pictures.decode(file.bytes).catch(() => null)
-  const side = Math.max(picture?.width ?? 0, picture?.height ?? 0)
-  if (!picture || side === 0 || (side <= largestSide && file.bytes.length <= pictureReencodeBytes)) {
-    return picturePart(pictureLabel(file), file.bytes)
-  }
-  const width = picture.width >= picture.height
-  const small = side > largestSide ? await picture.resize({ [width ? 'width' : 'height']: largestSide }) : picture
-  return /png|webp|gif/.test(file.mime) && isTransparent(small)
-    ? picturePart('image/png', await small.png())
-    : picturePart('image/jpeg', await small.jpeg(85))
-}
-
-function isTransparent({ bgra }: Picture): boolean {
-  for (let i = 3; i < bgra.length; i += 4) if ((bgra[i] ?? 255) < 250) return true
-  return false
+  return shrinking.use(async () => {
+    const file = await readAttachment(address, attachments)
+    if (!file) return null
+    const small = await platform.pictures.lighten(file.bytes, largestSide, pictureReencodeBytes)
+    return picturePart(small?.mime ?? pictureLabel(file), small?.bytes ?? file.bytes)
+  })
 }
 
 /**
