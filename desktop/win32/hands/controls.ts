@@ -1,32 +1,61 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Point } from '../../api'
 import type { UiaAnswer, UiaElement } from '../../hands/protocol'
 import { serve } from '../../hands/serve'
 import { controlAt, focusedControl } from '../calls/accessibility'
 import { openAutomation } from '../calls/automation'
 import { attempt, startCom } from '../calls/com'
+import type { Handle } from '../calls/library'
+import { classOf, frontWindow, processOf, windowAt } from '../calls/windows'
+
+/** Each answers a control, then what it lies in. */
+interface Finder {
+  at(point: Point): Iterable<UiaElement>
+  focused(): Iterable<UiaElement>
+}
+
+const browserWindow = /^Chrome_/
+const findsItsControlsMs = 800
 
 /** Tells what the controls inside windows are, until the program that asks goes. */
 export function serveControls(): void {
   startCom()
-  const automation = attempt(openAutomation)
+  const older: Finder = { at: controlAt, focused: focusedControl }
+  const finders = [attempt(openAutomation) ?? older, older]
+  const known = new Set<number>()
+
+  async function answer(window: Handle, ask: (finder: Finder) => Iterable<UiaElement>): Promise<UiaAnswer> {
+    const find = () => firstOf(finders.map(finder => () => nearest(ask(finder))))
+    const app = processOf(window)
+    // One made with a browser looks for its controls when it is first asked, and until then names the whole page.
+    if (browserWindow.test(classOf(window)) && !known.has(app)) {
+      known.add(app)
+      find()
+      await wait(findsItsControlsMs)
+    }
+    const found = find()
+    if (!found) throw new Error('uia')
+    return found
+  }
+
   serve(
     {
-      uia: async (x, y) => {
+      async uia(x, y) {
         const point = { x: Number(x), y: Number(y) }
-        return firstAnswer(automation && (() => automation.at(point)), () => controlAt(point))
+        return answer(windowAt(point), finder => finder.at(point))
       },
-      focused: async () => firstAnswer(automation?.focused, focusedControl),
+      focused: () => answer(frontWindow(), finder => finder.focused()),
     },
     async () => {},
   )
 }
 
-/** `ways` to the control, which is followed by what it lies in. */
-function firstAnswer(...ways: ((() => Iterable<UiaElement>) | null | undefined)[]): UiaAnswer {
-  for (const way of ways) {
-    const found = way && attempt(() => nearest(way()))
+function firstOf<T>(asks: (() => T | null)[]): T | null {
+  for (const ask of asks) {
+    const found = attempt(ask)
     if (found) return found
   }
-  throw new Error('uia')
+  return null
 }
 
 function nearest([el, parent, next]: Iterable<UiaElement>): UiaAnswer | null {
