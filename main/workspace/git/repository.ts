@@ -14,7 +14,7 @@ const programSettings = new RegExp(
   `^(?:${[
     'core\\.(?:hookspath|sshcommand|gitproxy|askpass|alternaterefscommand)|filter\\..*\\.(?:clean|smudge|process)',
     'credential\\.(?:.*\\.)?helper|remote\\..*\\.(?:uploadpack|vcs)|protocol\\.(?:.*\\.)?allow',
-    'lfs\\.(?:customtransfer|extension)\\..*',
+    'lfs\\.(?:customtransfer|extension)\\..*|includeif\\..*', // a branch or worktree may bring settings of its own
   ].join('|')})$`,
   'i',
 )

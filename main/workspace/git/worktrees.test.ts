@@ -143,6 +143,21 @@ test('a worktree that runs programs of the project is asked for like a command, 
   git('config', 'core.hooksPath', 'own-hooks') // of which the worktree may have others than this folder
   await createWorktree(space.root, 'y', context)
   expect(asked.at(-1)?.detail).toContain('core.hooksPath = own-hooks')
+  git('config', 'includeIf.onbranch:tavrin/**.path', 'more') // settings that only the worktree has
+  await createWorktree(space.root, 'z', context)
+  expect(asked.at(-1)?.detail).toContain('includeif.onbranch:tavrin/**.path = more')
+})
+
+test('a repository inside another one gets worktrees of its own', async () => {
+  const { space, git } = repository()
+  const inner = repository()
+  for (const run of [git, inner.git]) {
+    run('init', '-q')
+    run('add', '.')
+    run(...author, 'commit', '-qm', 'First')
+  }
+  git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', inner.space.root, 'sub')
+  expect((await make(space.path('sub'), 'x')).top).toBe(space.path('sub'))
 })
 
 test('no link, setting or file has a worktree made elsewhere', async () => {
