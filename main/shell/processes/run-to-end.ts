@@ -64,7 +64,7 @@ function collect(stream: ChildProcess['stdout']): () => Buffer {
   stream?.on('data', (piece: Buffer) => {
     pieces.push(piece)
     length += piece.length
-    while (length > mostOutput) length -= pieces.shift()?.length ?? 0
+    while (length - (pieces[0]?.length ?? 0) >= mostOutput) length -= pieces.shift()?.length ?? 0
   })
-  return () => Buffer.concat(pieces)
+  return () => Buffer.concat(pieces).subarray(-mostOutput) // on Windows one piece may be larger than that
 }
