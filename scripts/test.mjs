@@ -2,15 +2,20 @@
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { setUp } from './setup.mjs'
+import { hasWine, prepareWindows } from './windows.mjs'
 
 setUp({ tests: true })
 const root = join(import.meta.dirname, '..')
+const script = name => join(import.meta.dirname, name)
 
 const steps = [
-  ['node', [join(import.meta.dirname, 'lint.mjs')]],
-  ['node', [join(import.meta.dirname, 'build.mjs')]],
+  ['node', [script('lint.mjs')]],
+  ['node', [script('build.mjs')]],
   [join(root, 'node_modules/.bin/vitest'), ['run']],
 ]
+if (hasWine()) prepareWindows()
+else console.log('There is no Wine here, so nothing is tested on Windows.')
+
 for (const [command, args] of steps) {
   const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
   if (status !== 0) process.exit(status ?? 1)

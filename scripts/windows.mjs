@@ -57,11 +57,13 @@ export const windowsPath = path => `Z:${path.replaceAll('/', '\\')}`
 export const environment = () => ({
   ...process.env,
   HOME: join(home, 'user'), // Wine puts links to the user's folders into its own
+  NODE_EXTRA_CA_CERTS: undefined, // a path of ours: Node would read it at every start, two bytes at a time
   WINEPREFIX: prefix,
   WINEDEBUG: '-all',
-  WINEDLLOVERRIDES: 'winemenubuilder.exe=d', // it would write into the user's menu
+  // The first would write into the user's menu; the second looks for game controllers all the time.
+  WINEDLLOVERRIDES: 'winemenubuilder.exe,winebus.sys=d',
   NODE_PATH: windowsPath(join(home, 'node_modules')),
-  NODE_OPTIONS: `--require Z:${join(sources, 'wine-gaps.cjs')}`,
+  NODE_OPTIONS: `--preserve-symlinks --preserve-symlinks-main --require Z:${join(sources, 'wine-gaps.cjs')}`,
   TAVRIN_BROWSER: browser,
   BROWSER_RELAY: join(sources, 'browser.mjs'),
   BROWSER_OUTSIDE: process.env.TAVRIN_BROWSER ?? 'chromium',
@@ -131,38 +133,67 @@ function windowsPackages() {
 }
 
 /**
- * Runs a script in Windows' Node.js and shows what it prints. Answers its exit code. The way leads through a file:
- * Node finds no console in a pipe from outside Wine.
+ * Starts a script in Windows' Node.js. What it prints goes into a file: Node finds no console in a pipe from outside
+ * Wine.
  */
-export async function runNode(args, { env = {}, cwd = root } = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'tavrin-windows-'))
-  const file = join(folder, 'output')
-  const [output, reader] = [openSync(file, 'w'), openSync(file, 'r')]
+export function startNode(args, { output, env = {}, cwd = root }) {
+  // Every call passes through this one process. On a busy machine all others would mostly wait for its turn.
+  spawnSync('nice', ['-n', '-10', 'wineserver'], { stdio: 'ignore', env: environment() })
+  const file = openSync(output, 'w')
   const child = spawn('wine', [nodeExe, ...args], {
     cwd,
-    stdio: ['ignore', output, output],
+    stdio: ['ignore', file, file],
     env: { ...environment(), ...env },
   })
-  const show = () => {
-    const chunk = Buffer.alloc(65_536)
-    for (let size = 0; (size = readSync(reader, chunk)) > 0; ) process.stdout.write(chunk.subarray(0, size))
-  }
+  closeSync(file)
   const stop = () => child.kill('SIGKILL')
   process.once('exit', stop)
+  child.once('exit', () => process.off('exit', stop))
+  return child
+}
+
+/** Shows what the script prints, and answers its exit code. */
+async function runNode(args, options) {
+  const output = join(folderUntilEnd(tmpdir()), 'output')
+  const child = startNode(args, { output, ...options })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1))
+  const reader = openSync(output, 'r')
+  const chunk = Buffer.alloc(65_536)
+  const show = () => {
+    for (let size = 0; (size = readSync(reader, chunk)) > 0; ) process.stdout.write(chunk.subarray(0, size))
+  }
   const timer = setInterval(show, 100)
   const code = await new Promise(resolve => child.on('exit', resolve))
   clearInterval(timer)
   show()
-  process.off('exit', stop)
-  for (const descriptor of [output, reader]) closeSync(descriptor)
-  rmSync(folder, { recursive: true })
   return code ?? 1
 }
 
-const runner = ['--require', './tests/windows/desktop.cjs', 'node_modules/vitest/vitest.mjs']
-export const runTests = files =>
-  runNode([...runner, 'run', '--project', 'plain', ...files], { env: { FORCE_COLOR: '1' } })
+function folderUntilEnd(parent) {
+  const folder = mkdtempSync(join(parent, 'tavrin-windows-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** Runs the plain unit tests whose path holds one of the words, or all. Words with a dash go to Vitest. */
+export async function runTests(args) {
+  const { buildTests } = await import('../tests/windows/build-tests.mjs')
+  const folder = folderUntilEnd(home)
+  const switches = args.filter(arg => arg.startsWith('-'))
+  const words = args.filter(arg => !switches.includes(arg))
+  await buildTests(words, folder)
+  const vitest = join(root, 'node_modules/vitest/vitest.mjs')
+  const [config, desktop] = ['vitest.config.mjs', 'desktop.cjs'].map(name => join(sources, name))
+  return await runNode([
+    `--require=${desktop}`,
+    vitest,
+    'run',
+    `--root=${folder}`,
+    `--config=${config}`,
+    '--execArgv=--enable-source-maps',
+    ...switches,
+  ])
+}
 
 const commands = {
   test: runTests,

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { facts } from '../../desktop'
 import { FakePlatform } from '../../desktop/fake'
 import type { Conversation } from '../../shared/conversation'
+import { lacks } from '../../tests/lacks'
 import { openStores } from './data/stores'
 import { openFrame } from './frame'
 
@@ -142,7 +143,7 @@ test('a page for the browser is written where only its user can', async () => {
     await window.page.invoke('artifact:openInBrowser', '报告: Q1/Q2', html)
     const path = platform.shell.opened.at(-1) ?? ''
     expect([basename(path), readFileSync(path, 'utf8')]).toEqual(['报告_Q1_Q2.html', html])
-    expect(statSync(dirname(path)).mode & 0o777).toBe(0o700)
+    if (!lacks.modes) expect(statSync(dirname(path)).mode & 0o777).toBe(0o700)
     rmSync(dirname(path), { recursive: true }) // as the system does after some days
   }
 })

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from 'node:fs'
+import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/agents'
@@ -18,9 +18,8 @@ export const workflow = (body: string, more: object = {}) => call('workflow', { 
 export async function startWorkflows(options: TeamOptions & { staggerMs?: number } = {}) {
   vi.stubEnv('TAVRIN_WORKFLOW_STAGGER_MS', String(options.staggerMs ?? 0))
   const appDir = folderOf()
-  mkdirSync(join(appDir, 'engines'))
-  symlinkSync(engineFile, join(appDir, 'engines/quickjs.wasm'))
-  symlinkSync(join(project, 'workflows'), join(appDir, 'workflows'))
+  cpSync(engineFile, join(appDir, 'engines/quickjs.wasm'))
+  cpSync(join(project, 'workflows'), join(appDir, 'workflows'), { recursive: true })
   const team = await startAgents({ ...options, others: (agents, program) => setup({ ...program, appDir }, agents) })
   const { page } = team
   const runs = async () => (await page.invoke('workflow:list', convId)) as WorkflowRunView[]

@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../../desktop/browser/launch'
+import { startNode, windowsPath } from '../../scripts/windows.mjs'
 import type { Settings } from '../../shared/settings'
 import { openDisplay } from './display'
 import { removeFolder } from './remove-folder'
@@ -31,6 +32,8 @@ export interface ProgramOptions {
   args?: string[]
   /** Further switches for the browser, such as a made-up microphone. */
   browserArgs?: string[]
+  /** Runs in Windows' Node.js. */
+  onWindows?: true
 }
 
 /** The real, built program on a data folder of its own, with its main page in our hands. */
@@ -56,26 +59,13 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     writeFileSync(join(data, 'settings.json'), JSON.stringify(options.settings, null, 2))
   }
   const display = options.visible ? await openDisplay() : null
-  const child = spawn(process.execPath, [join(dist, 'main/start.js'), ...(options.args ?? [])], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    env: {
-      ...process.env,
-      TAVRIN_USER_DATA: root,
-      TAVRIN_BROWSER: browserWithPort(root, options.browserArgs),
-      ...(display ? { DISPLAY: display.name } : { TAVRIN_HEADLESS: '1' }),
-      ...options.env,
-    },
-  })
-  let output = ''
-  child.stdout.on('data', chunk => (output += chunk))
-  child.stderr.on('data', chunk => (output += chunk))
+  const browserPath = browserWithPort(root, options.browserArgs)
+  const env = { ...(display ? { DISPLAY: display.name } : { TAVRIN_HEADLESS: '1' }), ...options.env }
+  const { child, output } = (options.onWindows ? startInWine : startHere)(root, browserPath, options.args ?? [], env)
   const log = () => {
     const file = join(data, 'logs/main.log')
-    return output + (existsSync(file) ? readFileSync(file, 'utf8') : '')
+    return output() + (existsSync(file) ? readFileSync(file, 'utf8') : '')
   }
-  const kill = () => child.kill('SIGKILL')
-  process.once('exit', kill) // a test that ran out of time has not stopped it
-  child.once('exit', () => process.off('exit', kill))
   const ended = new Promise<void>(resolve => child.on('exit', () => resolve()))
 
   const stop = async (how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM') => {
@@ -92,7 +82,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
   try {
     const browser = await connect(root, child)
     return {
-      page: await mainPage(browser, child),
+      page: await mainPage(browser, child, options.onWindows && 120_000),
       root,
       process: child,
       display: display?.name,
@@ -105,6 +95,34 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     await stop('SIGKILL')
     throw new Error(`The program did not come up: ${error}\n${said}`)
   }
+}
+
+interface Started {
+  child: ChildProcess
+  output(): string
+}
+
+function startHere(root: string, browser: string, args: string[], env: Record<string, string>): Started {
+  const child = spawn(process.execPath, [join(dist, 'main/start.js'), ...args], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...process.env, TAVRIN_USER_DATA: root, TAVRIN_BROWSER: browser, ...env },
+  })
+  let output = ''
+  child.stdout.on('data', chunk => (output += chunk))
+  child.stderr.on('data', chunk => (output += chunk))
+  const kill = () => child.kill('SIGKILL')
+  process.once('exit', kill) // a test that ran out of time has not stopped it
+  child.once('exit', () => process.off('exit', kill))
+  return { child, output: () => output }
+}
+
+function startInWine(root: string, browser: string, args: string[], env: Record<string, string>): Started {
+  const output = join(root, 'output')
+  const child = startNode([windowsPath(join(dist, 'main/start.js')), ...args], {
+    output,
+    env: { TAVRIN_USER_DATA: windowsPath(root), BROWSER_OUTSIDE: browser, ...env },
+  })
+  return { child, output: () => readFileSync(output, 'utf8') }
 }
 
 /** The browser notes in its profile which process has it. */
@@ -139,20 +157,21 @@ async function connect(root: string, child: ChildProcess): Promise<Browser> {
   return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
-async function mainPage(browser: Browser, child: ChildProcess): Promise<Page> {
+async function mainPage(browser: Browser, child: ChildProcess, patience?: number): Promise<Page> {
   const pages = () => browser.contexts().flatMap(context => context.pages())
   const page = await until(child, () => pages().find(one => one.url().includes('app.zivel.localhost/index.html')))
   page.on('dialog', () => {}) // the program answers its own dialogs
+  if (patience) page.setDefaultTimeout(patience)
   await page.waitForSelector('#root > *')
   return page
 }
 
 async function until<T>(child: ChildProcess, look: () => T | false | undefined | ''): Promise<T> {
-  for (let waited = 0; waited < 20_000; waited += 50) {
+  for (let waited = 0; waited < 60_000; waited += 50) {
     const found = look()
     if (found) return found
     if (child.exitCode !== null) throw new Error(`it ended with code ${child.exitCode}`)
     await new Promise(resolve => setTimeout(resolve, 50))
   }
-  throw new Error('waited 20 s')
+  throw new Error('waited 60 s')
 }

@@ -14,7 +14,7 @@ export async function answerEnded(page: Page): Promise<void> {
 
 /** Waits for the answer that ends with just these words. Its tools may take long on a busy machine. */
 export async function answerEndsWith(page: Page, words: string): Promise<void> {
-  await page.locator('.thread').getByText(words, { exact: true }).waitFor({ timeout: 50_000 })
+  await page.locator('.thread').getByText(words, { exact: true }).waitFor({ timeout: 60_000 })
   await answerEnded(page)
 }
 

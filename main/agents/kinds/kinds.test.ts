@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
+import { lacks } from '../../../tests/lacks'
 import { folderOf, startAgents } from '../agents.fixture'
 import { parseAgentDefinition } from './definition-file'
 import { listAgentDefinitionFiles, loadAgentKinds, resolveAgentKind } from './find-kinds'
@@ -68,7 +69,7 @@ test('a project’s kinds come before the user’s and the built-in ones; unusab
   expect(found).toEqual(['Code Review', 'explore', undefined, 'Plan', 'general-purpose'])
 })
 
-test('neither a name nor a link leads a memory out of its place', () => {
+test.skipIf(lacks.links)('neither a name nor a link leads a memory out of its place', () => {
   const [dataDir, root, elsewhere] = [folderOf(), folderOf(), folderOf({ key: 'secret' })]
   const prepare = (name: string, scope: string) =>
     prepareAgentMemoryDir(kindOf(`memory: ${scope}`, name), { roots: [root], own: '', claude: false }, dataDir)

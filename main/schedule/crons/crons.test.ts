@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { lateWrites } from '../../shell'
 import { at, made, practiceSchedules } from '../schedule.fixture'
 import { startLoopCommand } from './loop-command'
@@ -137,20 +138,23 @@ test.each([
   expect([split.interval?.minutes, split.prompt]).toEqual([minutes, prompt])
 })
 
-test('"/loop" alone takes the first loop file that says something, and none through a link to elsewhere', async () => {
-  const s = practiceSchedules()
-  const folders = [' \n', 'tidy up\n'].map((text, i) => {
-    mkdirSync(join(s.dir, `${i}/.claude`), { recursive: true })
-    writeFileSync(join(s.dir, `${i}/.claude/loop.md`), text)
-    return join(s.dir, `${i}`)
-  })
-  mkdirSync(join(s.dir, 'foreign/.claude'), { recursive: true })
-  writeFileSync(join(s.dir, 'secret'), 'a key')
-  symlinkSync(join(s.dir, 'secret'), join(s.dir, 'foreign/.claude/loop.md'))
-  expect(await startLoopCommand(s.crons, 'c', '', [s.dir, join(s.dir, 'foreign'), ...folders])).toEqual({
-    prompt: 'tidy up',
-    dynamic: true,
-    source: 'file',
-  })
-  expect(await startLoopCommand(s.crons, 'c', '5m', [s.dir])).toMatchObject({ source: 'builtin', label: '每 5 分钟' })
-})
+test.skipIf(lacks.links)(
+  '"/loop" alone takes the first loop file that says something, and none through a link to elsewhere',
+  async () => {
+    const s = practiceSchedules()
+    const folders = [' \n', 'tidy up\n'].map((text, i) => {
+      mkdirSync(join(s.dir, `${i}/.claude`), { recursive: true })
+      writeFileSync(join(s.dir, `${i}/.claude/loop.md`), text)
+      return join(s.dir, `${i}`)
+    })
+    mkdirSync(join(s.dir, 'foreign/.claude'), { recursive: true })
+    writeFileSync(join(s.dir, 'secret'), 'a key')
+    symlinkSync(join(s.dir, 'secret'), join(s.dir, 'foreign/.claude/loop.md'))
+    expect(await startLoopCommand(s.crons, 'c', '', [s.dir, join(s.dir, 'foreign'), ...folders])).toEqual({
+      prompt: 'tidy up',
+      dynamic: true,
+      source: 'file',
+    })
+    expect(await startLoopCommand(s.crons, 'c', '5m', [s.dir])).toMatchObject({ source: 'builtin', label: '每 5 分钟' })
+  },
+)

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { migrateDataFolder } from './data-folder'
 
 let appData: string
@@ -36,7 +37,7 @@ test('only the latest former folder is taken, and none when the root was chosen 
   migrateDataFolder(join(appData, 'Tavrin'), appData)
   expect(readdirSync(join(appData, 'Tavrin/orva-data'))).toEqual(['b'])
   expect(read('Zivel/zivel-data/a')).toBeTruthy()
-  expect(statSync(join(appData, 'Tavrin')).mode & 0o777).toBe(0o700)
+  if (!lacks.modes) expect(statSync(join(appData, 'Tavrin')).mode & 0o777).toBe(0o700)
 })
 
 test('data that cannot be moved is copied, and a failure leaves no data folder behind', () => {

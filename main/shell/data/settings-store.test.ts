@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { FakePlatform } from '../../../desktop/fake'
 import type { ProviderEntry } from '../../../shared/providers'
 import type { McpServerConfig } from '../../../shared/settings'
+import { lacks } from '../../../tests/lacks'
 import { SettingsStore } from './settings-store'
 
 let dir: string
@@ -31,7 +32,7 @@ test('a change is written for nobody else to read, and told with what was before
   settings.replace({ ...settings.current, theme: 'dark' })
   expect(told).toEqual(['system > dark'])
   expect(new SettingsStore(dir).current.theme).toBe('dark')
-  expect(statSync(join(dir, 'settings.json')).mode & 0o777).toBe(0o600)
+  if (!lacks.modes) expect(statSync(join(dir, 'settings.json')).mode & 0o777).toBe(0o600)
 })
 
 test('keys are sealed on disk, and stay so until they can be opened or are entered anew', () => {

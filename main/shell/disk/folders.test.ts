@@ -2,9 +2,10 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { isInsideFolders } from './folders'
 
-test('a path counts by where it leads', () => {
+test.skipIf(lacks.links)('a path counts by where it leads', () => {
   const dir = mkdtempSync(join(tmpdir(), 'folders-'))
   for (const name of ['allowed', 'allowed-not', 'outside']) mkdirSync(join(dir, name))
   symlinkSync(join(dir, 'outside'), join(dir, 'allowed/way-out'))

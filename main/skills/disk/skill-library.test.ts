@@ -1,5 +1,6 @@
 import { symlinkSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { skillFile, skillsOnDisk } from '../skills.fixture'
 import { listSkillFiles, safeSkillPath } from './skill-folder'
 import { skillSlug } from './skill-library'
@@ -29,7 +30,7 @@ test('skills are found in every place, and of two with one name the first is use
   expect(library.listSkills().map(({ source }) => source)).not.toContain('codex')
 })
 
-test("nothing leads out of a skill's folder, not a link either", () => {
+test.skipIf(lacks.links)("nothing leads out of a skill's folder, not a link either", () => {
   const { at, library } = skillsOnDisk({
     'private/key.md': skillFile('secret'),
     'shop/.claude/skills/a/SKILL.md': skillFile('a'),

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { deflateRawSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { skillFile, skillsOnDisk } from '../skills.fixture'
 import { readSkillForEditor, saveOwnSkill } from './edit-skills'
 import { importSkillFiles } from './import-skills'
@@ -39,37 +40,40 @@ test('a changed skill keeps its folder and its other keys; a copy of a shipped o
   expect(library.listSkills().map(({ source }) => source)).not.toContain('builtin')
 })
 
-test('archives and folders are imported, each skill by itself, without what does not belong to it', async () => {
-  const { at, library } = skillsOnDisk({
-    'in/pack.zip': zip({
-      'outer/SKILL.md': skillFile('outer'),
-      'outer\\docs\\说明.md': 'text',
-      'outer/inner/skill.md': 'No name.',
-      'outer/inner/run.py': '',
-      'outer/../../escaped': '',
-      'outer/node_modules/x/SKILL.md': skillFile('module'),
-      '__MACOSX/outer/SKILL.md': '',
-    }),
-    'in/top.SKILL': zip({ 'SKILL.md': 'No name.' }),
-    'in/notes.md': skillFile('linked'),
-    'in/folder/.env': '',
-    'in/folder/.git/HEAD': '',
-  })
-  symlinkSync('../notes.md', at('in/folder/SKILL.md'))
-  const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
+test.skipIf(lacks.links)(
+  'archives and folders are imported, each skill by itself, without what does not belong to it',
+  async () => {
+    const { at, library } = skillsOnDisk({
+      'in/pack.zip': zip({
+        'outer/SKILL.md': skillFile('outer'),
+        'outer\\docs\\说明.md': 'text',
+        'outer/inner/skill.md': 'No name.',
+        'outer/inner/run.py': '',
+        'outer/../../escaped': '',
+        'outer/node_modules/x/SKILL.md': skillFile('module'),
+        '__MACOSX/outer/SKILL.md': '',
+      }),
+      'in/top.SKILL': zip({ 'SKILL.md': 'No name.' }),
+      'in/notes.md': skillFile('linked'),
+      'in/folder/.env': '',
+      'in/folder/.git/HEAD': '',
+    })
+    symlinkSync('../notes.md', at('in/folder/SKILL.md'))
+    const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
 
-  expect(await importSkillFiles(library, paths)).toEqual({
-    added: ['outer', 'inner', 'top', 'top', 'linked'],
-    errors: [],
-  })
-  const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
-  expect(files.sort()).toEqual([
-    ...['inner/SKILL.md', 'inner/run.py', 'linked/.env', 'linked/SKILL.md'],
-    ...['outer/SKILL.md', 'outer/docs/说明.md', 'top-2/SKILL.md', 'top/SKILL.md'],
-  ])
-  expect(readFileSync(at('skills/linked/SKILL.md'), 'utf8')).toBe(skillFile('linked'))
-  expect(existsSync(at('escaped'))).toBe(false)
-})
+    expect(await importSkillFiles(library, paths)).toEqual({
+      added: ['outer', 'inner', 'top', 'top', 'linked'],
+      errors: [],
+    })
+    const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
+    expect(files.sort()).toEqual([
+      ...['inner/SKILL.md', 'inner/run.py', 'linked/.env', 'linked/SKILL.md'],
+      ...['outer/SKILL.md', 'outer/docs/说明.md', 'top-2/SKILL.md', 'top/SKILL.md'],
+    ])
+    expect(readFileSync(at('skills/linked/SKILL.md'), 'utf8')).toBe(skillFile('linked'))
+    expect(existsSync(at('escaped'))).toBe(false)
+  },
+)
 
 test('a file that fails becomes a line, leaves nothing, and the others still come', async () => {
   const whole = zip({ 'SKILL.md': skillFile('whole') })

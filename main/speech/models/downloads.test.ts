@@ -3,6 +3,7 @@ import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { SttState } from '../../../shared/speech/offline-models'
+import { lacks } from '../../../tests/lacks'
 import { archiveOf, type SpeechRequest } from '../../../tests/services/speech'
 import { folderWith, siteThat, startSpeech } from '../speech.fixture'
 import type { CatalogRow } from './catalog'
@@ -93,18 +94,21 @@ test('a failure tells what each source did, and leaves nothing behind', async ()
   await expect(empty.ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
 })
 
-test('a link in an archive neither takes files from elsewhere nor becomes part of a model', async () => {
-  const own = folderWith(files)
-  const linkedFolder = archiveOf('tiny-2025', dir => symlinkSync(own, dir))
-  const linkedFile = archiveOf('tiny-2025', dir =>
-    symlinkSync(join(own, 'tokens.txt'), join(folderWith({ 'model.onnx': '' }, dir), 'tokens.txt')),
-  )
-  for (const bytes of [linkedFolder, linkedFile]) {
-    const { ask } = await start((_, reply) => reply.end(bytes))
-    await expect(ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
-  }
-  expect(readdirSync(own)).toEqual(Object.keys(files))
-})
+test.skipIf(lacks.links)(
+  'a link in an archive neither takes files from elsewhere nor becomes part of a model',
+  async () => {
+    const own = folderWith(files)
+    const linkedFolder = archiveOf('tiny-2025', dir => symlinkSync(own, dir))
+    const linkedFile = archiveOf('tiny-2025', dir =>
+      symlinkSync(join(own, 'tokens.txt'), join(folderWith({ 'model.onnx': '' }, dir), 'tokens.txt')),
+    )
+    for (const bytes of [linkedFolder, linkedFile]) {
+      const { ask } = await start((_, reply) => reply.end(bytes))
+      await expect(ask.sttDownload('tiny')).rejects.toThrow('下载的文件里没找到模型')
+    }
+    expect(readdirSync(own)).toEqual(Object.keys(files))
+  },
+)
 
 const stalling: Site = (_, reply) => reply.write('BZh')
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { SavedWorkflow } from '../../../shared/agents'
 import type { ChatRequest } from '../../../shared/chat'
+import { lacks } from '../../../tests/lacks'
 import { call, convId, folderOf, textsIn, toolsIn } from '../../agents/agents.fixture'
 import { scriptOf, startWorkflows, workflow } from '../workflows.fixture'
 
@@ -57,7 +58,7 @@ test('the user’s word holds for one run, for the conversation, or for good whe
   expect(await decide(later, saved, 'deny')).toBe(no)
 })
 
-test('a call that can’t run says why, and nobody is asked', async () => {
+test.skipIf(lacks.links)('a call that can’t run says why, and nobody is asked', async () => {
   const outside = folderOf({ 'secret.js': scriptOf('') })
   const folder = folderOf()
   symlinkSync(join(outside, 'secret.js'), join(folder, 'link.js'))
@@ -131,6 +132,7 @@ test('a run’s script is kept as a command, in the project’s repository or am
   expect([readFileSync(file, 'utf8'), (await flows.detail()).saved]).toEqual([scriptOf('return 1', 'mine'), file])
   expect(await listed()).toEqual(['mine project', 'deep-research bundled'])
 
+  if (lacks.links) return
   mkdirSync(join(folder, '.claude'))
   symlinkSync(folderOf(), join(folder, '.claude/workflows'))
   expect([await save('project', 'x'), await save('personal', '../x'), await save('personal', 'x', 'wnone')]).toEqual(

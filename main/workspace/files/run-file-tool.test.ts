@@ -1,9 +1,28 @@
 import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
 test('nothing outside the open folders is reached, by whatever path', async () => {
+  const space = new Workspace({ 'a.txt': 'inside' })
+  const outside = join(space.base, 'secret')
+  mkdirSync(outside)
+  writeFileSync(join(outside, 'key.txt'), 'needle')
+  const calls: [string, Record<string, unknown>][] = [
+    ['read_file', { path: '../secret/key.txt' }],
+    ['read_file', { path: join(outside, 'key.txt') }],
+    ['write_file', { path: '../secret/new.txt', content: 'x' }],
+    ['move_file', { from: 'a.txt', to: '../secret/a.txt' }],
+  ]
+  for (const [tool, args] of calls) {
+    const { ok, text } = await space.run(tool, args)
+    expect([tool, ok], text).toEqual([tool, false])
+  }
+  expect(readdirSync(outside)).toEqual(['key.txt'])
+})
+
+test.skipIf(lacks.links)('a link leads nowhere outside the open folders', async () => {
   const space = new Workspace({ 'a.txt': 'inside' })
   const outside = join(space.base, 'secret')
   mkdirSync(outside)
@@ -12,8 +31,6 @@ test('nothing outside the open folders is reached, by whatever path', async () =
   symlinkSync(join(outside, 'key.txt'), space.path('key.txt'))
   symlinkSync(join(outside, 'new.txt'), space.path('dangling.txt'))
   const calls: [string, Record<string, unknown>][] = [
-    ['read_file', { path: '../secret/key.txt' }],
-    ['read_file', { path: join(outside, 'key.txt') }],
     ['read_file', { path: 'out/key.txt' }],
     ['read_file', { path: 'key.txt' }],
     ['list_directory', { path: 'out' }],
@@ -43,15 +60,17 @@ test('an open folder does not open the settings of the program in it, by whateve
     [`${data}/agent-memory/helper/MEMORY.md`]: 'needle of mine',
     [`${data}/skills/mine/SKILL.md`]: 'skill',
   })
-  symlinkSync(space.path(data), space.path('link'))
-  symlinkSync(space.path(`${data}/settings.json`), space.path('link.txt'))
+  if (!lacks.links) {
+    symlinkSync(space.path(data), space.path('link'))
+    symlinkSync(space.path(`${data}/settings.json`), space.path('link.txt'))
+  }
   space.context.mode = 'full'
   const calls: [string, Record<string, unknown>][] = [
     ['read_file', { path: `${data}/settings.json` }],
     ['read_file', { path: 'link.txt' }],
     ['list_directory', { path: data }],
     ['search_files', { path: data, query: 'needle' }],
-    ['write_file', { path: 'link/schedules/tasks.json', content: '[]' }],
+    ['write_file', { path: `${lacks.links ? data : 'link'}/schedules/tasks.json`, content: '[]' }],
     ['edit_file', { path: `${data}/settings.json`, old_string: 'needle', new_string: 'x' }],
     ['move_file', { from: data, to: 'data' }],
     ['move_file', { from: `${data}/skills/mine/SKILL.md`, to: `${data}/settings.json.part` }],
@@ -72,7 +91,7 @@ test('an open folder does not open the settings of the program in it, by whateve
   expect(await space.run('read_file', { path: 'settings.json' })).toMatchObject({ ok: false })
 })
 
-test('a folder that becomes a link while the user is asked is left alone', async () => {
+test.skipIf(lacks.links)('a folder that becomes a link while the user is asked is left alone', async () => {
   const space = new Workspace({ 'folder/a.txt': 'old' })
   const outside = join(space.base, 'outside')
   mkdirSync(outside)

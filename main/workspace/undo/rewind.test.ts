@@ -1,6 +1,7 @@
 import { existsSync, linkSync, rmSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { FileChangeMeta } from '../../../shared/workspace'
+import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 import { rewindFiles } from './rewind-files'
 import { planRewind } from './rewind-plan'
@@ -84,7 +85,7 @@ test('a folder comes back as it was when a new one has been made in its place', 
   expect(existsSync(space.path('deleted/old.txt'))).toBe(false)
 })
 
-test('what can not or must not be put back is left alone, with the reason', async () => {
+test.skipIf(lacks.links)('what can not or must not be put back is left alone, with the reason', async () => {
   const { space, journal, change, plan, rewind } = start({
     'link.txt': '1',
     'hard.txt': '1',

@@ -1,0 +1,81 @@
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
+import { settingsDefaults } from '../shared/settings'
+import { type RunningProgram, startProgram } from './program/program'
+import { removeFolder } from './program/remove-folder'
+import { answerEndsWith, openNewestChat, say, workIn } from './program/user'
+import { startModelService } from './services/model'
+
+beforeAll(() => hasWine() && prepareWindows())
+
+test.runIf(hasWine())(
+  'on Windows, a chat changes a file and runs a command, and is still there after an end and a kill',
+  async () => {
+    const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
+    const folder = mkdtempSync(join(tmpdir(), '笔记 notes-'))
+    const file = join(folder, 'plan.md')
+    writeFileSync(file, 'Spring garden')
+    const service = await startModelService()
+    const start = (settings?: object) => startProgram({ root, settings, onWindows: true })
+    let program: RunningProgram = await start({
+      ...service.settings,
+      onboarded: true,
+      introSeen: true,
+      language: 'en',
+      background: { ...settingsDefaults.background, tray: false }, // closing the window ends the program
+      workspace: { ...settingsDefaults.workspace, folders: [windowsPath(folder)], commands: true },
+    })
+    const allow = async () =>
+      await program.page
+        .getByRole('button', { name: /^Allow/ })
+        .first()
+        .click()
+
+    try {
+      await workIn(program.page, windowsPath(folder))
+      const edit = { path: windowsPath(file), old_string: 'Spring', new_string: 'Autumn' }
+      await say(
+        program.page,
+        `#call read_file ${JSON.stringify({ path: windowsPath(file) })}`,
+        `#call edit_file ${JSON.stringify(edit)}`,
+        '#say Changed.',
+      )
+      await allow()
+      await answerEndsWith(program.page, 'Changed.')
+      expect(readFileSync(file, 'utf8')).toBe('Autumn garden')
+
+      await say(program.page, `#call run_command ${JSON.stringify({ command: 'type plan.md' })}`, '#say Ran.')
+      await allow()
+      await answerEndsWith(program.page, 'Ran.')
+      expect(service.toolResults().at(-1)).toContain('Autumn garden')
+
+      await program.page.close({ runBeforeUnload: true })
+      await once(program.process, 'exit')
+      program = await start()
+      await openNewestChat(program.page)
+      await answerEndsWith(program.page, 'Ran.')
+
+      const mark = join(folder, 'running')
+      await say(
+        program.page,
+        `#call run_command ${JSON.stringify({ command: 'echo 1 > running & ping -n 30 127.0.0.1' })}`,
+        '#say Never.',
+      )
+      await allow()
+      await vi.waitUntil(() => existsSync(mark))
+      await program.stop('SIGKILL')
+      program = await start()
+      await openNewestChat(program.page)
+      await answerEndsWith(program.page, 'Ran.')
+    } finally {
+      await program.stop('SIGKILL')
+      service.stop()
+      for (const path of [root, folder]) await removeFolder(path)
+    }
+  },
+  400_000,
+)
