@@ -472,12 +472,12 @@ export interface Clipboard {
 }
 
 export interface Pictures {
-  /** PNG, JPEG, WebP or GIF; anything else gives an empty picture. */
+  /** PNG, JPEG, WebP, GIF, TIFF or SVG; anything else gives an empty picture. */
   decode(bytes: Uint8Array): Promise<Picture>
   /**
    * A picture file with no side longer than `side`: as JPEG, or as PNG where one sees through it. Needs a small part of
-   * the memory that its pixels would take. Null for a file that already has that size and no more than `heavy` bytes, and
-   * for what is no picture.
+   * the memory that its pixels would take. Null for what is no picture, and for a file that is fine as it is: of that
+   * size, of no more than `heavy` bytes, and of a format that everybody reads.
    */
   lighten(bytes: Uint8Array, side: number, heavy: number): Promise<{ bytes: Uint8Array; mime: string } | null>
   fromPixels(bgra: Uint8Array, size: Size): Picture

@@ -15,7 +15,7 @@ it('keeps its pixels through PNG, and puts JPEG on white', async () => {
   expect([...jpeg.bgra.subarray(0, 4)].map(value => Math.round(value / 16))).toEqual([8, 16, 8, 16])
 })
 
-it.each(['webp', 'gif', 'jpeg'] as const)('reads %s', async format => {
+it.each(['webp', 'gif', 'jpeg', 'tiff'] as const)('reads %s', async format => {
   const bytes = await sharp({ create: { width: 3, height: 2, channels: 3, background: 'red' } })
     [format]()
     .toBuffer()
@@ -41,14 +41,15 @@ it('makes a file lighter: clear where it was, the right way up, and only when it
   expect(await sizeOf(turned, 15, 1e6)).toEqual(['image/jpeg', 10, 15])
   expect(await sizeOf(clear, 10, 1e6)).toEqual(['image/png', 10, 5])
   expect(await sizeOf(clear, Number.POSITIVE_INFINITY, 10)).toEqual(['image/png', 40, 20])
+  const drawing = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="8"/>')
+  expect(await sizeOf(drawing, 40, 1e6)).toEqual(['image/png', 9, 8])
   expect([await sizeOf(clear, 40, 1e6), await sizeOf(Buffer.from('text'), 1, 1)]).toEqual([null, null])
 })
 
 it('answers an empty picture instead of failing', async () => {
-  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
   const none = [
     await pictures.decode(new Uint8Array()),
-    await pictures.decode(Buffer.from(drawing)),
+    await pictures.decode(Buffer.from('no picture')),
     picture.crop({ x: 9, y: 0, width: 1, height: 1 }),
   ]
   for (const empty of none) {

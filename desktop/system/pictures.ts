@@ -1,12 +1,12 @@
 import type { Sharp } from 'sharp'
 import type { Picture, Pictures, Rect, Size } from '../api'
 
-const formats = ['VipsForeignLoadPng', 'VipsForeignLoadJpeg', 'VipsForeignLoadWebp', 'VipsForeignLoadNsgif']
+const formats = ['Png', 'Jpeg', 'Webp', 'Nsgif', 'Tiff', 'Svg'].map(name => `VipsForeignLoad${name}`)
 
 /** The picture codec. It is large, so the first use loads it. */
 async function codec() {
   const { default: sharp } = await import('sharp')
-  // It reads many more formats, which no page of ours could show: less to go wrong with pictures from outside.
+  // It reads many more formats, which hardly anybody sends: less to go wrong with pictures from outside.
   sharp.block({ operation: ['VipsForeignLoad'] })
   sharp.unblock({ operation: formats })
   return sharp
@@ -30,9 +30,9 @@ export const pictures: Pictures = {
   async lighten(bytes, side, heavy) {
     try {
       const file = (await codec())(bytes)
-      const { width, height, hasAlpha } = await file.metadata()
+      const { width, height, hasAlpha, format } = await file.metadata()
       const isLarge = Math.max(width, height) > side
-      if (!isLarge && bytes.length <= heavy) return null
+      if (!isLarge && bytes.length <= heavy && format !== 'svg' && format !== 'tiff') return null
       file.rotate().toColourspace('srgb')
       const isClear = hasAlpha && (await isTransparent(file))
       if (isLarge) file.resize({ width: side, height: side, fit: 'inside' })

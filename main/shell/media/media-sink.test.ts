@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { picture } from '../../../desktop/fake'
 import { AttachmentStore } from '../data/attachment-store'
 import { MediaSink } from './media-sink'
 
@@ -16,10 +17,13 @@ png.write('\x89PNG', 'latin1')
 png.writeUInt32BE(640, 16)
 png.writeUInt32BE(480, 20)
 
+const decoded = Object.assign(picture({ width: 2, height: 1 }), { png: async () => png })
+
 /** Answers every address with the same response. */
 const sinkOn = (body: BodyInit = '', headers: Record<string, string> = {}, status = 200) => {
   const net = { fetch: async () => new Response(body, { status, headers }) }
-  return new MediaSink({ attachments: new AttachmentStore(dir), platform: { net } }, new AbortController().signal)
+  const platform = { net, pictures: { decode: async () => decoded } }
+  return new MediaSink({ attachments: new AttachmentStore(dir), platform }, new AbortController().signal)
 }
 const storedIn = (markdown: string) => markdown.match(/zivel-file:\/\/att\/([^)]+)/)?.[1] ?? ''
 
@@ -48,6 +52,15 @@ test.each([
   expect(await sink.toMarkdown('file:///etc/hosts')).toBe('')
   expect(await sink.saveDataUrl('data:image/png;base64,QUJD')).toBeNull()
   expect(readdirSync(join(dir, 'attachments'))).toEqual([])
+})
+
+test('a drawing without a label keeps its kind, and TIFF becomes a picture that can be shown', async () => {
+  const sink = sinkOn()
+  const store = async (content: string) => storedIn(await sink.keep(Buffer.from(content, 'latin1'), '', 'png'))
+  expect(await store('<?xml version="1.0"?>\n<svg width="9"></svg>')).toMatch(/\.svg$/)
+  const shown = await store(`II*\0${' '.repeat(99)}`)
+  expect(readFileSync(join(dir, 'attachments', shown))).toEqual(png)
+  expect(sink.take()).toEqual([{ kind: 'image' }, { kind: 'image', w: 640, h: 480 }])
 })
 
 test.each([

@@ -1,5 +1,5 @@
-import { rm, writeFile } from 'node:fs/promises'
-import type { Net } from '../../../desktop'
+import { open, readFile, rm, writeFile } from 'node:fs/promises'
+import type { Net, Pictures } from '../../../desktop'
 import { isWebAddress } from '../../../shared/addresses'
 import { attachmentUrl } from '../../../shared/conversation'
 import { mediaKindLabel, mediaMarkdown } from '../../../shared/media/media-markdown'
@@ -13,7 +13,7 @@ import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-me
 
 interface SinkServices {
   attachments: AttachmentStore
-  platform: { net: Pick<Net, 'fetch'> }
+  platform: { net: Pick<Net, 'fetch'>; pictures: Pick<Pictures, 'decode'> }
 }
 
 /** A file's bytes, at once or as they come. */
@@ -154,19 +154,40 @@ export class MediaSink {
     return stored ? this.ref(stored) : ''
   }
 
+  /** Pictures that bear no mark of the usual kinds. No page shows TIFF, so the draft becomes a PNG. */
+  private async drawingIn(draft: string): Promise<'svg' | null> {
+    const start = await startOf(draft)
+    if (/^(II\*\0|MM\0\*)/.test(start)) {
+      const picture = await this.services.platform.pictures.decode(await readFile(draft))
+      if (!picture.empty) await writeFile(draft, await picture.png())
+    }
+    return /^\s*<(\?xml|!|svg)/i.test(start) && /<svg[\s>]/i.test(start) ? 'svg' : null
+  }
+
   private async adopt(draft: string, otherwise?: string): Promise<string | null> {
     try {
+      const drawing = await this.drawingIn(draft)
       const probed = await probeMediaFile(draft)
-      const extension = probed.extension ?? otherwise
+      const extension = drawing ?? probed.extension ?? otherwise
       if (!extension || probed.length < smallestFile) return null
       const stored = await this.services.attachments.adoptAttachment(`media.${extension}`, draft)
       const kind = mediaKindOf(stored)
-      const facts = probed.facts ?? (kind && { kind })
+      const facts = probed.facts ?? (drawing ? { kind: 'image' } : kind && { kind })
       if (facts) this.made.push(facts)
       return stored
     } finally {
       await rm(draft, { force: true })
     }
+  }
+}
+
+async function startOf(path: string): Promise<string> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(1000), 0, 1000, 0)
+    return buffer.toString('latin1', 0, bytesRead)
+  } finally {
+    await file.close()
   }
 }
 
