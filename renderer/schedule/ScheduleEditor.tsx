@@ -15,7 +15,7 @@ import { TextArea } from '../kit/TextArea'
 import { TextInput } from '../kit/TextInput'
 import { askConfirm, ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
-import { fieldsOf, scheduleOf } from './schedule-fields'
+import { fieldsOf, neverRuns, scheduleOf } from './schedule-fields'
 import { WhenField } from './WhenField'
 import './ScheduleEditor.css'
 
@@ -43,6 +43,7 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
   const { when, ...fields } = draft
   const name = draft.name.trim()
   const schedule = scheduleOf(when, Date.now())
+  const canRun = schedule && (task?.enabled === false || !neverRuns(schedule, Date.now()))
 
   const save = async () => {
     if (!schedule) return
@@ -99,7 +100,7 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
         )}
         <FormButtons
           saveText={translate(task ? '保存' : '新建@@wanted')}
-          valid={Boolean(name && draft.prompt.trim() && schedule)}
+          valid={Boolean(name && draft.prompt.trim() && canRun)}
           saving={saving.busy}
           onSave={() => saving.run(save)}
           onCancel={backToList}

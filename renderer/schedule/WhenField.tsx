@@ -4,7 +4,7 @@ import { classNames } from '../kit/class-names'
 import { Field } from '../kit/Field'
 import { SegmentedControl } from '../kit/SegmentedControl'
 import { TextInput } from '../kit/TextInput'
-import { previewOf, type ScheduleFields, scheduleOf } from './schedule-fields'
+import { neverRuns, previewOf, type ScheduleFields, scheduleOf } from './schedule-fields'
 
 interface WhenFieldProps {
   fields: ScheduleFields
@@ -15,6 +15,7 @@ interface WhenFieldProps {
 export function WhenField({ fields, onChange }: WhenFieldProps) {
   const { kind } = fields
   const schedule = scheduleOf(fields, Date.now())
+  const isBad = !schedule || neverRuns(schedule, Date.now()) !== undefined
   const control = <Name extends keyof ScheduleFields>(name: Name) => ({
     value: fields[name],
     onChange: (value: ScheduleFields[Name]) => onChange({ ...fields, [name]: value }),
@@ -57,12 +58,12 @@ export function WhenField({ fields, onChange }: WhenFieldProps) {
             className="when-cron"
             placeholder="0 9 * * 1-5"
             spellCheck={false}
-            aria-invalid={!schedule}
+            aria-invalid={isBad}
             {...control('cron')}
           />
         )}
-        {kind === 'once' && <TextInput type="datetime-local" {...control('at')} />}
-        <p role="status" className={classNames('when-preview num', !schedule && 'bad')}>
+        {kind === 'once' && <TextInput type="datetime-local" aria-invalid={isBad} {...control('at')} />}
+        <p role="status" className={classNames('when-preview num', isBad && 'bad')}>
           {previewOf(schedule, Date.now())}
         </p>
       </div>

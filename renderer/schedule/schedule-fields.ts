@@ -30,11 +30,21 @@ export function scheduleOf(fields: ScheduleFields, now: number): TaskSchedule | 
   return typeof schedule === 'string' ? null : schedule
 }
 
+/** Why it can never run. A paused task may stay so. */
+export function neverRuns(schedule: TaskSchedule, now: number): string | undefined {
+  if (schedule.kind === 'once' && schedule.at <= now) return translate('这个时间已经过了')
+  if (schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null) {
+    return translate('没有这样的日期，它永远不会运行')
+  }
+}
+
 export function previewOf(schedule: TaskSchedule | null, now: number): string {
   if (!schedule)
     return translate(
       '这个 cron 表达式看不懂：五段（分 时 日 月 周），可以用 *、数字、范围 1-5、步长 */15、列表 1,15,30',
     )
+  const never = neverRuns(schedule, now)
+  if (never) return never
   if (schedule.kind === 'manual') return translate('只在点「现在运行」时运行')
   if (schedule.kind === 'once') return translate('在 {0} 运行一次', describeFireTime(schedule.at, now))
   const next = schedule.kind === 'cron' && nextCronMatch(schedule.cron, now)

@@ -12,6 +12,8 @@ export interface ParsedCron {
   /** The field is a plain star. */
   domAny: boolean
   dowAny: boolean
+  /** It keeps an interval all through the hour or the day, and names no times of day. */
+  steady: boolean
 }
 
 export function parseCron(expression: string): ParsedCron | null {
@@ -24,7 +26,9 @@ export function parseCron(expression: string): ParsedCron | null {
   const dow = parseCronField(fields[4], 0, 7)
   if (!minute || !hour || !dom || !month || !dow) return null
   const weekdays = dow.delete(7) ? new Set([0, ...dow]) : dow
-  return { minute, hour, dom, month, dow: weekdays, domAny: fields[2] === '*', dowAny: fields[4] === '*' }
+  const anyDay = { domAny: fields[2] === '*', dowAny: fields[4] === '*' }
+  const steady = fields[0].startsWith('*') || fields[1] === '*'
+  return { minute, hour, dom, month, dow: weekdays, ...anyDay, steady }
 }
 
 type CronFields = [minute: string, hour: string, dom: string, month: string, dow: string]
@@ -56,7 +60,7 @@ const daysSearched = 5 * 366
 
 /**
  * The first matching minute after the minute of `time`. It walks the calendar, not the clock: a time of day that summer
- * time skips comes an hour later, and one that its end repeats comes once.
+ * time skips comes an hour later, and one that its end repeats comes once. Intervals go on in the repeated hour.
  */
 export function nextCronMatch(expression: string | ParsedCron, time: number): number | null {
   const cron = typeof expression === 'string' ? parseCron(expression) : expression
@@ -82,6 +86,12 @@ function dayMatches({ month, dom, dow, domAny, dowAny }: ParsedCron, day: Date):
 }
 
 function matchOnDay(cron: ParsedCron, day: Date, afterMinuteOfDay: number, afterTime: number): number | null {
+  if (cron.steady) {
+    const start = new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate())
+    const end = new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate() + 1)
+    const isLonger = end.getTimezoneOffset() > start.getTimezoneOffset()
+    if (isLonger) return matchByTheClock(cron, Math.max(start.getTime() - 1, afterTime), end.getTime())
+  }
   for (const hour of cron.hour) {
     if (hour * 60 + 59 <= afterMinuteOfDay) continue
     for (const minute of cron.minute) {
@@ -89,6 +99,14 @@ function matchOnDay(cron: ParsedCron, day: Date, afterMinuteOfDay: number, after
       const match = new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate(), hour, minute).getTime()
       if (match > afterTime) return match // in a repeated hour, a later minute can be an earlier moment
     }
+  }
+  return null
+}
+
+function matchByTheClock({ hour, minute }: ParsedCron, after: number, end: number): number | null {
+  for (let time = (Math.floor(after / 60_000) + 1) * 60_000; time < end; time += 60_000) {
+    const date = new Date(time)
+    if (hour.has(date.getHours()) && minute.has(date.getMinutes())) return time
   }
   return null
 }

@@ -1,8 +1,8 @@
 /** Tasks as they come from outside: from their file, from the editor, from the model. */
-import { parseCron } from '../../../shared/cron/cron'
+import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
 import { parseScheduleArg } from '../../../shared/cron/task-schedule'
 import { lowerCaseId } from '../../../shared/random-id'
-import type { ScheduledTask, TaskRunEntry } from '../../../shared/schedule'
+import type { ScheduledTask, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
 import { asText, isRecord, listOf } from '../../../shared/values'
 
 const oneOf =
@@ -72,13 +72,21 @@ export function changedTask(
   if (schedule.kind === 'cron' && !parseCron(schedule.cron)) {
     return `Error: "${schedule.cron}" isn't a cron expression this understands.`
   }
-  if (!old && schedule.kind === 'once' && schedule.at <= now) return 'Error: that time has already passed.'
 
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
+  if (old && hasSameTimes(old, changed)) return changed
+  const never = (enabled || !old) && neverRuns(schedule, now)
   // Times before the change are never made up.
-  return old && hasSameTimes(old, changed) ? changed : { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
+  return never || { ...changed, lastDue: Math.max(old?.lastDue ?? 0, now) }
+}
+
+function neverRuns(schedule: TaskSchedule, now: number): string | false {
+  if (schedule.kind === 'once') return schedule.at <= now && 'Error: that time has already passed.'
+  return (
+    schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null && `Error: "${schedule.cron}" never matches.`
+  )
 }
 
 /** The editor sends the schedule along with every change. */

@@ -74,10 +74,14 @@ test('a time that was skipped is not made up by the next start', () => {
   expect([s.runs.length, s.history()]).toEqual([1, ['上一次还没跑完', 'stopped']])
 })
 
-test('only tasks that have a next run are waited for', () => {
-  const s = withTask()
-  s.tasks.save({ id: s.id, schedule: { kind: 'once', at: '2025-06-01 10:00' } })
-  expect([s.tasks.list()[0]?.enabled, s.tasks.waiting]).toEqual([true, 0])
+test('a task that can never run is not switched on, but may be changed while it is off', () => {
+  const s = withTask({ kind: 'once', at: '2025-06-02 09:00' })
+  s.goTo('2025-06-02 10:00')
+  expect(s.tasks.save({ id: s.id, enabled: true })).toMatch(/already passed/)
+  expect(s.tasks.save({ id: s.id, schedule: { kind: 'cron', cron: '0 9 31 2 *' }, enabled: true })).toMatch(/never/)
+  made(s.tasks.save({ id: s.id, prompt: 'Sum up the week' }))
+  expect(s.tasks.list()).toMatchObject([{ enabled: false, prompt: 'Sum up the week', schedule: { kind: 'once' } }])
+  expect(s.tasks.waiting).toBe(0)
 })
 
 test('a run ends with its conversation, and with no other', () => {
@@ -107,6 +111,7 @@ test.each([
   [{ id: 'none' }, /no such scheduled task/],
   [{ schedule: { kind: 'cron', cron: '0 9 * *' } }, /isn't a cron expression/],
   [{ schedule: { kind: 'once', at: '2025-06-02 07:00' } }, /already passed/],
+  [{ schedule: { kind: 'cron', cron: '0 9 31 2 *' } }, /never matches/],
 ])('%j is refused', (changes, refusal) => {
   const s = withTask()
   expect(s.tasks.save({ name: 'Other', prompt: 'Do', ...changes })).toMatch(refusal)

@@ -25,8 +25,9 @@ export const turnEndedBus = createEmitter<EndedTurn>()
 
 /** Sets the conversation free for what has waited. */
 export function endTurn(event: EndEvent, target: ReplyTarget): void {
+  const unread = release(event.requestId, target.convId)
   if (event.type !== 'aborted') notifyTurnEnd(target, event)
-  turnEndedBus.emit({ event, target, unread: release(event.requestId, target.convId) })
+  turnEndedBus.emit({ event, target, unread })
 }
 
 /** Gives what the user said into the turn that it no longer read. */

@@ -2,11 +2,13 @@ import type { DesktopNote } from '../../../shared/channels/application'
 import type { ChatEvent, ReplyTarget, ResumedEvent, TurnEvent } from '../../../shared/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
-import { firstCharacters } from '../../../shared/values'
+import { ellipsize, firstCharacters, oneLine } from '../../../shared/values'
 import { variantAt } from '../conversations/conversation-cache'
+import { openConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
+import { showToast } from '../toasts'
 
 /** A call that can't go on without the user: it needs their word, or their hand in the browser. */
 export function notifyWaiting(target: ReplyTarget, event: TurnEvent | ResumedEvent): void {
@@ -43,12 +45,24 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   const result = news.length
     ? `${labels} · ${firstCharacters(said, 100) || translate('有结果了')}`
     : firstCharacters(said, 140) || translate('做完了')
-  notifyUser({
+  const note = {
     title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
     body: failed ? translate('没能完成：{0}', event.message) : result,
     convId,
-    hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs,
-  })
+  }
+  const wanted = before?.role === 'user' && before.scheduled?.kind === 'cron'
+  if (wanted) notifyEverywhere(note)
+  else notifyUser({ ...note, hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs })
+}
+
+/** For what the user wants to be told at its time: in this window, too, while something else is open in it. */
+export function notifyEverywhere(note: DesktopNote & { convId: string }): void {
+  const { convId, title, body } = note
+  notifyUser(note)
+  const { currentId, settingsTab, streaming } = getStoreState()
+  if (currentId === convId && settingsTab === null && !streaming[convId]) return
+  const action = { label: translate('打开'), run: () => void openConversation(convId) }
+  showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 100)), 'info', { action, life: 60_000 })
 }
 
 /** A notice on the desktop, where the user wants them. */

@@ -255,6 +255,44 @@ test('what the model itself calls off does not come once more after that turn', 
   ])
 })
 
+test('what was to come at its time is told on the desktop, and in the window while another chat is open', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'remind me')
+  tell(request, done)
+  const told = () => [practice.main.callsOf('notify').length, page.getStoreState().toasts.length]
+  const [before = 0] = told()
+  const fire = (id: string, kind: ConversationCron['kind']) =>
+    practice.main.tell('onCronFire', { id, convId, prompt: 'Drink water', kind } as ConversationCron)
+
+  fire('in view', 'reminder')
+  await pass()
+  expect(told()).toEqual([before + 1, 0])
+  page.newChat()
+  fire('busy', 'reminder')
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ title: 'Reminder · remind me', body: 'Drink water' }])
+  expect(page.getStoreState().toasts).toMatchObject([{ text: expect.stringContaining('Drink water') }])
+  page.getStoreState().toasts[0]?.action?.run()
+  await pass()
+  expect(page.getStoreState().currentId).toBe(convId)
+
+  // What comes again and again is told with its answer.
+  const other = await ask(page, 'look every hour')
+  tell(other.request, done)
+  practice.main.tell('onCronFire', {
+    id: 'hourly',
+    convId: other.convId,
+    prompt: 'Look',
+    kind: 'cron',
+  } as ConversationCron)
+  await pass()
+  const run = requests().at(-1)
+  if (run) tell(run, text('It rains.'), done)
+  expect(practice.main.callsOf('notify').at(-1)).toEqual([
+    expect.not.objectContaining({ hiddenOnly: expect.anything() }),
+  ])
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: 'It rains.' }])
+})
+
 test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
@@ -272,7 +310,7 @@ test('prompts on timers that find no model say so, each of them', async () => {
   practice.settings = { ...practice.settings, providers: [] }
   const page = await loadPage()
   for (const id of ['a', 'b'])
-    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'reminder' } as ConversationCron)
+    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'cron' } as ConversationCron)
   await pass(100)
   expect(page.getStoreState().toasts).toMatchObject([
     { kind: 'error', text: expect.stringMatching(/water a.*No models/) },

@@ -14,7 +14,7 @@ import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { notifyUser } from './notify-turn'
+import { notifyEverywhere, notifyUser } from './notify-turn'
 import { forgetResumableOf } from './resume'
 import { reportRun } from './scheduled-runs'
 import { cronLabel, firedCrons, loadCrons } from './schedules'
@@ -24,8 +24,15 @@ import { faultOf, startTurn } from './start-turn'
 export function cronFired(cron: ConversationCron): void {
   const waiting = firedCrons.get(cron.convId) ?? []
   if (!waiting.some(({ id }) => id === cron.id)) firedCrons.set(cron.convId, [...waiting, cron])
+  if (cron.kind === 'reminder') remind(cron)
   void loadCrons(cron.convId)
   void runQueuedCron(cron.convId)
+}
+
+/** On time, also while its conversation is busy or no model answers. */
+function remind({ convId, prompt }: ConversationCron): void {
+  const title = getStoreState().convs.find(({ id }) => id === convId)?.title ?? 'Tavrin'
+  notifyEverywhere({ title: translate('提醒 · {0}', title), body: prompt, convId })
 }
 
 /** Starts the next prompt that waits. In a busy conversation the end of the turn comes back to it. */
@@ -41,10 +48,9 @@ export async function runQueuedCron(convId: string): Promise<void> {
   if (!cron) return
   if (!choice) {
     const words = ellipsize(oneLine(cron.prompt), 24)
-    showToast(
-      translate('定时的「{0}」没有运行：{1}', words, faultOf(modelChoice(conversation.modelRef)) ?? ''),
-      'error',
-    )
+    const fault = translate('定时的「{0}」没有运行：{1}', words, faultOf(modelChoice(conversation.modelRef)) ?? '')
+    showToast(fault, 'error')
+    notifyUser({ title: translate('出错了 · {0}', conversation.title), body: fault, convId })
     return runQueuedCron(convId) // no turn will end and come back to the others
   }
   deleteUnusedAttachments(convId)
