@@ -62,6 +62,9 @@ export function drawTitleBar(actions: TitleBarActions): (state: TitleBarState) =
   for (const name of ['minimise', 'maximise', 'close'] as const) {
     const button = part('button', name, buttons)
     button.innerHTML = `<svg><path/></svg>`
+    // Nobody who walks through the page with Tab may end up on "close", nor stay there after a click.
+    button.tabIndex = -1
+    button.addEventListener('mousedown', event => event.preventDefault())
     button.addEventListener('click', () => actions.press(name))
     draw(button, signs[name])
   }

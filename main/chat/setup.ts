@@ -35,7 +35,7 @@ export function setup(program: Program, { families, watchers, tasks, ...areas }:
     runTurn: start => runTurn(engine, start),
   }
   const requests = new ChatRequests(engine, watchers)
-  program.work.add({ running: () => requests.count })
+  program.work.add({ running: () => requests.count, waiting: () => engine.approvals.turnsThatWait })
   answerChatRequests(program, engine, requests)
   answerServiceRequests(engine)
 }

@@ -4,6 +4,8 @@ import { Signal } from './signal'
 export interface WorkCounts {
   /** Tasks that quitting would cut short. */
   running?(): number
+  /** Those of them that go on only when the user has answered. */
+  waiting?(): number
   /** Quitting need not ask about it, but the program must not restart by itself meanwhile: installs, and loops. */
   background?(): number
   /** Scheduled tasks that will start by themselves. */

@@ -186,6 +186,23 @@ test('when the page goes, the files of its drafts go with it, but for those that
   expect(main.callsOf('deleteAttachment')).toHaveLength(3)
 })
 
+test('a change of language, for which the page loads again, keeps what was written and its files', () => {
+  const file: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
+  open('a')
+  const first = render(<Composer empty={false} />)
+  type('half a thought')
+  act(() => composerAttachBus.emit({ atts: [file] }))
+  sessionStorage.setItem('tavrin.resume', '{}')
+  act(() => void dispatchEvent(new Event('pagehide')))
+  expect(main.callsOf('deleteAttachment')).toEqual([])
+  first.unmount()
+  act(() => changeDraft('a', () => ({ text: '', chips: [] }))) // another page knows of nothing
+  sessionStorage.removeItem('tavrin.resume')
+  render(<Composer empty={false} />)
+  expect(box().value).toBe('half a thought')
+  expect(document.querySelector('.chip')?.textContent).toContain('a.txt')
+})
+
 test('a message taken back into the box keeps its file until its return can no longer be undone', async () => {
   const att: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
   const message = { id: 'm', role: 'user' as const, createdAt: 0, text: 'look', attachments: [att] }

@@ -6,7 +6,7 @@ import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { MoreIcon, TimeIcon } from '../kit/icons'
 import { useLinger } from '../kit/use-linger'
-import { openConversation, useStore } from '../state'
+import { answerWaits, openConversation, useStore } from '../state'
 import { ConversationMenu } from './ConversationMenu'
 import './ConversationItem.css'
 
@@ -19,6 +19,7 @@ export const ConversationItem = memo(function ConversationItem({
   const { id, title, scheduled } = conversation
   const active = useStore(({ currentId }) => currentId === id)
   const busy = useStore(({ streaming }) => id in streaming)
+  const waiting = useStore(({ streaming, cache }) => id in streaming && answerWaits(cache[id]))
   const [menuOpen, setMenuOpen] = useState(false)
   const [renaming, setRenaming] = useState(false)
   const [more, setMore] = useState<HTMLButtonElement | null>(null)
@@ -55,7 +56,10 @@ export const ConversationItem = memo(function ConversationItem({
               {title}
             </span>
           </button>
-          {busy && <span className="spin" />}
+          {busy && !waiting && <span className="spin" />}
+          {waiting && (
+            <span className="waits" role="img" aria-label={translate('等你确认')} title={translate('等你确认')} />
+          )}
           <button
             ref={setMore}
             type="button"

@@ -91,6 +91,11 @@ export class Approvals {
     return question !== undefined
   }
 
+  /** How many turns stand still until the user answers. */
+  get turnsThatWait(): number {
+    return new Set([...this.waiting.values()].map(({ requestId }) => requestId)).size
+  }
+
   openIn(convId: string): OpenQuestion[] {
     const open = [...this.waiting.values()].filter(question => question.convId === convId)
     return open.map(({ requestId, callId, approval }) => ({ requestId, callId, approval }))

@@ -69,12 +69,18 @@ export class Quitting {
 
   private async confirmed(): Promise<boolean> {
     const window = this.mainWindow()
+    const waiting = this.work.count('waiting')
     const choice = await this.platform.dialogs.ask(window?.visible ? window : null, {
       title: 'Tavrin',
       message: translate('还有 {0} 个任务正在进行', this.work.count('running')),
-      detail: translate(
-        '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
-      ),
+      detail: [
+        waiting > 0 && translate('其中 {0} 个在等你确认，你不答复就不会完成。', waiting),
+        translate(
+          '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
+        ),
+      ]
+        .filter(Boolean)
+        .join('\n'),
       buttons: [translate('继续等待'), translate('仍然退出')],
       default: 0,
       cancel: 0,

@@ -4,6 +4,7 @@ import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/co
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
+import { waitsForUser } from '../../state'
 
 export type AgentCallFacts = ReturnType<typeof readAgentCall>
 
@@ -29,14 +30,6 @@ export function readAgentCall(part: ToolPart) {
 
 /** Card data are kept in the language that was set when they were written. */
 const storedAsStopped = ['已停止', 'Stopped']
-
-function waitsForUser({ parts }: MessageVariant): boolean {
-  return parts.some(
-    part =>
-      part.type === 'tool' &&
-      (part.status === 'waiting' || (part.sub?.status === 'streaming' && waitsForUser(part.sub))),
-  )
-}
 
 /** What the agent is for. It shows as soon as its first letters are written. */
 function agentTaskTitle(args: string): string {

@@ -10,7 +10,8 @@ import {
 } from '../../state'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
 import { focusText, writeText } from '../field/write-text'
-import { addFiles, attach, chipFromAttachment, dropDraftFiles, revokePreview, storedIn } from './attachments'
+import { leaveDrafts, takeKeptDrafts } from '../kept-drafts'
+import { addFiles, attach, chipFromAttachment, revokePreview, storedIn } from './attachments'
 
 type Field = RefObject<HTMLTextAreaElement | null>
 
@@ -29,9 +30,10 @@ export function useOutsideInput(field: Field): void {
       composerTextBus.on(text => addText(field, text ?? undefined)),
       followFills(field),
     ]
-    window.addEventListener('pagehide', dropDraftFiles)
+    takeKeptDrafts()
+    window.addEventListener('pagehide', leaveDrafts)
     return () => {
-      window.removeEventListener('pagehide', dropDraftFiles)
+      window.removeEventListener('pagehide', leaveDrafts)
       for (const end of ends) end()
     }
   }, [field])

@@ -1,10 +1,33 @@
-import type { Message, MessagePart, MessageVariant, ToolPart } from '../../../shared/conversation'
+import {
+  activeVariant,
+  type Conversation,
+  type Message,
+  type MessagePart,
+  type MessageVariant,
+  type ToolPart,
+} from '../../../shared/conversation'
 import type { ToolMeta } from '../../../shared/tool'
 import { mapChanged } from '../records'
 
 /** All parts, those of sub-agents after the call that started them. */
 export function flattenParts(parts: MessagePart[]): MessagePart[] {
   return parts.flatMap(part => (part.type === 'tool' && part.sub ? [part, ...flattenParts(part.sub.parts)] : [part]))
+}
+
+/** Whether something in the answer asks for the user's word, in a sub-agent's work too. */
+export function waitsForUser({ parts }: MessageVariant): boolean {
+  return parts.some(
+    part =>
+      part.type === 'tool' &&
+      (part.status === 'waiting' || (part.sub?.status === 'streaming' && waitsForUser(part.sub))),
+  )
+}
+
+/** Whether the answer that is being written stands still until the user has answered. */
+export function answerWaits(conversation: Conversation | undefined): boolean {
+  const message = conversation?.messages.findLast(({ role }) => role === 'assistant')
+  const answer = message?.role === 'assistant' ? activeVariant(message) : undefined
+  return answer?.status === 'streaming' && waitsForUser(answer)
 }
 
 /** The user took back what the call had changed. */

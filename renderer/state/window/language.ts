@@ -18,6 +18,11 @@ interface OpenBefore {
 /** The page was loaded again for another language, under a picture of the window as it was. */
 export const veiledStart = sessionStorage.getItem(resumeStorageKey) !== null
 
+/** The page is about to load again, and whoever leaves something for it will find it there. */
+export function returnsAtOnce(): boolean {
+  return sessionStorage.getItem(resumeStorageKey) !== null
+}
+
 export async function startInLanguage(setting: LanguageSetting): Promise<void> {
   await setLanguage(resolveLanguage(setting, navigator.language))
   document.documentElement.lang = localeTag() // decides which face draws quotes, dashes and ellipses
