@@ -1,4 +1,4 @@
-/** Four ways to ask whether a service is close by. They look alike, and each is right in its own place. */
+/** Five ways to ask whether a service is close by. They look alike, and each is right in its own place. */
 
 const loopback = /^https?:\/\/(localhost|127(\.\d{1,3}){3}|\[::1\]|0\.0\.0\.0)(:\d+)?(\/|$)/i
 const ollamaPort = /:11434(\/|$)/
@@ -9,6 +9,11 @@ const ollamaPort = /:11434(\/|$)/
  */
 export function isLocalEndpoint(baseURL: string, preset?: string): boolean {
   return preset === 'ollama' || isLocalServer(baseURL, preset)
+}
+
+/** For what must not leave this computer unasked. */
+export function staysHere({ baseURL, preset }: { baseURL: string; preset?: string }): boolean {
+  return preset === 'kilnor' || isLocalEndpoint(baseURL, preset)
 }
 
 /**

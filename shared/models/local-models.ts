@@ -1,7 +1,7 @@
 import type { PowerMode } from '../power'
 import type { ModelChoice, ProviderEntry } from '../providers'
 import type { Settings } from '../settings'
-import { isLocalEndpoint, isOllamaEndpoint } from './endpoints'
+import { isOllamaEndpoint, staysHere } from './endpoints'
 import { enabledModels } from './model-choice'
 
 export interface GraphicsCard {
@@ -73,7 +73,7 @@ export function activeHelperModel(
 ): ModelChoice | undefined {
   const { helper } = settings.local
   if (!helper?.on || !helper.model || (mode === 'full' && !helper.full)) return undefined
-  if (provider.preset === 'kilnor' || isLocalEndpoint(provider.baseURL, provider.preset)) return undefined
+  if (staysHere(provider)) return undefined
   return localHelperCandidates(settings).find(
     choice => choice.provider.id === helper.providerId && choice.model.id === helper.model,
   )

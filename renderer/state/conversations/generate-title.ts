@@ -1,8 +1,8 @@
 import type { Conversation } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { modelCall, pickLightModel } from '../models/light-model'
+import { modelBeside } from '../models/work-beside'
 import { getStoreState } from '../renderer-store'
 import { shownText } from '../request/history'
 import { updateConversation } from './conversation-cache'
@@ -12,7 +12,7 @@ export async function generateTitle(convId: string): Promise<void> {
   const { settings, cache } = getStoreState()
   const conversation = cache[convId]
   if (!settings?.autoTitle || !conversation || !needsTitle(conversation)) return
-  const choice = resolveModelChoice(settings, conversation.modelRef)
+  const choice = modelBeside(settings, conversation)
   const light = choice && pickLightModel(choice)
   if (!light) return
   try {

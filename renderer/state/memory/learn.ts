@@ -8,6 +8,7 @@ import { loadConversation } from '../conversations/open-conversation'
 import { refreshMemoryView } from '../conversations/tool-marks'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { modelCall } from '../models/light-model'
+import { isPrivate } from '../models/work-beside'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
@@ -63,7 +64,11 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
     return { changes: 0, error: translate('模型正忙，等它忙完会自动学习') }
   }
   const model = memoryModelFor(settings, conversation)
-  if (!model) return { changes: 0, error: translate('请先添加一个模型服务') }
+  if (!model) {
+    const isLocal = isPrivate(settings, conversation)
+    const why = isLocal ? '这个对话只由本机的模型学习，现在没有可用的' : '请先添加一个模型服务'
+    return { changes: 0, error: translate(why) }
+  }
   const job: LearnJob = {
     ...{ convId, convTitle: conversation.title, explicit },
     messages: messages

@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest'
 import type { TurnEvent } from '../../../shared/chat'
 import { type Conversation, newSentMessage } from '../../../shared/conversation'
 import type { LearnJob, LearnResult } from '../../../shared/memory'
-import type { ProviderEntry } from '../../../shared/providers'
+import type { ModelRef, ProviderEntry } from '../../../shared/providers'
 import { settingsDefaults } from '../../../shared/settings'
+import { modelBeside } from '../models/work-beside'
 import { ask, done, loadPage, type Page, pass, practice, requests, startPractice, tell, text } from '../page.fixture'
 import { learningFallbacks, memoryModelFor } from './memory-model'
 
@@ -141,4 +142,31 @@ test('memory is worked on by a quick model, with three others that can read in r
   expect([usual?.model.id, memoryModelFor(choosing('five'), chat('a'))?.model.id]).toEqual(['plain', 'five'])
   const reserve = usual && learningFallbacks(settings, usual, chat('a'))
   expect(reserve?.map(({ model }) => model.id)).toEqual(['two', 'three', 'four'])
+})
+
+test('what was said to a model of this computer is learned, named and summed up on this computer', () => {
+  const [online] = practice.settings.providers as [ProviderEntry]
+  const service = (name: string, baseURL: string): ProviderEntry => ({ ...online, id: name, name, baseURL })
+  const cloud = service('cloud', 'https://cloud.test/v1')
+  const home = service('home', 'http://127.0.0.1:1234/v1')
+  const ref = (providerId: string) => ({ providerId, model: 'model-a' })
+  const answered = (providerName: string) => {
+    const variant = { id: 'v', model: 'model-a', providerName, parts: [], status: 'done' as const, createdAt: 1 }
+    const answer = { id: 'm', role: 'assistant' as const, variants: [variant], active: 0, createdAt: 1 }
+    return { ...chat('a'), messages: [...chat('a').messages, answer] }
+  }
+  const asked = (providers: ProviderEntry[], conversation: Conversation, model: ModelRef | null = null) => {
+    const settings = { ...practice.settings, providers, memory: { ...settingsDefaults.memory, model } }
+    const first = memoryModelFor(settings, conversation)
+    const all = first && [first, ...learningFallbacks(settings, first, conversation)]
+    return [modelBeside(settings, conversation)?.provider.id, ...(all ?? []).map(({ provider }) => provider.id)]
+  }
+  const local = { ...answered('home'), modelRef: ref('home') }
+  expect(asked([cloud, home], local)).toEqual(['home', 'home'])
+  // The user has looked at another model meanwhile, or has switched the local one off.
+  expect(asked([cloud, home], { ...local, modelRef: ref('cloud') })).toEqual(['home', 'home'])
+  expect(asked([cloud, { ...home, enabled: false }], local)).toEqual([undefined])
+  expect(asked([cloud], local)).toEqual([undefined])
+  expect(asked([cloud, home], local, ref('cloud'))).toEqual(['home', 'cloud', 'home'])
+  expect(asked([cloud, home], { ...answered('cloud'), modelRef: ref('cloud') })).toEqual(['cloud', 'cloud', 'home'])
 })

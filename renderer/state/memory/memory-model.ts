@@ -1,10 +1,12 @@
 import type { Conversation } from '../../../shared/conversation'
+import { staysHere } from '../../../shared/models/endpoints'
 import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { pickLightModel } from '../models/light-model'
+import { isPrivate, modelBeside } from '../models/work-beside'
 
 const mostFallbacks = 3
 const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|asr/i
@@ -16,7 +18,7 @@ export function memoryModelFor(settings: Settings, conversation: Conversation | 
     ({ provider, model }) => provider.id === wanted?.providerId && model.id === wanted.model,
   )
   if (chosen && !needsApiKey(chosen.provider) && !isMediaModel(chosen.model.id)) return chosen
-  const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
+  const own = modelBeside(settings, conversation)
   return own && !needsApiKey(own.provider) ? pickLightModel(own) : null
 }
 
@@ -26,8 +28,9 @@ export function learningFallbacks(settings: Settings, chosen: ModelChoice, conve
   const usual = [conversation.modelRef ?? defaultModel, defaultModel].flatMap(
     ref => resolveModelChoice(settings, ref) ?? [],
   )
+  const mayAsk = isPrivate(settings, conversation) ? ({ provider }: ModelChoice) => staysHere(provider) : () => true
   const taken = [chosen]
-  for (const choice of [...usual, ...enabledModels(settings)]) {
+  for (const choice of [...usual, ...enabledModels(settings)].filter(mayAsk)) {
     const light = pickLightModel(choice)
     if (light && canLearn(light) && !taken.some(other => isSame(other, light))) taken.push(light)
   }

@@ -1,10 +1,10 @@
 import type { Conversation, RunningSummary } from '../../../shared/conversation'
 import { activeHelperModel } from '../../../shared/models/local-models'
-import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { resolvePowerProfile } from '../../../shared/power'
 import type { ModelChoice } from '../../../shared/providers'
 import type { Settings } from '../../../shared/settings'
 import { updateConversation } from '../conversations/conversation-cache'
+import { modelBeside } from '../models/work-beside'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { applyFolds, type HistoryMessage, isCompactMode, messageTokenCost, summaryPosition } from '../request/history'
@@ -15,7 +15,7 @@ import { summarizeLocally } from './summarize-locally'
 export async function compactConversation(convId: string): Promise<void> {
   const { settings, cache, compacting, summarizing, streaming } = getStoreState()
   const conversation = cache[convId]
-  const choice = settings && resolveModelChoice(settings, conversation?.modelRef)
+  const choice = settings && modelBeside(settings, conversation)
   if (!settings || !conversation || !canSummarise(choice)) return
   if (compacting[convId] || summarizing[convId] || streaming[convId]) return
   const power = resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)

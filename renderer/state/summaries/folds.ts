@@ -1,9 +1,9 @@
 import type { Conversation } from '../../../shared/conversation'
-import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { randomId } from '../../../shared/random-id'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation } from '../conversations/conversation-cache'
 import { cleanIpcError } from '../ipc'
+import { modelBeside } from '../models/work-beside'
 import { openFold, openSummary, prefillComposer } from '../panels'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -105,12 +105,10 @@ async function summariseFor(
 }
 
 /** Tells the user when it can't be done. */
-async function summarizeMessages(
-  { id, messages, folds, modelRef }: Conversation,
-  note: string,
-): Promise<Summary | undefined> {
+async function summarizeMessages(conversation: Conversation, note: string): Promise<Summary | undefined> {
   const { settings } = getStoreState()
-  const choice = settings && resolveModelChoice(settings, modelRef)
+  const { id, messages, folds } = conversation
+  const choice = settings && modelBeside(settings, conversation)
   if (!canSummarise(choice)) {
     showToast(translate('这个对话的模型不能写摘要'), 'error')
     return undefined

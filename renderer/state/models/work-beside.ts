@@ -1,0 +1,28 @@
+/** Small jobs beside a conversation, which nobody asked for: learning, titles, summaries. */
+import { activeVariant, type Conversation } from '../../../shared/conversation'
+import { staysHere } from '../../../shared/models/endpoints'
+import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { isChatModel } from '../../../shared/models/model-kinds'
+import type { ModelChoice } from '../../../shared/providers'
+import type { Settings } from '../../../shared/settings'
+
+type Chat = Pick<Conversation, 'modelRef' | 'messages'>
+
+/**
+ * The conversation's own model. What was said to a model of this computer goes to no online service: not when that
+ * model has gone, and not because the user has picked another one but said nothing to it yet.
+ */
+export function modelBeside(settings: Settings, conversation: Chat | undefined): ModelChoice | undefined {
+  const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
+  if (!own || staysHere(own.provider) || !conversation || !isPrivate(settings, conversation)) return own
+  return enabledModels(settings).find(({ provider, model }) => staysHere(provider) && isChatModel(model))
+}
+
+/** Its last answer came from this computer, or from a service that is no longer known. */
+export function isPrivate({ providers }: Settings, { modelRef, messages }: Chat): boolean {
+  const answer = messages.findLast(message => message.role === 'assistant')
+  const name = answer && activeVariant(answer)?.providerName
+  const named = providers.filter(provider => provider.name === name)
+  const services = named.length > 0 ? named : providers.filter(({ id }) => id === modelRef?.providerId)
+  return services.some(staysHere) || (services.length === 0 && Boolean(name ?? modelRef))
+}
