@@ -59,9 +59,14 @@ export function fetchVideoContent(making: Making, maker: Maker, url: string): Pr
   })
 }
 
+/** Drafts of running downloads: a service may give two jobs the same address. */
+const growing = new Set<string>()
+
 async function download(making: Making, maker: Maker, kind: Kind, url: string, tries: number): Promise<string> {
   const { makers, sink, signal, progress } = making
-  const path = makers.attachments.draftPath()
+  const named = makers.attachments.draftPath(url)
+  const path = growing.has(named) ? makers.attachments.draftPath() : named
+  growing.add(path)
   const stallMs = Number(process.env.TAVRIN_VIDEO_STALL_MS) || 45_000
   try {
     const fetching: Download = {
@@ -89,6 +94,7 @@ async function download(making: Making, maker: Maker, kind: Kind, url: string, t
     throw error instanceof DownloadUnwanted && error.why === 'type' ? refusedResult() : error
   } finally {
     await rm(path, { force: true })
+    growing.delete(path)
   }
   throw new ResultRefused(0, '', translate('结果下载失败'))
 }

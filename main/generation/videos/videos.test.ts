@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ContentPart } from '../../../shared/chat'
 import type { ModelEntry } from '../../../shared/providers'
@@ -126,6 +126,16 @@ test.each<[string, ModelEntry['api'], string, unknown[]]>([
   const { slots } = await making.call('generate_video', { prompt })
   expect(readFileSync(making.pathOf(slots[0]?.src)).equals(practiceClip)).toBe(true)
   expect(making.jobs).toMatchObject([{ downloads }])
+})
+
+test('a download that an earlier run has begun is gone on with', async () => {
+  const making = await startGenerating({ models: [{ api: 'ark' }] })
+  const [service] = making.program.settings.current.providers
+  const address = `${new URL(service?.baseURL ?? '').origin}/files/task-1.mp4`
+  writeFileSync(making.program.attachments.draftPath(address), practiceClip.subarray(0, 5000))
+  const { slots } = await making.call('generate_video', { prompt: 'A lake' })
+  expect(readFileSync(making.pathOf(slots[0]?.src)).equals(practiceClip)).toBe(true)
+  expect(making.jobs).toMatchObject([{ downloads: ['bytes=5000-'] }])
 })
 
 test.each<[string, ModelEntry['api'], string, string, string?]>([

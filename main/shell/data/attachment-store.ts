@@ -4,6 +4,7 @@ import { chmod, copyFile, readdir, rename, rm, writeFile } from 'node:fs/promise
 import { extname, join } from 'node:path'
 import { attachmentUrl } from '../../../shared/conversation'
 import { decodePercent } from '../../../shared/values'
+import { shortDigest } from '../disk/digests'
 import { statsOf } from '../disk/look'
 
 /** Stored names become paths. */
@@ -33,10 +34,11 @@ export class AttachmentStore {
 
   /**
    * A place where a large file can grow, piece by piece, until `adoptAttachment` takes it. Whoever gives it up removes
-   * it; what an ended program leaves there goes at the next start.
+   * it; what an ended program leaves there goes at the next start. The draft of a download, named by its address, stays a
+   * day longer: the next run goes on with it.
    */
-  draftPath(): string {
-    return join(this.dir, `${newName('draft')}.tmp`)
+  draftPath(address = ''): string {
+    return join(this.dir, address ? `${shortDigest(address, 32)}.part.tmp` : `${newName('draft')}.tmp`)
   }
 
   /** Moves a finished draft in, which takes no time whatever its size. Answers as `saveAttachment` does. */
@@ -68,7 +70,8 @@ export class AttachmentStore {
     for (const name of await readdir(this.dir)) {
       const path = join(this.dir, name)
       const written = unfinishedName.test(name) && statsOf(path)?.mtimeMs // one that is being written may just be done
-      if (written && written < started) await rm(path, { force: true })
+      const kept = name.endsWith('.part.tmp') ? 24 * 3600_000 : 0
+      if (written && written < started - kept) await rm(path, { force: true })
     }
   }
 
