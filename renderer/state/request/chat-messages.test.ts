@@ -76,6 +76,11 @@ test('an answer that failed without a word is not sent, nor the question before 
   expect(build([...exchange(1), sent('lost'), answered(), sent('now')]).said).toEqual(['question 1', 'answer 1', 'now'])
 })
 
+test('the question stays when all of its answer was thinking', () => {
+  const { said } = build([sent('why'), answered({ type: 'reasoning', text: 'Hm', startedAt: 0 }), sent('go on')])
+  expect(said).toEqual(['why', '\n\n[这一轮只有思考，没有写出回答]', 'go on'])
+})
+
 test('an answer that was cut short after its first search is not sent empty', () => {
   const search: MessagePart = {
     type: 'tool',

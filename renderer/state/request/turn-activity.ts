@@ -27,7 +27,10 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     else folderLines.push(fromStep(() => folderLine(part)) ?? '')
     folderLines.push(...subAgentLines(part))
   }
+  const { parts } = variant
   return [
+    // So that the question before it stays.
+    parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
     listNote(translate('[这一轮在本地文件夹里的操作：'), folderLines),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
     plan && translate('[这一轮的任务计划：{0}]', plan),
