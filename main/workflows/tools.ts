@@ -1,5 +1,6 @@
 import type { SavedWorkflow } from '../../shared/agents'
 import { translate } from '../../shared/texts/translate'
+import { oneLine } from '../../shared/values'
 import type { ToolFamily, Turn } from '../chat'
 import { findByName } from './saved/saved-workflows'
 import { savedWorkflowsOf, type WorkflowServices } from './services'
@@ -63,7 +64,7 @@ function commandGuidance(message: string, workflows: readonly SavedWorkflow[]): 
   if (!workflow) return undefined
   const { name, description, whenToUse } = workflow
   return [
-    `The user ran the workflow /${name} (${description}): call the workflow tool with name "${name}"`,
+    `The user ran the workflow /${name} (${oneLine(description)}): call the workflow tool with name "${name}"`,
     rest ? ', and args made from what they wrote after it — an object (for example { question: "…" })' : '',
     whenToUse ? ` (${whenToUse})` : '',
     ". Don't do the task yourself; when its result comes, answer from it.",

@@ -1,6 +1,7 @@
 import type { MediaItem } from '../../../shared/generation'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 import type { MediaIndex } from '../../../shared/tool'
+import { oneLine } from '../../../shared/values'
 
 const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }
 
@@ -75,7 +76,7 @@ function lineOf({ id, kind, name, prompt, of, duration, w, h, from, ref, pending
   const facts = [
     id,
     kindWords[kind],
-    (name || prompt) && `"${name || prompt}"`,
+    (name || prompt) && `"${oneLine(name || prompt || '')}"`,
     kind === 'subs' && of && `of ${of}`,
     duration && formatMinutesSeconds(duration),
     w && h && `${w}×${h}`,

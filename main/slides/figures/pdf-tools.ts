@@ -3,6 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
+import { oneLine } from '../../../shared/values'
 import { guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { openPdf } from './open-pdf'
 import { findPdfFigures } from './pdf-figures'
@@ -54,7 +55,7 @@ export const pdfToolDefs = [
 export function pdfListPrompt(pdfs: readonly PdfEntry[]): string {
   return [
     'PDF files the user sent, by id. pdf_figures cuts out their figures and tables as pictures for slides; pdf_page shows a page and cuts any part of it out. Slides about a paper should use its own figures by their ids rather than redraw them:',
-    ...pdfs.map(({ id, name, pages }) => `${id} "${name}"${pages ? ` (${pages} pages)` : ''}`),
+    ...pdfs.map(({ id, name, pages }) => `${id} "${oneLine(name)}"${pages ? ` (${pages} pages)` : ''}`),
   ].join('\n- ')
 }
 

@@ -66,10 +66,17 @@ async function runTests(
     meta: result(false, translate('{0} 没通过（退出码 {1}）', command, code ?? '?')),
     feedback: [
       `[Tavrin] After your changes, Tavrin ran \`${command}\` (in ${cwd}) to check them. It failed with exit code ${code}. The end of the output:`,
-      `\`\`\`\n${endOf(output.trim(), 6000)}\n\`\`\``,
+      fenced(endOf(output.trim(), 6000)),
       'If your changes caused this, fix it now. If it has nothing to do with them (it failed before as well, or something is missing on this computer), do not try to fix it: just tell the user briefly.',
     ].join('\n\n'),
   }
+}
+
+/** No line of backticks in the text closes it. */
+function fenced(text: string): string {
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(run => run.length))
+  const fence = '`'.repeat(longest + 1)
+  return [fence, text, fence].join('\n')
 }
 
 /** Tests that have run write more, and may say the same of something else. */

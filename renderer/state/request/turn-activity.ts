@@ -119,9 +119,9 @@ export function turnToolLines(variant: MessageVariant): string[] {
   ]
 }
 
-/** A heading with its lines, closed by a bracket; empty without lines. */
+/** A heading with its lines, closed by a bracket; empty without lines. What a page or a server says in one can't end it. */
 export function listNote(heading: string, lines: string[]): string {
-  const told = lines.filter(Boolean)
+  const told = lines.filter(Boolean).map(line => line.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' '))
   return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
 }
 

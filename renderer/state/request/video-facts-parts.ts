@@ -1,13 +1,17 @@
 import type { ContentPart } from '../../../shared/chat'
 import type { VideoFacts } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { oneLine } from '../../../shared/values'
 
 /** Tells of a video what was seen and heard in it. Without a frame size no frames are shown. */
 export function videoFactsParts(facts: VideoFacts, label: string, frameSize: number): ContentPart[] {
   const frames = frameSize > 0 ? facts.frames : []
   const shown = frames.length ? translate('；{0} 帧画面，按时间顺序：', frames.length) : ''
   return [
-    { type: 'text', text: translate('[{0}：{1} 秒，{2}×{3}{4}]', label, facts.duration, facts.w, facts.h, shown) },
+    {
+      type: 'text',
+      text: translate('[{0}：{1} 秒，{2}×{3}{4}]', oneLine(label), facts.duration, facts.w, facts.h, shown),
+    },
     ...frames.map(url => programPicture(url, frameSize)),
     { type: 'text', text: videoAudioText(facts) },
   ]
@@ -25,5 +29,5 @@ function videoAudioText({ audio, unheard, transcript, heardSec }: VideoFacts): s
   if (unheard) return translate('（有声音，但没能转成文字）')
   if (!transcript) return translate('（有声音，但没有人说话）')
   const start = heardSec ? translate('（前 {0} 分钟）', Math.round(heardSec / 60)) : ''
-  return translate('里面说的话{0}：「{1}」', start, transcript.slice(0, 4000))
+  return translate('里面说的话{0}：「{1}」', start, oneLine(transcript.slice(0, 4000)))
 }
