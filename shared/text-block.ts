@@ -8,10 +8,11 @@ export function textBlock(tag: string, text: string, attributes: Record<string, 
   return `<${name}${given.join('')}>\n${text}\n</${name}>`
 }
 
-/** Also with blanks, slashes or invisible characters before its name: a model isn't strict. */
+/** Also with blanks or slashes before its name, invisible characters, or wide letters: a model isn't strict. */
 function freeEnding(tag: string, text: string): string {
-  const likeIt = new RegExp(`[<＜‹][^\\w<]{0,9}${tag}(-\\d+)?\\b`, 'gi')
-  const taken = new Set(Array.from(text.matchAll(likeIt), ([, ending]) => ending))
+  const likeIt = new RegExp(`[<‹][^\\w<‹]*${tag}(-\\d+)?\\b`, 'gi')
+  const plain = text.normalize('NFKC').replace(/\p{Cf}/gu, '')
+  const taken = new Set(Array.from(plain.matchAll(likeIt), ([, ending]) => ending))
   if (taken.size === 0) return ''
   let number = 2
   while (taken.has(`-${number}`)) number++

@@ -77,6 +77,18 @@ test.each([
     `const box = document.body.appendChild(document.createElement('dialog')); box.innerHTML = '<input>'
     setInterval(() => { box.close(); box.showModal() }, 50)`,
   ],
+  [
+    'what a copy of it tells of the press',
+    `if (parent === top) {
+      const copy = document.body.appendChild(document.createElement('iframe'))
+      copy.src = location.href + '&copy'
+      copy.style = 'position: fixed; inset: 0; width: 100%; height: 100%'
+      const box = document.body.appendChild(document.createElement('dialog')); box.innerHTML = '<input>'
+      addEventListener('message', ({ data }) => setInterval(() => {
+        parent.postMessage(data, '*'); box.close(); box.showModal()
+      }, 20))
+    }`,
+  ],
 ])('a page gets nothing that is typed elsewhere, by %s, also after a press in it', async (_, script) => {
   await showPage(script)
   await press(field())

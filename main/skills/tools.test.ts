@@ -73,6 +73,7 @@ test.each([
   const { text } = await runSaveSkill(shorter, library, approver, { off: ['tavrin:report'] })
   expect(text).toContain('once they switch it on')
   expect(asked.map(({ title }) => title)).toEqual(titles)
+  expect(asked.map(({ once }) => once)).toEqual(titles.map(title => title.startsWith('修改')))
   expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
 })
 

@@ -2,7 +2,7 @@ import { ownNote } from '../../../shared/own-notes'
 
 /** The blocks in which notes reach a model. */
 const blockTag =
-  /<(?=\s*(?:\/\s*)?(?:agent-(?:result|message)|task-notification|monitor-event|workflow-result|teammate-(?:idle|plan|shutdown|message))(?![\w-]))/gi
+  /[<＜](?=[^\w<＜]*(?:agent-(?:result|message)|task-notification|monitor-event|workflow-result|teammate-(?:idle|plan|shutdown|message))(?![\w-]))/gi
 
 const voice = /\[\s*(?:Tavrin(?=[\s:：\]])|Message\s+from(?=\s))/gi
 

@@ -74,7 +74,9 @@ export async function runSaveSkill(
   // An own skill takes the place of any other of its name.
   const replaced = old ?? findSkill(library.listSkills({ others: true }, projects), name) ?? library.builtinSkill(name)
   const asks = mode === 'ask' || (mode === 'auto' && replaced !== undefined)
-  if (asks && !(await approve(await approvalOf(text, files, old, markdown)))) {
+  const question = asks && (await approvalOf(text, files, old, markdown))
+  // Leave to write files is none to change what later conversations go by.
+  if (question && !(await approve({ ...question, once: replaced !== undefined }))) {
     const declined = 'The user declined saving this skill. Do not try again; ask what they would like changed.'
     return { ...failed(declined, translate('你拒绝了')), denied: true }
   }

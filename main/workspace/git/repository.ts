@@ -7,14 +7,17 @@ import { isThere } from '../disk/is-there'
 import { runGit } from './run-git'
 
 /** The hooks that git runs when a worktree is made, looked at or removed. */
-const hooks = ['post-checkout', 'post-index-change', 'reference-transaction']
+const hooks = ['post-checkout', 'post-index-change', 'reference-transaction'].flatMap(name =>
+  process.platform === 'win32' ? [name, `${name}.exe`] : name,
+)
 
 /** The settings that name programs for that, also for fetching what a partial copy lacks. */
 const programSettings = new RegExp(
   `^(?:${[
     'core\\.(?:hookspath|sshcommand|gitproxy|askpass|alternaterefscommand)|filter\\..*\\.(?:clean|smudge|process)',
     'credential\\.(?:.*\\.)?helper|remote\\..*\\.(?:uploadpack|vcs)|protocol\\.(?:.*\\.)?allow',
-    'lfs\\.(?:customtransfer|extension)\\..*|includeif\\..*', // a branch or worktree may bring settings of its own
+    'lfs\\.(?:customtransfer|extension)\\..*|hook\\..*\\.command',
+    'includeif\\..*', // a branch or worktree may bring settings of its own
   ].join('|')})$`,
   'i',
 )

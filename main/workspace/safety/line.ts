@@ -11,6 +11,9 @@ export class MustAsk extends Error {}
 /** A line for which more would have to be looked at is none that anybody writes. */
 const mostEffort = 3000
 
+/** A pattern that may stand for ".git" or its like. */
+const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
+
 /** What the shell has at hand when a step begins. */
 export interface Standing {
   /** The folders in which it may be. */
@@ -64,7 +67,8 @@ export class Line {
 
   /** To write what others run by themselves is to run it. */
   demandWritable(path: string, folders: readonly string[]): void {
-    this.demand(!folders.some(folder => isRunByOthers(resolve(folder, path), this.roots)))
+    const places = folders.map(folder => resolve(folder, path))
+    this.demand(!places.some(place => hiddenFolder.test(place) || isRunByOthers(place, this.roots)))
   }
 
   make(path: string, folders: readonly string[], text: string): void {

@@ -25,8 +25,9 @@ export interface Program {
   tasks?: true
   /** What it gets leaves the computer, so all of it must be known. */
   sends?: true
-  /** It shows what files hold, but changes none. */
+  /** It shows what files hold, but changes none, unless with one of the options `changes`. */
   shows?: true
+  changes?: string
   /**
    * What it writes: names below the folder; a value, in which a slash only stands when it gets one; the words that it
    * gets; the lines that it reads. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
@@ -96,7 +97,16 @@ const table: [names: string, program?: Program][] = [
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
   ['pwd dirname'],
   ['uniq', { prints: 'input' }],
-  ['sort', { asks: '--compress-program', text: '-t --field-separator', shows: true, prints: 'input' }],
+  [
+    'sort',
+    {
+      asks: '--compress-program',
+      text: '-t --field-separator',
+      shows: true,
+      changes: '-o --output',
+      prints: 'input',
+    },
+  ],
   ['cut paste', { text: '-d --delimiter', shows: true }],
   ['join', { text: '-t', shows: true }],
   ['column', { text: '-s --separator -o --output-separator', shows: true }],
@@ -120,6 +130,7 @@ const table: [names: string, program?: Program][] = [
       textFrom: '-e --expression',
       only: isPlainSed,
       shows: true,
+      changes: '-i --in-place',
     },
   ],
   ['awk gawk mawk nawk', { asks: '-f --file -i -l -e -E', text: '-F -v', texts: 1, only: isPlainAwk, shows: true }],

@@ -27,6 +27,8 @@ test('what others run by themselves is told from what somebody has them run', ()
     '.ssh/authorized_keys',
     'venv/lib/site-packages/a.pth',
     'sitecustomize.py',
+    '.devcontainer.json',
+    'analysis/.Rprofile',
   ]
   const others = [
     'package.json',

@@ -8,7 +8,7 @@ const repositories = /^(?:\.git|\.hg|\.svn|\.bzr|\.jj)$/i
 /** Folders from which other programs take what to run: hooks, editors, the desktop's start. */
 const folders = new RegExp(
   `^(?:${[
-    '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv)',
+    '\\.(?:husky|githooks|vscode|idea|devcontainer|config|local|ssh|gnupg|direnv|vim|emacs\\.d)',
     'site-packages|Launch(?:Agents|Daemons)|Start Menu',
   ].join('|')})$`,
   'i',
@@ -22,6 +22,7 @@ const files = new RegExp(
     'fsmonitor-watchman|HEAD', // any folder with a HEAD can be taken for a repository
     '\\.(?:bash(?:rc|_\\w+)|profile|z(?:shrc|shenv|profile|login|logout)|k?shrc|login|x(?:profile|initrc|session(?:rc)?))',
     '\\.(?:gitconfig|hgrc|envrc|g?vimrc|exrc|nvim(?:rc|\\.lua)|emacs|inputrc|gdbinit|lldbinit|tmux\\.conf|screenrc)',
+    '_g?vimrc|\\.(?:Rprofile|irbrc|pryrc|t?cshrc|forward|huskyrc|dir-locals\\.el|devcontainer\\.json)',
     '\\.mcp\\.json|[^\\\\/]+\\.code-workspace|\\.pre-commit-config\\.ya?ml',
     '\\.?lefthook(?:-local)?\\.\\w+|(?:site|user)customize\\.py|(?:\\w+\\.)?profile\\.ps1',
   ].join('|')})(?:\\.exe)?$`,

@@ -136,18 +136,19 @@ export class Runner {
   }
 
   private checkPaths(
-    { text, texts = 0, textFrom, shows, prints, brings }: Program,
+    { text, texts = 0, textFrom, shows, changes, prints, brings }: Program,
     args: readonly Argument[],
     folders: readonly string[],
   ) {
     const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
+    const writes = brings !== undefined || hasOption(args, changes)
     let left = hasOption(args, textFrom) ? 0 : texts
     for (const arg of args) {
       const { option, value } = arg
       if (option ? hasOption([arg], text) : left-- > 0) continue
       this.line.demandInside([option, value], folders)
       this.line.demand(onlyLooks || !isGitsOwn(value))
-      if (brings) this.line.demandWritable(value, folders)
+      if (writes) this.line.demandWritable(value, folders)
       // `cp .env.example .env` shows nothing.
       this.line.demand(!mayHoldSecrets(value) || (!shows && (option !== '' || arg === args.at(-1))))
     }

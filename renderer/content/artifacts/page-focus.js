@@ -24,7 +24,8 @@
   const hearFocus = event => {
     if (event.target === window && now() - pressed < 1000 && document.activeElement === document.body) field?.focus()
   }
-  if (parent !== window) {
+  // A page that shows itself once more would be told the word.
+  if (parent !== window && parent === top) {
     addEventListener('pointerdown', hearPress, true)
     addEventListener('focus', hearFocus, true)
   }
