@@ -31,8 +31,9 @@ export interface ChangeOrigin {
 export interface MemoryChange extends ChangeOrigin {
   id: string
   t: number
+  /** Empty when all of memory was cleared. */
   path: string
-  op: 'add' | 'replace' | 'remove' | 'write' | 'delete' | 'tidy' | 'undo'
+  op: 'add' | 'replace' | 'remove' | 'write' | 'delete' | 'tidy' | 'undo' | 'clear'
   /** Lines of the body. */
   added: string[]
   removed: string[]
@@ -76,8 +77,8 @@ export interface LearnResult {
   /** Whose answer was used. */
   model?: string
   failed?: FailedModel[]
-  /** The user had said nothing, or no model gave an answer that could be read. */
-  skipped?: 'nothing' | 'unreadable'
+  /** The user had said nothing, no model gave an answer that could be read, or memory has no room for what it said. */
+  skipped?: 'nothing' | 'unreadable' | 'full'
 }
 
 /** How the last learning went. */

@@ -80,6 +80,11 @@ function splitsCharacter(text: string, at: number): boolean {
   return (text.codePointAt(at - 1) ?? 0) > 0xffff
 }
 
+/** The start and the end of a long text. */
+export function withoutMiddle(text: string, start: number, gap: string, end: number): string {
+  return text.length > start + end ? firstCharacters(text, start) + gap + lastCharacters(text, end) : text
+}
+
 /** A text as a part of a regular expression that matches just that text. */
 export function escapeForPattern(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

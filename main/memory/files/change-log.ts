@@ -7,11 +7,13 @@ import { JsonFile } from '../../shell'
 export interface LoggedChange extends MemoryChange {
   before: string | null
   after: string | null
+  /** The whole texts of all files, by their paths, when memory was cleared. */
+  cleared?: Record<string, string>
 }
 
 export const mostChanges = 100
 
-const { text, number, flag, list, record } = shape
+const { text, number, flag, list, record, table } = shape
 const fileText: Shape<string | null> = stored => (stored === null ? null : text(stored))
 const logShape = list(
   record<LoggedChange>(
@@ -19,7 +21,7 @@ const logShape = list(
       ...{ id: text, t: number, path: text, op: text, by: text },
       ...{ added: list(text), removed: list(text), before: fileText, after: fileText },
     },
-    { convId: text, convTitle: text, counts: list(number), undone: flag },
+    { convId: text, convTitle: text, counts: list(number), undone: flag, cleared: table(text) },
   ),
 )
 
@@ -52,6 +54,6 @@ export class ChangeLog {
   }
 }
 
-function withoutTexts({ before: _before, after: _after, ...change }: LoggedChange): MemoryChange {
+function withoutTexts({ before: _before, after: _after, cleared: _cleared, ...change }: LoggedChange): MemoryChange {
   return change
 }

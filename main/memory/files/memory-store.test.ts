@@ -108,6 +108,28 @@ test('every change can be undone, also after a restart, unless its file has chan
   expect(later.undo('unknown', user).ok).toBe(false)
 })
 
+test('clearing all of memory is one change, and taking it back keeps what came since', () => {
+  const store = storeWith(
+    Object.fromEntries(Array.from({ length: 120 }, (_, n) => [`topics/t${n}.md`, `- fact ${n}\n`])),
+  )
+  store.write('profile', '- Keeps a lighthouse', user, 'Me')
+  const before = store.list().map(({ path, version }) => `${path} ${version}`)
+  store.clear(user)
+  expect([store.list(), store.changes().map(({ op }) => op)]).toEqual([[], ['clear', 'write']])
+  const later = new MemoryStore(dirname(store.dir))
+  later.add('t5', 'new', user)
+  const [, cleared] = later.changes()
+  expect(later.undo(cleared?.id ?? '', user)).toEqual({ ok: true })
+  expect(later.get('t5')?.body).toBe('- fact 5\n- new')
+  later.remove('t5', 'new', user)
+  expect(
+    later
+      .list()
+      .map(({ path, version }) => `${path} ${version}`)
+      .sort(),
+  ).toEqual(before.sort())
+})
+
 test('files have a size and a number that they do not pass', () => {
   const store = storeWith(Object.fromEntries(Array.from({ length: 149 }, (_, n) => [`topics/t${n}.md`, '- x'])))
   store.write('profile', 'é'.repeat(7999), user)

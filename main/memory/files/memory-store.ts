@@ -102,15 +102,30 @@ export class MemoryStore {
     return this.commit({ ...origin, op: 'delete', path, before, after: null, added: [], removed })
   }
 
+  /** One change, however many files there are. */
   clear(origin: ChangeOrigin): void {
-    // By hand, several files can be given names that mean the same path.
-    for (const { path } of this.list()) while (this.delete(path, origin));
+    const cleared: Record<string, string> = {}
+    try {
+      for (const { path } of this.list()) {
+        // By hand, several files can be given names that mean the same path.
+        for (let text = this.folder.read(path); text !== null; text = this.folder.read(path)) {
+          this.folder.write(path, null)
+          cleared[path] = withFactsOf(cleared[path] ?? text, text)
+        }
+      }
+    } finally {
+      const removed = Object.values(cleared).flatMap(text => factsNotIn('', parseMemoryFile(text).body.split('\n')))
+      log(`memory clear by ${origin.by}: ${Object.keys(cleared).length} file(s)`)
+      const change = { ...origin, op: 'clear' as const, path: '', before: null, after: null, added: [], removed }
+      if (Object.keys(cleared).length > 0) this.log.append({ ...change, cleared })
+    }
   }
 
   undo(id: string, origin: ChangeOrigin): UndoResult {
     const change = this.log.find(id)
     if (!change) return { ok: false, message: translate('找不到这次修改的记录（只保留最近 {0} 次）', mostChanges) }
     if (change.undone) return { ok: true }
+    if (change.cleared) return this.bringBack(change, change.cleared, origin)
     const { path, before } = this.open(change.path)
     if (before !== change.after) {
       return { ok: false, message: translate('这个记忆文件之后又改过了，没法直接撤销。可以在设置 → 记忆里手动修改。') }
@@ -118,6 +133,16 @@ export class MemoryStore {
     const { before: after, added: removed, removed: added } = change
     this.commit({ ...origin, op: 'undo', path, before, after, added, removed }, change)
     if (change.op === 'tidy') this.markTidied(path) // else it would be due again at once
+    return { ok: true }
+  }
+
+  /** What has been remembered since then stays. */
+  private bringBack(change: LoggedChange, cleared: Record<string, string>, origin: ChangeOrigin): UndoResult {
+    for (const [path, text] of Object.entries(cleared)) {
+      this.folder.write(path, withFactsOf(text, this.folder.read(path) ?? ''))
+    }
+    const { removed: added, added: removed } = change
+    this.log.append({ ...origin, op: 'undo', path: '', before: null, after: null, added, removed }, change)
     return { ok: true }
   }
 
@@ -179,6 +204,13 @@ export class MemoryStore {
     log(`memory ${op} ${path} by ${by} +${added.length} -${removed.length}`)
     return this.log.append(change, undone)
   }
+}
+
+/** The text of a file, with the facts that only another one has. */
+function withFactsOf(text: string, other: string): string {
+  const { description, body } = parseMemoryFile(text)
+  const more = factsNotIn(body, parseMemoryFile(other).body.split('\n'))
+  return more.length > 0 ? composeMemoryFile(description, [body, ...more].join('\n')) : text
 }
 
 function refuseSecrets(...texts: (string | undefined)[]): void {

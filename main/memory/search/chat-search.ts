@@ -1,11 +1,11 @@
 import { setImmediate as giveWay } from 'node:timers/promises'
 import { dayKey } from '../../../shared/format'
 import type { ChatSearchHit } from '../../../shared/tool-cards'
-import { oneLine } from '../../../shared/values'
+import { oneLine, withoutMiddle } from '../../../shared/values'
 import type { ConversationStore } from '../../shell'
 import { bestMatches } from './best-matches'
 import { ChatQuery, type Match } from './chat-query'
-import { type ChatSearchDoc, conversationSearchDoc, withoutMiddle } from './search-doc'
+import { type ChatSearchDoc, conversationSearchDoc } from './search-doc'
 
 export interface ChatSearchResult {
   hits: ChatSearchHit[]

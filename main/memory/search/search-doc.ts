@@ -1,4 +1,5 @@
 import { activeVariant, type Conversation, type Message } from '../../../shared/conversation'
+import { withoutMiddle } from '../../../shared/values'
 
 /** A conversation as one text. */
 export interface ChatSearchDoc {
@@ -11,10 +12,6 @@ export interface ChatSearchDoc {
 export function conversationSearchDoc({ id, title, updatedAt, messages }: Conversation): ChatSearchDoc {
   const text = messages.flatMap(entryOf).join('\n\n')
   return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000) }
-}
-
-export function withoutMiddle(text: string, start: number, gap: string, end: number): string {
-  return text.length > start + end ? [text.slice(0, start), text.slice(-end)].join(gap).toWellFormed() : text
 }
 
 function entryOf(message: Message): string[] {

@@ -2,6 +2,7 @@ import type { FailedModel, LearnJob, LearnReport, LearnResult, MemoryChange } fr
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage } from '../../models'
 import { log } from '../../shell'
+import { MemoryFullError } from '../files/memory-error'
 import type { MemoryStore } from '../files/memory-store'
 import { memoryLearnMessages } from './learn-prompt'
 import { forLog, type MemoryModels } from './memory-models'
@@ -66,7 +67,8 @@ function takeAnswer(
   } catch (error) {
     log('memory learn: not written —', error)
     report(store, job, { ok: false, model, failed, error: errorMessage(error) })
-    throw error
+    if (!(error instanceof MemoryFullError)) throw error
+    return { changes: [], skipped: 'full', failed: [...failed, { model, error: errorMessage(error) }] }
   }
   const after = failed.length > 0 ? ` (after ${failed.map(one => one.model).join(', ')} failed)` : ''
   log(`memory learn: ${model} ${ops.length} op(s) proposed, ${changes.length} applied${after}`)

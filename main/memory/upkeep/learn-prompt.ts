@@ -1,6 +1,7 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import type { LearnJob } from '../../../shared/memory'
 import { textBlock } from '../../../shared/text-block'
+import { ellipsize, withoutMiddle } from '../../../shared/values'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
 import { questionFor } from './memory-models'
@@ -72,19 +73,21 @@ function memoryFilesForPrompt(store: MemoryStore, budget: number): string {
   return blocks.join('\n\n') || '(empty — nothing remembered yet)'
 }
 
-const speakers = {
-  user: { label: '[user]', most: 1500 },
-  assistant: { label: '[assistant — context only]', most: 300 },
-}
+const longest = { user: 1500, assistant: 300 }
+/** Less of what the user said isn't worth showing. */
+const leastOfUser = 200
 
 /** The newest messages, and at least one. */
 function recentConversationExcerpt(messages: LearnJob['messages'], budget: number): string {
   const entries: string[] = []
   let room = budget
   for (const { role, text } of messages.filter(message => message.text.trim()).reverse()) {
-    const { label, most } = speakers[role]
+    const most = Math.min(longest[role], Math.max(room - 10, leastOfUser))
+    // What to remember often stands at the end of a long message.
+    const shown = role === 'user' ? withoutMiddle(text, most / 2, '…', most / 2) : ellipsize(text, most + 1)
     // An answer may quote a page that speaks as the user.
-    const entry = `${label} ${text.slice(0, most).replace(/\[(\s*user\s*)\]/gi, '($1)')}${text.length > most ? '…' : ''}`
+    const label = role === 'user' ? '[user]' : '[assistant — context only]'
+    const entry = `${label} ${shown.replace(/\[(\s*user\s*)\]/gi, '($1)')}`
     if (entry.length > room && entries.length > 0) break
     entries.unshift(entry)
     room -= entry.length

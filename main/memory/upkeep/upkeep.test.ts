@@ -64,7 +64,7 @@ test('other models stand in for one that fails, and the report tells how it went
   writeFileSync(join(store.dir, 'topics'), 'in the way')
   await expect(learn(`[${add('a', 'lamps')}]`)).rejects.toThrow()
   expect(store.getLastLearn()).toMatchObject({ ok: false, model: 'first' })
-  await expect(learn(`[${add('a'.repeat(8000))}]`)).rejects.toThrow('太长了')
+  expect(await learn(`[${add('a'.repeat(8000))}]`)).toMatchObject({ skipped: 'full', failed: [{ model: 'first' }] })
   expect(store.getLastLearn()).toMatchObject({ ok: false, error: expect.stringContaining('太长了') })
   const silent = { ...job, messages: [{ role: 'user' as const, text: ' ' }] }
   expect(await learnMemory(store, answering(), silent, false)).toEqual({ changes: [], skipped: 'nothing' })
@@ -79,6 +79,14 @@ test('a small model is given what fits: short files, and the end of the conversa
   expect(models.questions[0]).toMatch(
     /"On 'lamps'">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*no_think$/s,
   )
+})
+
+test('what is to be remembered may stand at the end of a long message, also when a long answer follows', async () => {
+  const models = answering('[]')
+  const said = { role: 'user' as const, text: `Start. ${'x'.repeat(5000)} Remember that I keep a lighthouse.` }
+  const messages = [said, { role: 'assistant' as const, text: 'y'.repeat(5000) }]
+  await learnMemory(storeWith(), models, { ...job, messages, model: named('qwen3-8b') }, false)
+  expect(models.questions[0]).toMatch(/\[user\] Start\. x+…x+ Remember that I keep a lighthouse\.\n/)
 })
 
 test("an answer that quotes a page can't speak as the user", async () => {

@@ -2,7 +2,7 @@ import { activeVariant, type Conversation, type Message, toolMeta } from '../../
 import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import type { MemoryToolMeta } from '../../../shared/tool-cards'
-import { ellipsize } from '../../../shared/values'
+import { ellipsize, withoutMiddle } from '../../../shared/values'
 import { updateConversation } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
 import { refreshMemoryView } from '../conversations/tool-marks'
@@ -28,8 +28,8 @@ const nothing: Learned = { changes: 0 }
 /** Learning never competes with an answer for the model. */
 const whileAnsweringMs = 20_000
 const whileLearningMs = 5000
-/** More of each message than the model is shown. Megabytes more would only hold up the main process. */
-const startSent = 4000
+/** Of each end of a message, more than the model is shown. Megabytes more would only hold up the main process. */
+const sentOfEnd = 2000
 
 export function learnNow(convId: string): Promise<Learned> {
   return learnFromConversation(convId, true)
@@ -72,7 +72,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   const job: LearnJob = {
     ...{ convId, convTitle: conversation.title, explicit },
     messages: messages
-      .map(message => ({ role: message.role, text: textOf(message).slice(0, startSent) }))
+      .map(message => ({ role: message.role, text: withoutMiddle(textOf(message), sentOfEnd, '\n…\n', sentOfEnd) }))
       .filter(({ text }) => text.trim()),
     model: modelCall(model),
     fallbacks: learningFallbacks(settings, model, conversation).map(modelCall),
@@ -109,7 +109,8 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
     if (!result) return nothing
     const { changes, skipped, failed } = result
     explicitLearnIds.delete(convId)
-    if (skipped === 'unreadable') return { changes: 0, error: failed?.at(-1)?.error }
+    if (skipped === 'full') scheduleMemoryTidy()
+    if (skipped === 'unreadable' || skipped === 'full') return { changes: 0, error: failed?.at(-1)?.error }
     updateConversation(convId, conversation => ({ ...conversation, learnedUpTo }), { save: 'now' })
     if (changes.length > 0) {
       refreshMemoryView()

@@ -103,6 +103,20 @@ test('learning waits while any answer is written, and tries the same messages ag
   expect(learned()).toEqual(['One|Yes', 'Slow', 'One|Yes'])
 })
 
+test('when memory has no room for what was learned, it is tidied', async () => {
+  const failed = [{ model: 'model-a', error: 'Too long' }]
+  const page = await start({}, () => ({ changes: [], skipped: 'full', failed }))
+  Object.assign(practice.main.answers, { memoryNeedsTidy: () => ['/profile.md'], memoryTidy: () => ({ changes: [] }) })
+  await pass(60_000)
+  const tidied = () => practice.main.callsOf('memoryTidy').length - afterStart
+  const afterStart = practice.main.callsOf('memoryTidy').length
+  await say(page, 'One')
+  await pass(120_000)
+  expect([learned().length, tidied()]).toEqual([1, 0])
+  await pass(30_000)
+  expect([learned().length, tidied()]).toEqual([1, 1])
+})
+
 const modelRef = { providerId: 'service', model: 'model-a' }
 const chat = (id: string): Conversation => {
   const messages = [newSentMessage({ text: id })]
