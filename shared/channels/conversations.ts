@@ -10,7 +10,8 @@ export interface ConversationBranch {
 
 export const conversationRequests = {
   listConvs: ask<[], ConversationIndexEntry[]>('conv:list'),
-  getConv: ask<[id: string], Conversation | null>('conv:get'),
+  /** A long one is answered as its file's bytes, which the page reads itself: `whole` is for one where it can't. */
+  getConv: ask<[id: string, whole?: boolean], Conversation | Uint8Array | null>('conv:get'),
   saveConv: ask<[conversation: Conversation], boolean>('conv:save'),
   /** A long one comes as its JSON, which the main process need not read: the pieces in their order, then the request. */
   sendConvPiece: ask<[index: number, bytes: Uint8Array], void>('conv:piece'),

@@ -1,39 +1,42 @@
-import { readFile } from 'node:fs/promises'
-import type { Conversation, ConversationIndexEntry, ConversationStats } from '../../../shared/conversation'
-import { dayKey } from '../../../shared/format'
-import { conversationShape } from './conversation-shape'
+import type { ConversationIndexEntry, ConversationStats } from '../../../shared/conversation'
+import { inThread } from '../in-thread'
 
-/** Reads one file after the other, so that the program goes on answering meanwhile. */
-export async function conversationStats(
-  conversations: ConversationIndexEntry[],
-  fileOf: (id: string) => string,
-): Promise<ConversationStats> {
-  const stats: ConversationStats = {
-    conversations: conversations.length,
-    userMessages: 0,
-    replies: 0,
-    firstAt: conversations.length > 0 ? Math.min(...conversations.map(entry => entry.createdAt)) : null,
-    days: {},
-  }
-  for (const { id } of conversations) {
-    try {
-      const conversation = conversationShape(JSON.parse(await readFile(fileOf(id), 'utf8')))
-      if (conversation) count(conversation, stats)
-    } catch {
-      // A damaged file has nothing to count.
-    }
-  }
-  return stats
+export interface MessageCounts {
+  replies: number
+  /** Sent messages by day. */
+  days: Record<string, number>
 }
 
-function count(conversation: Conversation, stats: ConversationStats): void {
-  for (const message of conversation.messages) {
-    if (message.role === 'assistant') {
-      stats.replies += message.variants.length
-      continue
+/** What the user and the models have written, over all conversations. Only those that have changed are read again. */
+export class ConversationStatistics {
+  private readonly known = new Map<string, { updatedAt: number; counts: MessageCounts }>()
+
+  async of(conversations: ConversationIndexEntry[], fileOf: (id: string) => string): Promise<ConversationStats> {
+    const changed = conversations.filter(({ id, updatedAt }) => this.known.get(id)?.updatedAt !== updatedAt)
+    if (changed.length > 0) {
+      const { default: script } = await import('./count-messages-thread?thread')
+      const files = changed.map(({ id }) => fileOf(id))
+      const counted = await inThread<MessageCounts[]>(script, files, new AbortController().signal)
+      for (const [i, { id, updatedAt }] of changed.entries()) {
+        const counts = counted[i]
+        if (counts) this.known.set(id, { updatedAt, counts })
+      }
     }
-    const day = dayKey(message.createdAt ?? conversation.createdAt)
-    stats.userMessages++
-    stats.days[day] = (stats.days[day] ?? 0) + 1
+    const stats: ConversationStats = {
+      conversations: conversations.length,
+      userMessages: 0,
+      replies: 0,
+      firstAt: conversations.length > 0 ? Math.min(...conversations.map(entry => entry.createdAt)) : null,
+      days: {},
+    }
+    for (const { id } of conversations) {
+      const { replies = 0, days = {} } = this.known.get(id)?.counts ?? {}
+      stats.replies += replies
+      for (const [day, count] of Object.entries(days)) {
+        stats.userMessages += count
+        stats.days[day] = (stats.days[day] ?? 0) + count
+      }
+    }
+    return stats
   }
 }

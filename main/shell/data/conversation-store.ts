@@ -7,16 +7,17 @@ import {
   type ConversationStats,
   conversationSummaryOf,
 } from '../../../shared/conversation'
+import { conversationShape } from '../../../shared/conversation-shape'
 import { randomId } from '../../../shared/random-id'
 import { asText, isRecord } from '../../../shared/values'
+import { statsOf } from '../disk/look'
 import { Signal } from '../signal'
 import type { AttachmentStore } from './attachment-store'
 import { BackgroundWriter } from './background-writer'
 import { branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
-import { conversationShape } from './conversation-shape'
-import { conversationStats } from './conversation-stats'
+import { ConversationStatistics } from './conversation-stats'
 import { readJsonFile, writeFileAtomic } from './files'
 
 /** Names of an empty record's own, such as "constructor": pages keep records by id. */
@@ -24,6 +25,8 @@ const meaningful = Object.getOwnPropertyNames(Object.prototype)
 
 /** Ids become names of files and folders. */
 export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
+
+const shortEnough = 1024 * 1024
 
 /** Conversations on disk: one JSON file each, and an index that can be made again from them. */
 export class ConversationStore {
@@ -33,7 +36,7 @@ export class ConversationStore {
   private readonly saved = new Signal<[id: string]>()
   private readonly deleting = new Signal<[id: string]>()
   private readonly deleted = new Set<string>()
-  private stats: { key: string; value: ConversationStats } | null = null
+  private readonly stats = new ConversationStatistics()
 
   constructor(
     dataDir: string,
@@ -55,6 +58,15 @@ export class ConversationStore {
     const unwritten = this.background.contentOf(this.fileOf(id))
     const stored = conversationIn(unwritten ? JSON.parse(unwritten.toString()) : readJsonFile(this.fileOf(id)))
     return stored?.id === id ? stored : null // a copy that somebody put beside it would be listed as the same one
+  }
+
+  /** The file of a conversation whose reading would hold up the program, or what it is about to hold. Null for others. */
+  longFile(id: string): string | Uint8Array | null {
+    if (!conversationIdPattern.test(id)) return null
+    const file = this.fileOf(id)
+    const unwritten = this.background.contentOf(file)
+    const length = unwritten?.length ?? statsOf(file)?.size ?? 0
+    return length > shortEnough ? (unwritten ?? file) : null
   }
 
   /** The file behind an unreadable conversation; null when there is none at all. */
@@ -150,12 +162,8 @@ export class ConversationStore {
     return taken.length
   }
 
-  /** Reads every conversation, unless nothing has changed since it last did. */
-  async summary(): Promise<ConversationStats> {
-    const list = this.index.list()
-    const key = `${list.length}:${list[0]?.updatedAt ?? 0}`
-    if (this.stats?.key !== key) this.stats = { key, value: await conversationStats(list, id => this.fileOf(id)) }
-    return this.stats.value
+  summary(): Promise<ConversationStats> {
+    return this.stats.of(this.index.list(), id => this.fileOf(id))
   }
 
   flushIndex(): void {

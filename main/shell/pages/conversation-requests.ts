@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { facts } from '../../../desktop'
+import { FileBytes, facts } from '../../../desktop'
 import { conversationRequests } from '../../../shared/channels/conversations'
 import { fileDate } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
@@ -20,7 +20,9 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
   conversations.onDelete(id => trouble.forget(id))
   answerRequests(platform.channels, conversationRequests, {
     listConvs: () => conversations.listConversations(),
-    async getConv(_from, id) {
+    async getConv(_from, id, whole) {
+      const long = whole ? null : conversations.longFile(id)
+      if (long !== null) return typeof long === 'string' ? new FileBytes(long) : long
       const conversation = conversations.getConversation(id)
       const damaged = conversation ? null : conversations.damagedFile(id)
       if (damaged) void tellUser(program, translate('这个对话读不出来'), translate('它的文件已损坏：{0}', damaged))

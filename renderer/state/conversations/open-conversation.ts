@@ -1,5 +1,6 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { Conversation } from '../../../shared/conversation'
+import { conversationShape } from '../../../shared/conversation-shape'
 import { translate } from '../../../shared/texts/translate'
 import { composerTextBus } from '../buses'
 import { ipcClient } from '../ipc'
@@ -14,6 +15,7 @@ import { settleInterruptedConversation, settleQuestions } from '../turns/settle-
 import { syncAgentsState } from '../turns/sync-agents'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
+import { readLongJson } from './read-long-json'
 
 const conversationLoads = new Map<string, Promise<void>>()
 
@@ -26,8 +28,16 @@ export function loadConversation(id: string): Promise<void> {
 }
 
 async function readConversation(id: string): Promise<void> {
-  const [conversation, open] = await Promise.all([ipcClient.getConv(id), ipcClient.openQuestions(id).catch(() => [])])
+  const [conversation, open] = await Promise.all([fetchConversation(id), ipcClient.openQuestions(id).catch(() => [])])
   if (conversation && !getStoreState().cache[id]) takeInConversation(conversation, { open })
+}
+
+async function fetchConversation(id: string): Promise<Conversation | null> {
+  const answer = await ipcClient.getConv(id)
+  if (!(answer instanceof Uint8Array)) return answer
+  const conversation = conversationShape(await readLongJson(answer).catch(() => null))
+  if (conversation?.id === id) return conversation
+  return (await ipcClient.getConv(id, true)) as Conversation | null // which tells the user what is wrong with it
 }
 
 /** Takes in a conversation from the disk: its cards may show work that no longer goes on. */

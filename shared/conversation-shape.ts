@@ -1,4 +1,4 @@
-import type { AgentNoteView } from '../../../shared/agents'
+import type { AgentNoteView } from './agents'
 import type {
   AnswerMessage,
   Attachment,
@@ -16,11 +16,11 @@ import type {
   TextPart,
   ToolPart,
   VideoFacts,
-} from '../../../shared/conversation'
-import type { GenPart } from '../../../shared/generation'
-import { modelRefShape } from '../../../shared/merge-settings'
-import { type Shape, shape } from '../../../shared/shape'
-import { isRecord } from '../../../shared/values'
+} from './conversation'
+import type { GenPart } from './generation'
+import { modelRefShape } from './merge-settings'
+import { type Shape, shape } from './shape'
+import { isRecord } from './values'
 
 const { text, number, flag, list, record, kinds, or } = shape
 const words = or(text, '')
