@@ -11,6 +11,7 @@ import type { WorkspaceSettings } from '../shared/settings'
 import { startModelService } from '../tests/services/model'
 import { agent, call, convId, folderOf, textsIn, toolsIn } from './agents/agents.fixture'
 import { setUpAreas } from './areas'
+import { scripted } from './chat/engine.fixture'
 import { everydayRequests } from './everyday-requests.fixture'
 import { openStores } from './shell'
 import { openFrame } from './shell/frame'
@@ -101,6 +102,17 @@ test('natural words bring the tool that they need, and plain questions none of t
   expect(wrong).toEqual([])
 }, 120_000)
 
+test('a wish in words that nobody foresaw still gets its tools, when the model asks for them', async () => {
+  const { service, ask } = await openOnline()
+  const script = `${call('more_tools', { names: ['slides', 'schedule', 'rockets'] })} #then #say Ok.`
+  await ask('', scripted('Help me with what I show on the wall', script))
+  await expect.poll(() => service.requests.length, { timeout: 20_000 }).toBe(2)
+  expect(toolsIn(service.requests[0]?.body)).not.toContain('make_slides')
+  expect(toolsIn(service.requests[1]?.body)).toEqual(
+    expect.arrayContaining(['make_slides', 'draw_figure', 'cron_create']),
+  )
+})
+
 const longTools = ['make_slides', 'edit_video', 'cron_create']
 
 test('a turn that needs everything gets the tools and texts of all areas, in the order of the table', async () => {
@@ -111,7 +123,7 @@ test('a turn that needs everything gets the tools and texts of all areas, in the
   expect(toolsIn(body)).toEqual(
     `web_search fetch_url
     list_directory read_file search_files write_file edit_file move_file create_directory delete_file run_command
-    update_plan memory_view memory_edit search_chats generate_video generate_image save_skill
+    update_plan more_tools memory_view memory_edit search_chats generate_video generate_image save_skill
     edit_video make_subtitles render_animation browser computer make_slides draw_figure pdf_figures pdf_page
     monitor agent task_output stop_task send_message task_create task_update task_list task_get workflow
     cron_create cron_list cron_delete scheduled_task_create scheduled_task_list scheduled_task_update`.split(/\s+/),

@@ -46,6 +46,7 @@ export function setUpAreas(program: Program): void {
     web.webTools(program, pages, models),
     workspace.workspaceTools(program, registry),
     chat.planTools,
+    chat.moreTools,
     memory.memoryTools(openMemory),
     generation.generationTools(makers),
     skills.skillTools(turnSkills),

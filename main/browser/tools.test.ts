@@ -10,11 +10,12 @@ function start() {
   const offer = (question: string, more: object = {}) =>
     browserTools({} as Program, tabs).offer({
       question,
+      needs: new Set(),
       convId: 'a',
       request: { convId: 'a' },
       mayChange: true,
       ...more,
-    } as Turn)
+    } as object as Turn)
   return { tabs, offer }
 }
 

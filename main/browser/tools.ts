@@ -22,10 +22,12 @@ const browserIntentPattern = anyOf(
 export function browserTools({ attachments }: Pick<Program, 'attachments'>, tabs: BrowserTabs): ToolFamily {
   return {
     owns: name => name === 'browser',
+    neededFor: ['browser'],
     offer(turn) {
       const { request, convId, signal } = turn
       if (!turn.mayChange || !request.convId) return null
-      if (!tabs.find(convId) && !browserIntentPattern.test(turn.question)) return null
+      const wanted = browserIntentPattern.test(turn.question) || turn.needs.has('browser')
+      if (!tabs.find(convId) && !wanted) return null
       const vision = request.vision === true
       let calls = 0
       return {

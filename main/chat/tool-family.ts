@@ -23,7 +23,7 @@ export interface ToolFamily {
   /** Answers a call in a turn that doesn't offer the family. Absent: a plain "not available". */
   refuse?(tool: string): ToolResult
   /** What skills call it by when they need it, such as "slides". A skill loaded in a turn brings the family in. */
-  neededFor?: string
+  neededFor?: readonly string[]
   /** The tool server that a tool comes from, as the user named it. */
   serverOf?(tool: string): string | undefined
 }

@@ -11,7 +11,7 @@ import type { SlidesContext } from './tool-context'
 export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | undefined): ToolFamily {
   return {
     owns: name => name === 'make_slides' || name === 'draw_figure',
-    neededFor: 'slides',
+    neededFor: ['slides', 'figures'],
     refuse: refuseSlides,
     async offer(turn) {
       if (!offersFigures(turn)) return null
@@ -36,7 +36,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
 export function pdfTools(slides: Slides): ToolFamily {
   return {
     owns: name => name === 'pdf_figures' || name === 'pdf_page',
-    neededFor: 'slides',
+    neededFor: ['slides'],
     refuse(name) {
       const op = name === 'pdf_figures' ? 'figures' : 'page'
       return notOffered(name, { kind: 'pdf', op, error: translate('现在用不了读 PDF 图片的工具') })

@@ -18,7 +18,7 @@ test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
   ['slides', {}, 'animations'],
   ['trim it', { mayChange: false }, 'none'],
 ])('"%s" with %j brings %s', async (question, more, expected) => {
-  const turn = { question, request: {}, mayChange: true, media: new MediaList(), ...more } as Turn
+  const turn = { question, request: {}, mayChange: true, media: new MediaList(), needs: new Set(), ...more } as Turn
   const offer = await studioTools({} as Studio, ({ question }) => question === 'slides').offer(turn)
   const names = (offer?.tools as FunctionTool[] | undefined)?.map(tool => tool.function.name).join()
   const all = names?.includes('edit_video') && !!offer?.guidance?.media

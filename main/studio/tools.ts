@@ -22,7 +22,7 @@ const animationIntentPattern =
 export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolean): ToolFamily {
   return {
     owns: name => videoToolNames.has(name),
-    neededFor: 'slides',
+    neededFor: ['slides', 'video', 'animation'],
     async offer(turn) {
       const withVideo = offersVideo(turn)
       if (!withVideo && !offersAnimations(turn) && !offersSlides(turn)) return null
@@ -38,11 +38,11 @@ export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolea
   }
 }
 
-function offersVideo({ mayChange, media, question }: Turn): boolean {
+function offersVideo({ mayChange, media, question, needs }: Turn): boolean {
   const hasFootage = media.usable().some(({ kind }) => kind === 'video' || kind === 'audio')
-  return mayChange && (hasFootage || videoIntentPattern.test(question))
+  return mayChange && (hasFootage || videoIntentPattern.test(question) || needs.has('video'))
 }
 
-function offersAnimations({ mayChange, question }: Turn): boolean {
-  return mayChange && animationIntentPattern.test(question)
+function offersAnimations({ mayChange, question, needs }: Turn): boolean {
+  return mayChange && (animationIntentPattern.test(question) || needs.has('animation'))
 }

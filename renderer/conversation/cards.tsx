@@ -51,7 +51,7 @@ export const conversationCards: ToolCard[] = [
   queuedCard(['write_file', 'edit_file'], FileChangeStep),
   queuedCard(['run_command', 'monitor'], CommandStep),
   plainCard(({ name }) => name.startsWith('mcp__'), McpCallCard),
-  plainCard(['load_tools'], LoadToolsStep),
+  plainCard(['load_tools', 'more_tools'], LoadToolsStep),
   plainCard(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
   plainCard(['edit_video', 'make_subtitles', 'render_animation'], StudioCard),
   plainCard(['make_slides'], SlidesCard),

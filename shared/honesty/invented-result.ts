@@ -62,7 +62,7 @@ const results = {
   files: ['write_file', 'edit_file', 'move_file', 'create_directory', 'delete_file'],
   pictures: ['generate_image', 'draw_figure', 'make_slides', 'pdf_figures', 'pdf_page'],
   videos: ['generate_video', 'edit_video', 'make_subtitles', 'render_animation'],
-  nothing: ['update_plan', 'use_skill', 'load_tools'],
+  nothing: ['update_plan', 'use_skill', 'load_tools', 'more_tools'],
 } satisfies Record<string, ToolName[]>
 
 type Brought = keyof typeof results

@@ -114,7 +114,7 @@ export async function bringIn(turn: RunningTurn, needs: readonly string[]): Prom
   for (const need of missing) turn.needs.add(need)
   const arrivals: string[] = []
   for (const family of turn.engine.families) {
-    if (!family.neededFor || !missing.includes(family.neededFor)) continue
+    if (!family.neededFor?.some(need => missing.includes(need))) continue
     const offer = await offerOf(turn, family)
     const known = turn.tools.map(toolName)
     const added = offer?.tools.filter(tool => !known.includes(toolName(tool))) ?? []

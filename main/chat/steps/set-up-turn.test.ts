@@ -58,7 +58,7 @@ test('only folders that are allowed and there are open, and the user learns of t
 test('a loaded skill brings in the tools it needs', async () => {
   const slides: ToolFamily = {
     ...familyOf({ make_slides: null }, { arrival: 'The make_slides tool is ready.' }),
-    neededFor: 'slides',
+    neededFor: ['slides'],
   }
   const { offer } = slides
   slides.offer = turn => (turn.needs.has('slides') ? offer(turn) : null)

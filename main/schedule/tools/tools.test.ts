@@ -9,6 +9,7 @@ function withTools() {
     scheduleTools(s).offer({
       request: { convId: 'c' },
       question: 'remind me',
+      needs: new Set(),
       settings: { workspace: { mode: 'full' } },
       roots: ['/w/my-proj', '/w/Proj'],
       ...turn,

@@ -35,12 +35,14 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
   const { crons } = schedules
   return {
     owns: name => Object.hasOwn(calls, name),
+    neededFor: ['schedule'],
     offer(turn) {
-      const { request, sub, isOllama, question, roots } = turn
+      const { request, sub, isOllama, question, needs, roots } = turn
       const { convId } = request
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
-      if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question)) return null
+      if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question) && !needs.has('schedule'))
+        return null
       return {
         tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs],
         guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},

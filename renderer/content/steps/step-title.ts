@@ -61,6 +61,7 @@ const titles: Record<ToolName | OwnStep, (call: Call) => string> = {
   budget_check: () => translate('超过用量上限继续'),
   worktree: () => translate('建 git worktree'),
   load_tools: () => translate('准备工具'),
+  more_tools: () => translate('准备工具'),
   agent: ({ args, text }) => {
     const name = short(text('description', 'name'))
     if (args.teammate) return translate(name ? '加入队友「{0}」' : '加入队友', name)

@@ -1,0 +1,46 @@
+import { translate } from '../../../shared/texts/translate'
+import type { LoadToolsMeta } from '../../../shared/tool-cards'
+import { functionTool } from '../../../shared/tool-declaration'
+import type { ToolFamily } from '../tool-family'
+
+/** What the model reads of each, and what the user sees. */
+const groups: Record<string, [use: string, title: string]> = {
+  slides: ['PowerPoint', '幻灯片'],
+  figures: ['charts, diagrams, drawings', '图表'],
+  animation: ['animated explanations', '动画'],
+  video: ['editing, subtitles', '视频'],
+  browser: ['acting on websites: book, order, fill in forms', '浏览器'],
+  schedule: ['reminders, regular tasks', '定时任务'],
+}
+
+const moreToolsDef = functionTool(
+  'more_tools',
+  `Get tools that you don't have yet, when the task needs them: ${Object.entries(groups)
+    .map(([name, [use]]) => `${name} (${use})`)
+    .join('; ')}.`,
+  { names: { type: 'array', items: { type: 'string', enum: Object.keys(groups) } } },
+  ['names'],
+)
+
+/** Most tools come by the user's words. This one is for wishes that no list of words foresees. */
+export const moreTools: ToolFamily = {
+  owns: name => name === 'more_tools',
+  offer({ sub, isLocal, isOllama }) {
+    if (sub || isLocal || isOllama) return null
+    return {
+      tools: [moreToolsDef],
+      async run({ args }) {
+        const names = [args?.names]
+          .flat()
+          .filter(name => typeof name === 'string' && Object.hasOwn(groups, name)) as string[]
+        const meta: LoadToolsMeta = {
+          kind: 'tools',
+          loaded: names.map(tool => ({ server: '', tool, title: translate(groups[tool]?.[1] ?? '') })),
+        }
+        if (names.length === 0)
+          return { ok: false, text: `Error: name some of these: ${Object.keys(groups).join(', ')}.`, meta }
+        return { ok: true, text: 'What there is of them here is ready: call it now.', meta, tools: names }
+      },
+    }
+  },
+}
