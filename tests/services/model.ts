@@ -160,7 +160,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
   const text =
     typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
   return text
-    .replace(/^\[Tavrin: the pictures your last answer made.*\]\s*/, '')
+    .replace(/^\[Tavrin: (?:\(\w+\) )?the pictures your last answer made.*\]\s*/, '')
     .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
     .replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
 }
