@@ -28,7 +28,7 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     }),
     { meta: true, save: 'now' },
   )
-  void startTurn({ convId, msgId, variantId: variant.id }, options)
+  void startTurn({ convId, msgId, variantId: variant.id }, { ...options, goesOn: true })
 }
 
 /** Changes a sent message and goes on from there: what followed it is gone. */

@@ -41,7 +41,8 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
 
   const requestId = followRequest(target, choice)
   try {
-    const terms = options.goesOn && (await goOnWithRun(conversation))
+    const terms =
+      options.goesOn && (await goOnWithRun({ ...conversation, messages: historyBefore(conversation, target) }))
     await prepareVideoFacts(target, turnFlagsOf({ conversation, settings, choice }))
     preparing.delete(requestId)
     const ready = getStoreState().cache[target.convId] // with what was seen in its videos

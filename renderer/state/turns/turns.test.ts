@@ -447,7 +447,7 @@ test.each([
   },
 )
 
-test('what limited work has put on a timer stays limited, also beside the user’s own words and after a restart', async () => {
+test('what limited work has put on a timer stays limited, also beside the user’s own words, after a restart and when it is answered again', async () => {
   const page = await loadPage()
   page.updateSettings(settings => ({ ...settings, workspace: { ...settings.workspace, mode: 'full' } }))
   await page.sendMessage('Thanks')
@@ -456,7 +456,15 @@ test('what limited work has put on a timer stays limited, also beside the user�
   const timer = { id: 'timer', convId, prompt: 'Go on', kind: 'reminder', wsMode: 'ask' } as ConversationCron
   practice.main.tell('onCronFire', timer)
   await pass()
-  expect(requests().map(({ wsMode }) => wsMode)).toEqual([undefined, 'ask'])
+  for (const request of requests().slice(-1)) tell(request, done)
+  await page.sendMessage('Fine')
+  for (const request of requests().slice(-1)) tell(request, done)
+  for (const { target } of requests().slice(0, 2)) {
+    page.regenerateReply(target?.msgId ?? '')
+    await pass()
+    for (const request of requests().slice(-1)) tell(request, done)
+  }
+  expect(requests().map(({ wsMode }) => wsMode)).toEqual([undefined, 'ask', undefined, undefined, 'ask'])
 })
 
 test('each question of a workflow is told on the desktop, once', async () => {
