@@ -4,6 +4,7 @@
 //   deaf        it passes over what it doesn't know   strict   it dies of it                 silent   it never answers
 //   banner      it greets before its first message    pages    it has 35 pages of tools      locked   it wants the key "open"
 //   stubborn    it outlives the end of its input      frail    it crashes every minute       astray   (sse) it wants posts elsewhere
+//   countless   it has more tools than there are short names for them
 import { createServer } from 'node:http'
 import { createInterface } from 'node:readline'
 
@@ -61,6 +62,8 @@ const methods = {
     const page = Number(cursor)
     if (has('pages'))
       return { tools: [{ name: `page${page}` }, 7, {}], ...(page < 34 && { nextCursor: `${page + 1}` }) }
+    const nameOf = number => `${number}`.replace(/\d/g, digit => '零一二三四五六七八九'[digit])
+    if (has('countless')) return { tools: Array.from({ length: 70_000 }, (_, i) => ({ name: nameOf(i) })) }
     return { tools: Object.entries(tools).map(([name, tool]) => ({ name, ...tool })) }
   },
   'tools/call': (params, call) => tools[params.name].run(params.arguments, { ...call, params }),

@@ -60,6 +60,9 @@ test.each([
 test('tools are read for 30 pages, without the entries that are none', async () => {
   const { tools } = await startServers(practiceProgram('pages')).started()
   expect(tools.map(({ name }) => name)).toEqual(Array.from({ length: 30 }, (_, page) => `page${page}`))
+  const { manager, started } = startServers(practiceProgram('countless'))
+  await started()
+  expect(new Set(manager.tools().map(({ full }) => full)).size).toBe(2000)
 })
 
 test('keys come from the environment, and arguments travel as headers where a tool asks for it', async () => {

@@ -42,6 +42,8 @@ interface ClientListener {
 }
 
 const mostPages = 30
+/** No model takes so many, and each needs a name of its own. */
+const mostTools = 2000
 
 /** One connection to one server. It is never opened again: a new start takes a new client. */
 export class McpClient {
@@ -88,7 +90,7 @@ export class McpClient {
       })
       for (const entry of listOf(result.tools)) {
         const tool = this.toolOf(fieldsOf(entry))
-        if (tool) tools.set(tool.name, tool)
+        if (tool && tools.size < mostTools) tools.set(tool.name, tool)
       }
       cursor = result.nextCursor
     }
