@@ -62,6 +62,19 @@ test('quitting asks while tasks run, and writes everything', async () => {
   expect(existsSync(join(dir, 'data/usage.json'))).toBe(true)
 })
 
+test('without a tray, closing the window tells once what becomes of scheduled tasks', async () => {
+  const close = async () => {
+    const { platform, program, window } = await start()
+    platform.caps.tray = false
+    program.work.add({ scheduled: () => 1 })
+    platform.dialogs.answers.push(1)
+    window.close()
+    await expect.poll(() => platform.app.exited).toBe(0)
+    return platform.dialogs.asked.length
+  }
+  expect([await close(), await close()]).toEqual([1, 0])
+})
+
 test('a desktop without dialogs holds nobody who wants to quit', async () => {
   const { platform, program } = await start()
   program.work.add({ running: () => 2 })

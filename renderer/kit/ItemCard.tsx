@@ -1,5 +1,5 @@
 /** The pieces of a settings page that lists things and edits them in place. They stand in a `SettingsSection`. */
-import type { ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { Button } from './Button'
 import { Collapse } from './Collapse'
@@ -60,7 +60,15 @@ export function ItemCard(props: ItemCardProps) {
         )}
         {controls}
       </div>
-      {onToggle && <Collapse open={open}>{drawn && <div className="item-body">{children}</div>}</Collapse>}
+      {onToggle && (
+        <Collapse open={open}>
+          {drawn && (
+            <div className="item-body" onKeyDown={onEscape(onToggle)}>
+              {children}
+            </div>
+          )}
+        </Collapse>
+      )}
     </div>
   )
 }
@@ -82,16 +90,25 @@ export function NewItem({ open, subject, ...form }: NewItemProps) {
 
 function NewItemBlock({ title, onClose, children }: Omit<NewItemProps, 'open'>) {
   return (
-    <div ref={useScrollIntoView()} className="item-new">
+    <div ref={useScrollIntoView()} className="item-new" onKeyDown={onEscape(onClose)}>
       <header>
         <b>{title}</b>
-        <IconButton size="sm" tip={translate('取消')} onClick={onClose}>
+        <IconButton size="sm" tip={translate('收起')} onClick={onClose}>
           <CloseIcon />
         </IconButton>
       </header>
       {children}
     </div>
   )
+}
+
+/** Escape in a form closes the form, and not the dialog around it. */
+function onEscape(close: () => void) {
+  return (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    close()
+  }
 }
 
 /** Stands in for the list: a spinner while it loads, or the words given. */

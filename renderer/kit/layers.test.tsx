@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import { MenuPopover } from './Menu'
@@ -69,6 +69,24 @@ test('Escape closes the topmost layer only, and each gives the focus back', () =
   expect(dialog()).toBe(false)
   // The dialog was opened from a menu that is gone, so the menu's own button gets the focus.
   expect(document.activeElement?.textContent).toBe('more')
+})
+
+test('a menu closes when a shortcut takes the focus elsewhere, not when it goes to its own button', () => {
+  render(
+    <>
+      <Screen />
+      <input aria-label="message" />
+    </>,
+  )
+  screen.getByText('more').focus()
+  fireEvent.click(screen.getByText('more'))
+  const menu = screen.getByText('rename').closest('[data-layer]')
+  act(() => screen.getByText('more').focus())
+  expect(menu?.classList.contains('closing')).toBe(false)
+  act(() => screen.getByText('rename').closest('button')?.focus())
+  act(() => screen.getByLabelText('message').focus())
+  expect(menu?.classList.contains('closing')).toBe(true)
+  expect(document.activeElement).toBe(screen.getByLabelText('message'))
 })
 
 test('content of a dialog may keep Escape for itself', () => {

@@ -59,6 +59,7 @@ function listen() {
   window.addEventListener('keydown', onKeyFirst, { capture: true, signal })
   window.addEventListener('keydown', onKeyLast, { signal })
   window.addEventListener('mousedown', onPress, { capture: true, signal })
+  window.addEventListener('focusin', onFocus, { signal })
   window.addEventListener('blur', closePopovers, { signal })
   return controller
 }
@@ -98,6 +99,14 @@ function onPress(event: MouseEvent) {
     layer.close()
     closed = true
   }
+}
+
+/** The focus has left a popover, by a shortcut for example: it would only be in the way now. */
+function onFocus({ target, relatedTarget: from }: FocusEvent) {
+  const top = layers.at(-1)
+  if (top?.kind !== 'popover' || !(target instanceof Element) || !(from instanceof Node)) return
+  if (!top.panel.contains(from) || top.anchor?.contains(target)) return
+  if (!target.closest('[data-layer]')) closePopovers() // a layer that is just opening sees to the rest itself
 }
 
 function closePopovers() {

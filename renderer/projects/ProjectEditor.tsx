@@ -15,6 +15,7 @@ import { Modal } from '../kit/Modal'
 import { ModalHead } from '../kit/ModalHead'
 import { TextArea } from '../kit/TextArea'
 import { TextInput } from '../kit/TextInput'
+import { useKeptForm } from '../kit/use-kept-form'
 import { useLingerValue } from '../kit/use-linger'
 import {
   closeProjectEditor,
@@ -45,12 +46,15 @@ export function ProjectEditorModal() {
 type Draft = Omit<Project, 'id' | 'createdAt'>
 
 function ProjectEditor({ id }: { id?: string }) {
-  const [draft, setDraft] = useState(() => draftOf(id))
+  const { form: draft, change, drop } = useKeptForm(`project ${id ?? 'new'}`, () => draftOf(id))
   const [newId] = useState(() => randomId(10)) // kept, or a save that is tried again would make another project
   const saving = useAction(showFailure)
   const nameField = useRef<HTMLInputElement>(null)
   const { name, color, instructions, modelRef } = draft
-  const change = (fields: Partial<Draft>) => setDraft(old => ({ ...old, ...fields }))
+  const cancel = () => {
+    drop()
+    closeProjectEditor()
+  }
 
   useEffect(() => nameField.current?.focus(), [])
 
@@ -59,6 +63,7 @@ function ProjectEditor({ id }: { id?: string }) {
     if (!trimmed) return nameField.current?.focus()
     void saving.run(async () => {
       await saveProject({ ...draft, id: id ?? newId, name: trimmed })
+      drop()
       closeProjectEditor()
       if (id) return
       showToast(translate('已创建项目「{0}」', trimmed), 'success')
@@ -134,7 +139,7 @@ function ProjectEditor({ id }: { id?: string }) {
           valid={name.trim() !== ''}
           saving={saving.busy}
           onSave={save}
-          onCancel={closeProjectEditor}
+          onCancel={cancel}
         />
       </footer>
     </>

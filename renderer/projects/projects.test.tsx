@@ -60,6 +60,20 @@ test('the first folder names a new project; its chat begins at once', async () =
   expect(getStoreState()).toMatchObject({ currentId: null, draftProject: made?.id })
 })
 
+test('what was typed outlives Escape, until it is cancelled', async () => {
+  const reopen = async () => {
+    await waitFor(() => expect(screen.queryByLabelText('名称')).toBe(null))
+    act(() => openProjectEditor())
+    return screen.getByLabelText('名称') as HTMLInputElement
+  }
+  const name = edit(1)
+  fireEvent.change(name, { target: { value: 'Half a name' } })
+  fireEvent.keyDown(name, { key: 'Escape' })
+  expect((await reopen()).value).toBe('Half a name')
+  fireEvent.click(screen.getByText('取消'))
+  expect((await reopen()).value).toBe('')
+})
+
 test('an edited project keeps its place and its age, and the chat that begins in it gets the new folder', async () => {
   const name = edit(2, 'p0')
   setStoreState(() => ({ currentId: null, draftProject: 'p0', draftFolders: ['/own'] }))

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { ScheduledTask } from '../../shared/schedule'
 import type { ApprovalMode } from '../../shared/settings'
 import { translate } from '../../shared/texts/translate'
@@ -9,10 +8,12 @@ import { Button } from '../kit/Button'
 import { Field } from '../kit/Field'
 import { FormButtons } from '../kit/FormButtons'
 import { IconButton } from '../kit/IconButton'
-import { BackIcon, FolderIcon, ScheduleIcon } from '../kit/icons'
+import { BackIcon, FolderIcon } from '../kit/icons'
+import { ModalHead } from '../kit/ModalHead'
 import { Select, type SelectOption } from '../kit/Select'
 import { TextArea } from '../kit/TextArea'
 import { TextInput } from '../kit/TextInput'
+import { useKeptForm } from '../kit/use-kept-form'
 import { askConfirm, ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
 import { fieldsOf, neverRuns, scheduleOf } from './schedule-fields'
@@ -37,9 +38,8 @@ type Draft = ReturnType<typeof draftOf>
 
 /** Changes a task, or makes a new one. */
 export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
-  const [draft, setDraft] = useState(() => draftOf(task))
+  const { form: draft, change, drop } = useKeptForm(`task ${task?.id ?? 'new'}`, () => draftOf(task))
   const saving = useAction(showFailure)
-  const change = (fields: Partial<Draft>) => setDraft(old => ({ ...old, ...fields }))
   const { when, ...fields } = draft
   const name = draft.name.trim()
   const schedule = scheduleOf(when, Date.now())
@@ -50,17 +50,21 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
     const changes = { ...fields, id: task?.id, schedule, description: draft.description.trim() || null }
     if (!(await changeTask(ipcClient.scheduleSave(changes)))) return
     showToast(task ? translate('已保存') : translate('已新建定时任务「{0}」', name), 'success')
+    drop()
     backToList()
   }
   return (
     <>
-      <header className="modal-head">
-        <ScheduleIcon />
-        <h2>{translate(task ? '编辑定时任务' : '新建定时任务')}</h2>
-        <IconButton autoFocus={Boolean(task)} tip={translate('返回')} onClick={backToList}>
-          <BackIcon />
-        </IconButton>
-      </header>
+      <ModalHead
+        icon={
+          <IconButton autoFocus={Boolean(task)} tip={translate('返回')} onClick={backToList}>
+            <BackIcon />
+          </IconButton>
+        }
+        title={translate(task ? '编辑定时任务' : '新建定时任务')}
+        closeTip={translate('关闭  Esc')}
+        onClose={() => openSchedules(null)}
+      />
       <div className="modal-body task-form">
         <Field label={translate('名称')}>
           <TextInput
@@ -103,7 +107,10 @@ export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
           valid={Boolean(name && draft.prompt.trim() && canRun)}
           saving={saving.busy}
           onSave={() => saving.run(save)}
-          onCancel={backToList}
+          onCancel={() => {
+            drop()
+            backToList()
+          }}
         />
       </footer>
     </>

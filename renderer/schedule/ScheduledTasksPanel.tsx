@@ -14,13 +14,14 @@ import { IconButton } from '../kit/IconButton'
 import { AddIcon, AlarmIcon, DownIcon, EditIcon, PlayIcon, ScheduleIcon } from '../kit/icons'
 import { ModalHead } from '../kit/ModalHead'
 import { Switch } from '../kit/Switch'
-import { ipcClient, openSchedules, showFailure, showToast } from '../state'
+import { ipcClient, openSchedules, showFailure, showToast, useStore } from '../state'
 import { changeTask } from './change-task'
 import { TaskDetails } from './TaskDetails'
 import './ScheduledTasksPanel.css'
 
 export function ScheduledTasksPanel({ tasks }: { tasks: ScheduledTask[] | null }) {
   const now = useClock(true, 30_000)
+  const hasTray = useStore(({ info }) => info?.hasTray === true)
   const [openId, setOpenId] = useState<string | null>(null)
   return (
     <>
@@ -38,7 +39,9 @@ export function ScheduledTasksPanel({ tasks }: { tasks: ScheduledTask[] | null }
       <div className="modal-body">
         <p className="schedules-intro">
           {translate(
-            '到时间，Tavrin 会自己开一个新对话去做，开始时通知你。Tavrin 开着才会运行（关掉窗口它会留在托盘里）；关着或电脑睡着时错过的，下次打开补跑一次。也可以在对话里直接说「每天早上 9 点帮我……」。',
+            hasTray
+              ? '到时间，Tavrin 会自己开一个新对话去做，开始时通知你。Tavrin 开着才会运行（关掉窗口它会留在托盘里）；关着或电脑睡着时错过的，下次打开补跑一次。也可以在对话里直接说「每天早上 9 点帮我……」。'
+              : '到时间，Tavrin 会自己开一个新对话去做，开始时通知你。Tavrin 开着才会运行（关掉窗口就退出，可以最小化）；关着或电脑睡着时错过的，下次打开补跑一次。也可以在对话里直接说「每天早上 9 点帮我……」。',
           )}
         </p>
         {tasks?.length ? (

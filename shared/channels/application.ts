@@ -11,6 +11,8 @@ export interface AppInfo {
   noteCode: string
   /** This desktop lets the user cut pieces out of the screen. */
   canCapture: boolean
+  /** The program can stay in a tray when its window is closed. */
+  hasTray: boolean
   /** Quiet time before memory is learned from a conversation, in ms. */
   learnIdleMs: number
   /** Wait before memory is tidied, in ms. */

@@ -20,6 +20,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       dataDir: program.dataDir,
       noteCode: noteCode(),
       canCapture: platform.caps.screenPictures && platform.caps.overlays,
+      hasTray: platform.caps.tray,
       learnIdleMs: Number(process.env.TAVRIN_MEMORY_IDLE_MS) || 120_000,
       tidyDelayMs: Number(process.env.TAVRIN_MEMORY_TIDY_MS) || 30_000,
     }),

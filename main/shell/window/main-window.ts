@@ -10,7 +10,7 @@ import { tellPage } from '../pages/requests'
 import { tellUser } from '../pages/tell-user'
 import { Signal } from '../signal'
 import type { Work } from '../work'
-import type { Notifier } from './notices'
+import { firstTime, type Notifier } from './notices'
 import { pageMenu } from './page-menu'
 import type { Quitting } from './quitting'
 import { savePage } from './save-page'
@@ -150,9 +150,16 @@ export class MainWindow {
       notices.tellOfTray()
       return true
     }
-    if (work.count('running') === 0) return false
+    if (work.count('running') === 0 && !this.tellsOfPlans()) return false
     void quitting.ask()
     return true
+  }
+
+  /** Without a tray the end of the window is the end of what is planned, too. Who has read that once knows it. */
+  private tellsOfPlans(): boolean {
+    const { work, platform, dataDir } = this.services
+    const planned = work.count('scheduled') + work.count('wakeUps')
+    return planned > 0 && !platform.caps.tray && firstTime(dataDir, 'plans-told')
   }
 
   private watchPage(window: AppWindow): void {

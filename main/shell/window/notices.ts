@@ -40,22 +40,11 @@ export class Notifier {
         translate('还有 {0} 个任务在进行，Tavrin 在后台接着做，做完会通知你。点托盘图标可以打开。', running),
         { silent: true },
       )
-    } else if (running === 0 && this.firstTime()) {
+    } else if (running === 0 && firstTime(this.services.dataDir, 'tray-told')) {
       this.show('Tavrin', translate('Tavrin 还在托盘里，点图标就能打开；要退出，右键点托盘图标，选「退出 Tavrin」。'), {
         silent: true,
       })
     }
-  }
-
-  private firstTime(): boolean {
-    const mark = join(this.services.dataDir, 'tray-told')
-    if (existsSync(mark)) return false
-    try {
-      writeFileSync(mark, String(Date.now()), { mode: 0o600 })
-    } catch {
-      // Then it is told once more next time.
-    }
-    return true
   }
 
   private show(title: string, body: string, { convId, silent }: { convId?: string; silent?: boolean }): boolean {
@@ -67,4 +56,16 @@ export class Notifier {
     platform.notices.show({ ...note, click: () => open(convId) }).catch(error => log('notify: failed', error))
     return true
   }
+}
+
+/** Whether something is told for the first time; a file in the data folder remembers it. */
+export function firstTime(dataDir: string, name: string): boolean {
+  const mark = join(dataDir, name)
+  if (existsSync(mark)) return false
+  try {
+    writeFileSync(mark, String(Date.now()), { mode: 0o600 })
+  } catch {
+    // Then it is told once more next time.
+  }
+  return true
 }

@@ -69,22 +69,37 @@ export class Quitting {
 
   private async confirmed(): Promise<boolean> {
     const window = this.mainWindow()
+    const running = this.work.count('running')
     const waiting = this.work.count('waiting')
+    const texts = running > 0 ? runningTexts(running, waiting) : plannedTexts()
     const choice = await this.platform.dialogs.ask(window?.visible ? window : null, {
       title: 'Tavrin',
-      message: translate('还有 {0} 个任务正在进行', this.work.count('running')),
-      detail: [
-        waiting > 0 && translate('其中 {0} 个在等你确认，你不答复就不会完成。', waiting),
-        translate(
-          '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
-        ),
-      ]
-        .filter(Boolean)
-        .join('\n'),
-      buttons: [translate('继续等待'), translate('仍然退出')],
+      ...texts,
       default: 0,
       cancel: 0,
     })
     return choice === 1
+  }
+}
+
+function runningTexts(running: number, waiting: number) {
+  const whatWaits = waiting > 0 && translate('其中 {0} 个在等你确认，你不答复就不会完成。', waiting)
+  const whatEnds = translate(
+    '退出会中断它们：还没写完的回答下次打开 Tavrin 时可以接着做，后台的命令会停掉。等它们完成再退出，或者现在就退出。',
+  )
+  return {
+    message: translate('还有 {0} 个任务正在进行', running),
+    detail: [whatWaits, whatEnds].filter(Boolean).join('\n'),
+    buttons: [translate('继续等待'), translate('仍然退出')],
+  }
+}
+
+function plannedTexts() {
+  return {
+    message: translate('退出后，定时任务不会运行'),
+    detail: translate(
+      '这个系统没有托盘，关掉窗口就退出 Tavrin。想让定时任务按时运行，把窗口最小化就好；错过的，下次打开时补跑一次。这条提醒只出现一次。',
+    ),
+    buttons: [translate('先不退出'), translate('仍然退出')],
   }
 }

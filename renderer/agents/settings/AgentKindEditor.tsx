@@ -13,6 +13,7 @@ import { SettingRow } from '../../kit/SettingRow'
 import { Switch } from '../../kit/Switch'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
+import { useKeptForm } from '../../kit/use-kept-form'
 import { ipcClient, showFailure, showToast } from '../../state'
 import { useAgentModels } from './agent-settings'
 import {
@@ -35,14 +36,15 @@ interface AgentKindEditorProps {
 
 /** Edits one of the user's own kinds. Those of a project or another program can only be read. */
 export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps) {
-  const [form, setForm] = useState(() => formOf(kind))
+  const { form, change, drop } = useKeptForm(`agent ${kind?.file ?? 'new'}`, () => formOf(kind))
   const saving = useAction(showFailure)
   const readOnly = kind !== undefined && kind.source !== 'tavrin'
-  const fields = { form, readOnly, change: (change: Partial<KindForm>) => setForm({ ...form, ...change }) }
+  const fields = { form, readOnly, change }
 
   const save = async () => {
     const saved = await ipcClient.saveAgent(draftOf(form, kind?.file))
     showToast(translate(kind ? '已保存' : '已新建子智能体「{0}」', saved.name), 'success')
+    drop()
     onDone(saved)
   }
   const aside = (
@@ -64,7 +66,10 @@ export function AgentKindEditor({ kind, onDone, onDelete }: AgentKindEditorProps
       valid={complete}
       saving={saving.busy}
       onSave={readOnly ? undefined : () => saving.run(save)}
-      onCancel={onDone}
+      onCancel={() => {
+        drop()
+        onDone()
+      }}
     />
   )
   return (

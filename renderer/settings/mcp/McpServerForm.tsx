@@ -8,6 +8,7 @@ import { RightIcon } from '../../kit/icons'
 import { SegmentedControl } from '../../kit/SegmentedControl'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
+import { useKeptForm } from '../../kit/use-kept-form'
 import { showToast } from '../../state'
 import { OutsideLink } from '../OutsideLink'
 import { PresetField, PresetIntro } from './PresetFields'
@@ -37,16 +38,20 @@ const kinds = [
 /** Adds a server or changes one. Nothing counts before its button is pressed. */
 export function McpServerForm({ target, lacksNode, onDone }: McpServerFormProps) {
   const { cfg, rec } = target
-  const [texts, setTexts] = useState(() => serverTextsOf(cfg))
+  const { form: texts, change, drop } = useKeptForm(`server ${cfg?.id ?? rec?.id ?? 'new'}`, () => serverTextsOf(cfg))
   const pasted = useMemo(() => parseMcpImportText(texts.pasted).map(({ name }) => name), [texts.pasted])
   const nameField = useRef<HTMLInputElement>(null)
   useEffect(() => nameField.current?.focus({ preventScroll: true }), []) // the form scrolls into view by itself
   const { kind } = texts
-  const bind: Bind = key => ({ value: texts[key], onChange: text => setTexts(now => ({ ...now, [key]: text })) })
+  const bind: Bind = key => ({ value: texts[key], onChange: text => change({ [key]: text }) })
+  const leave = () => {
+    drop()
+    onDone()
+  }
   const submit = () => {
     const trouble = submitServerForm(target, texts)
     if (trouble) showToast(trouble, 'error')
-    else onDone()
+    else leave()
   }
   const actions = (
     <FormButtons
@@ -54,7 +59,7 @@ export function McpServerForm({ target, lacksNode, onDone }: McpServerFormProps)
       saveText={translate(cfg ? '保存' : '添加')}
       valid={kind !== 'json' || pasted.length > 0}
       onSave={submit}
-      onCancel={onDone}
+      onCancel={leave}
     />
   )
   return (
@@ -65,7 +70,7 @@ export function McpServerForm({ target, lacksNode, onDone }: McpServerFormProps)
           className="mcp-kinds"
           value={kind}
           options={kinds.map(({ value, label }) => ({ value, label: translate(label) }))}
-          onChange={chosen => setTexts({ ...texts, kind: chosen })}
+          onChange={chosen => change({ kind: chosen })}
         />
       )}
       {kind !== 'json' && (

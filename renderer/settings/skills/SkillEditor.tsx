@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { Skill, SkillText } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { useAction } from '../../content/use-action'
@@ -9,6 +9,7 @@ import { ItemDeleteButton, ItemForm, ItemNote } from '../../kit/ItemCard'
 import { CopyIcon, FolderIcon } from '../../kit/icons'
 import { TextArea } from '../../kit/TextArea'
 import { TextInput } from '../../kit/TextInput'
+import { useKeptForm } from '../../kit/use-kept-form'
 import { ipcClient } from '../../state'
 import { deleteSkill, revealSkill, saveSkill } from './skill-actions'
 
@@ -23,7 +24,7 @@ const skillTemplate =
 
 /** Only own skills can be changed; the others are there to be read. */
 export function SkillEditor({ skill, onDone }: SkillEditorProps) {
-  const [text, setText] = useSkillText(skill)
+  const { form: text, change, drop } = useSkillText(skill)
   const { busy: saving, run } = useAction()
   if (!text) return <ItemNote />
 
@@ -31,9 +32,13 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
   const control = (key: keyof SkillText) => ({
     value: text[key],
     readOnly,
-    onChange: (value: string) => setText({ ...text, [key]: value }),
+    onChange: (value: string) => change({ [key]: value }),
   })
-  const save = () => run(async () => (await saveSkill(text, skill)) && onDone(true))
+  const leave = (changed: boolean) => {
+    drop()
+    onDone(changed)
+  }
+  const save = () => run(async () => (await saveSkill(text, skill)) && leave(true))
   const aside = skill && (
     <>
       {skill.source === 'builtin' ? (
@@ -47,7 +52,7 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
           {translate('打开文件夹')}
         </Button>
       )}
-      {!readOnly && <ItemDeleteButton onClick={async () => (await deleteSkill(skill)) && onDone(true)} />}
+      {!readOnly && <ItemDeleteButton onClick={async () => (await deleteSkill(skill)) && leave(true)} />}
     </>
   )
   const actions = (
@@ -57,7 +62,7 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
       valid={text.name.trim() !== '' && text.description.trim() !== ''}
       saving={saving}
       onSave={readOnly ? undefined : save}
-      onCancel={() => onDone(false)}
+      onCancel={() => leave(false)}
     />
   )
   return (
@@ -83,14 +88,15 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
 /** A skill in full, null until it has been read. The list has only the beginning of a long description, and no body. */
 function useSkillText(skill: Skill | undefined) {
   const [listed] = useState({ name: skill?.name ?? '', description: skill?.description ?? '', body: '' })
-  const [text, setText] = useState<SkillText | null>(skill ? null : listed)
   const id = skill?.id
+  const kept = useKeptForm<SkillText | null>(`skill ${id ?? 'new'}`, () => (skill ? null : listed))
+  const fill = useEffectEvent(kept.fill)
   useEffect(() => {
     if (id === undefined) return
     ipcClient.readSkill(id).then(
-      read => setText(read ?? listed),
-      () => setText(listed),
+      read => fill(read ?? listed),
+      () => fill(listed),
     )
   }, [id, listed])
-  return [text, setText] as const
+  return kept
 }
