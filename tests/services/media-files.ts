@@ -37,6 +37,11 @@ export async function sendClip(request: IncomingMessage, reply: ServerResponse, 
     ...(from && { 'Content-Range': `bytes ${from}-${total - 1}/${total}` }),
   })
   if (stalls) return void reply.write(practiceClip.subarray(0, practiceClip.length / 2))
-  const pieces = [practiceClip.subarray(from), ...Array.from({ length: megabytes }, () => emptyBox)]
+  let skipped = 0
+  const pieces = [practiceClip, ...Array.from({ length: megabytes }, () => emptyBox)].map(piece => {
+    const rest = piece.subarray(Math.max(0, from - skipped))
+    skipped += piece.length
+    return rest
+  })
   await pipeline(Readable.from(pieces), reply).catch(() => {}) // the program may be ended meanwhile
 }

@@ -131,14 +131,29 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   expect(making.jobs).toHaveLength(paid)
 })
 
-test('a picture whose address refused is fetched again', async () => {
-  const making = await startGenerating()
+const tasks = {
+  url: 'contents/generations/tasks',
+  body: '{"prompt": "{{prompt}}"}',
+  id: 'id',
+  pollUrl: 'contents/generations/tasks/{{id}}',
+  status: 'status',
+  done: 'succeeded',
+  result: 'content.video_url',
+}
+
+test.each<[string, Partial<ModelEntry>]>([
+  ['at once', { api: 'openai' }],
+  ['by a task', { api: 'custom', template: tasks }],
+])('a picture made %s whose address refused is fetched again', async (_, model) => {
+  const making = await startGenerating({ models: [{ id: 'practice-image', caps: { image: true }, ...model }] })
   const { slots, events } = await making.call('generate_image', { prompt: '!byurl !no401' })
   expect(slots).toMatchObject([{ status: 'error', error: expect.stringContaining('结果下载失败') }])
+  const taskId = slots[0]?.taskId
   for (const job of making.jobs) job.prompt = ''
   const genId = events.find(event => event.type === 'gen_start')?.id
   const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId, index: 0 }
-  await making.page.invoke('gen:retry', { ...place, kind: 'image', model: 'practice-image', prompt: '', params: {} })
+  const order = { kind: 'image', model: 'practice-image', prompt: '', params: {}, taskId }
+  await making.page.invoke('gen:retry', { ...place, ...order })
   expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
   expect(making.jobs).toHaveLength(1)
 })

@@ -153,7 +153,7 @@ const rules: Rule[] = [
   {
     kind: 'other',
     refusal: 'large',
-    message: () => translate('这次要发的内容太大，服务没有收下。去掉大的图片或文件再试。'),
+    message: () => translate('这次要发的内容太大，服务没有收下。去掉大的图片或文件，或者开一个新对话再试。'),
   },
   { kind: 'server', refusal: 'trouble', message: serverTrouble },
   {

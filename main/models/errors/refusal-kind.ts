@@ -91,8 +91,9 @@ const signs: Sign[] = [
     kind: 'filter',
     statuses: [451],
     pattern: anyOf(
-      /content.?(filter|policy|safety|moderation|management)|\bsafety\b|responsible ai|\bnsfw\b/,
+      /content.?(filter|policy|safety|moderation|management)|responsible ai|\bnsfw\b/,
       /sensitive.?(content|information|word|material)|put.{0,5}sensitive|(inappropriate|prohibited|unsafe).?content/,
+      /\bsafety.(system|filter|polic|check|reason|input|output)|(input|prompt|content) was flagged/,
       /(blocked|rejected|flagged|refused).{0,20}(moderation|polic)|moderat(ed\b|ion.?(blocked|failed))/,
       /violat.{0,60}(polic|guideline|terms)|datainspection|risk.?control|审核|违规|敏感|风控/,
     ),
@@ -104,7 +105,10 @@ const signs: Sign[] = [
   {
     kind: 'large',
     statuses: [413],
-    pattern: anyOf(contextOverflowPattern, /(file|image|video|audio|payload|request|body)\b.{0,40}too (large|big)/),
+    pattern: anyOf(
+      contextOverflowPattern,
+      /(file|image|video|audio|payload|request|body)\b.{0,40}(too (large|big)|exceeds? \d+ ?[mk]i?b\b)/,
+    ),
   },
   { kind: 'money', statuses: [402], pattern: noMoney },
   {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { HttpError } from '../errors/http-error'
 import {
   hostModelKey,
@@ -13,6 +13,9 @@ import {
   isToolsUnsupported,
   longestAnswerIn,
 } from './refusals'
+import { refusalOf } from './responses'
+
+afterEach(() => vi.restoreAllMocks())
 
 const tests = {
   isCacheMarkRefused,
@@ -59,6 +62,17 @@ test.each([
   ['temperature must be between 0 and 2', false],
 ])('"%s" speaks against any temperature: %s', (text, expected) => {
   expect(isTemperatureRefused(new HttpError(400, text))).toBe(expected)
+})
+
+test.each([
+  ['30', 30_000],
+  ['Thu, 01 Jan 1970 00:02:00 GMT', 60_000],
+  ['soon', 0],
+  ['', 0],
+])('"Retry-After: %s" asks for %i ms', async (stated, expected) => {
+  vi.spyOn(Date, 'now').mockReturnValueOnce(60_000)
+  const answer = new Response('', { status: 429, headers: { 'retry-after': stated } })
+  expect((await refusalOf(answer, 'https://service.test', {})).retryAfter).toBe(expected)
 })
 
 test('one service has one key, however its address is written; model names keep their case', () => {
