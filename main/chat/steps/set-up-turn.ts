@@ -46,7 +46,7 @@ function openTask(turn: RunningTurn): void {
   engine.program.usage.startTask({
     id: account.taskId,
     convId: request.convId ?? '',
-    title: request.ask || lastUserText(request.messages),
+    title: request.incognito ? '' : request.ask || lastUserText(request.messages),
     model: request.model,
     provider: providerName(turn),
     mode: request.power?.mode ?? 'save',

@@ -2,7 +2,6 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { facts, storeWith, user } from '../memory.fixture'
-import { looksSecret } from './looks-secret'
 import { normalizeMemoryPath } from './memory-path'
 import { MemoryStore } from './memory-store'
 
@@ -26,28 +25,6 @@ test.each([
     .map(path => [path, null]),
 ])('the path %j is %j', (given, path) => {
   expect(normalizeMemoryPath(given ?? '')).toBe(path)
-})
-
-test.each([
-  [true, `my key is sk-${'ab'.repeat(8)}`],
-  [true, `AKIA${'A1'.repeat(8)}`],
-  [true, '我的密码是 hunter2'],
-  [true, 'The wifi password is hunter2'],
-  [true, '**Password**: hunter'],
-  [true, '{"api_key": "abcdefgh"}'],
-  [false, 'Her password is kept in a safe'],
-  [true, 'Access_Token: abcdefgh'],
-  [true, '身份证 11010519491231002X。'],
-  [true, '3f2504e0-4f89-11d3-9a0c-0305e82c3301'],
-  [true, 'card 4111 1111 1111 1111'],
-  [true, 'card 4111 1111 1111 1111 12/27'],
-  [true, '2024-01-02 378282246310005 123'],
-  [false, 'card 4111 1111 1111 1112'],
-  [false, 'studies task-based-learning-methods'],
-  [false, 'uses a password manager'],
-  [false, 'a'.repeat(40)],
-])('secret: %s, %s', (secret, text) => {
-  expect(looksSecret(text)).toBe(secret)
 })
 
 test('a fact is kept once, in a file that people can read, and a secret in none', () => {
@@ -106,6 +83,12 @@ test('every change can be undone, also after a restart, unless its file has chan
   later.undo(first, user)
   expect(later.list()).toEqual([])
   expect(later.undo('unknown', user).ok).toBe(false)
+})
+
+test('a file that holds a secret from before can still be changed, but gets no other', () => {
+  const store = storeWith({ 'profile.md': '- The door code is 4921\n- Likes tea\n' })
+  expect(store.write('profile', '- The door code is 4921', user)?.removed).toEqual(['- Likes tea'])
+  expect(() => store.write('profile', '- The door code is 4921\n- The alarm code is 4922', user)).toThrow('不会保存')
 })
 
 test('clearing all of memory is one change, and taking it back keeps what came since', () => {

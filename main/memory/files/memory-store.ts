@@ -88,7 +88,9 @@ export class MemoryStore {
   /** An empty body deletes the file. Without a description it keeps its own. */
   write(given: string, body: string, origin: ChangeOrigin, description?: string): MemoryChange | null {
     const { path, before, ...file } = this.open(given)
-    refuseSecrets(body, description, before === null ? given : '')
+    // What an earlier version has kept must not hold up the forgetting of other lines.
+    const fresh = looksSecret(file.body) ? changedFacts(file.body, body).added.join('\n') : body
+    refuseSecrets(fresh, description, before === null ? given : '')
     const after = composeMemoryFile(description ?? file.description, body)
     if (after === before) return null
     if (!body.trim()) return this.delete(path, origin)

@@ -217,3 +217,15 @@ test('a branch does without a file that is gone, but shares none for which the d
   full.mockRestore()
   expect((await store.branchConversation('chat', message.id))?.atts[0]?.file).toBe('gone.png')
 })
+
+test('of a deleted incognito chat only the numbers stay, also when it began as a usual one', () => {
+  const { conversations, usage } = openStores(dir)
+  for (const id of ['usual', 'private']) {
+    conversations.saveConversation(conversation(id, id === 'private' ? { noMemory: true } : {}))
+    usage.startTask({ id, convId: id, title: `Words of ${id}`, model: 'm', provider: 'p', mode: 'save' })
+    conversations.deleteConversation(id)
+  }
+  usage.flush()
+  const stored = readFileSync(join(dir, 'usage.json'), 'utf8')
+  expect([stored.includes('Words of usual'), stored.includes('Words of private')]).toEqual([true, false])
+})

@@ -33,11 +33,14 @@ export function openStores(dataDir: string): Stores {
   const checkpoints = new CheckpointStore(dataDir, isDeleted)
   const agentRuns = new AgentRunStore(dataDir, isDeleted)
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
+  const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
   conversations.onDelete(id => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
     madeFiles.drop(id)
+    // It may have begun as a usual one.
+    const hasTitles = usage.get().tasks.some(({ convId, title }) => convId === id && title)
+    if (hasTitles && conversations.getConversation(id)?.noMemory) usage.forgetTitles(id)
   })
-  const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
   return { dataDir, settings, attachments, madeFiles, conversations, usage, checkpoints, agentRuns }
 }

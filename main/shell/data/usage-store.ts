@@ -76,6 +76,12 @@ export class UsageStore {
     this.book.tasks = [...this.book.tasks, { ...task, title, start: now, end: now, ...sums }].slice(-tasksKept)
   }
 
+  /** Of an incognito chat only the numbers stay. */
+  forgetTitles(convId: string): void {
+    for (const task of this.book.tasks) if (task.convId === convId) task.title = ''
+    this.save()
+  }
+
   taskTool(taskId: string, tool: string): void {
     const task = this.task(taskId)
     if (task) task.tools[tool] = (lookUp(task.tools, tool) ?? 0) + 1

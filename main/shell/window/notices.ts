@@ -50,7 +50,8 @@ export class Notifier {
   private show(title: string, body: string, { convId, silent }: { convId?: string; silent?: boolean }): boolean {
     const { platform, icon, open } = this.services
     const shown = platform.caps.notices
-    log(`notify: ${title.slice(0, 60)}${shown ? '' : ' (this system shows no notifications)'}`)
+    const [kind = ''] = title.split(' · ') // what follows names a chat, which may be incognito
+    log(`notify: ${kind.slice(0, 60)}${shown ? '' : ' (this system shows no notifications)'}`)
     if (!shown) return false
     const note = { title: title.slice(0, 120) || 'Tavrin', body: body.slice(0, 300), icon, silent }
     platform.notices.show({ ...note, click: () => open(convId) }).catch(error => log('notify: failed', error))
