@@ -19,6 +19,9 @@ export interface AgentKindSources {
 /** In bytes. The files are read at the start of every turn. */
 export const largestDefinition = 262_144
 
+/** An open folder may hold any number of them. */
+const mostFolders = 2000
+
 /** Below an open folder, and below the home folder. */
 export const sharedAgentsDir = join('.claude', 'agents')
 
@@ -68,12 +71,17 @@ export function resolveAgentKind(kinds: readonly AgentKind[], name: string): Age
   )
 }
 
-function scanAgentDefinitionFiles(folder: string, files: string[] = [], level = 0): string[] {
-  if (level > 4 || files.length > 300) return files
+function scanAgentDefinitionFiles(
+  folder: string,
+  files: string[] = [],
+  level = 0,
+  room = { folders: mostFolders },
+): string[] {
+  if (level > 4 || files.length > 300 || room.folders-- <= 0) return files
   for (const entry of entriesIn(folder)) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
-      if (!entry.name.startsWith('.')) scanAgentDefinitionFiles(path, files, level + 1)
+      if (!entry.name.startsWith('.')) scanAgentDefinitionFiles(path, files, level + 1, room)
     } else if (isDefinitionName(entry.name)) files.push(path)
   }
   return files

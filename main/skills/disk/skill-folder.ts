@@ -7,11 +7,15 @@ import { isSkillFileName } from './skill-file'
 export const skillSkipFolders = new Set(['node_modules', '.git', '__pycache__', '.venv', 'venv', 'dist', 'build'])
 
 const deepestFolder = 4
+/** An open folder may hold any number of them, and is looked through before every message. */
+export const mostFolders = 2000
 
 /** The files beside a SKILL.md, as paths from its folder with "/" between the names. */
 export function listSkillFiles(dir: string, most = 200): string[] {
   const files: string[] = []
+  let folders = 0
   const walk = (below: string, depth: number) => {
+    if (++folders > mostFolders) return
     for (const { name, path, kind, isLink } of entriesOf(join(dir, below))) {
       if (files.length >= most) return
       if (isLink && !isInsideFolders(path, [dir])) continue

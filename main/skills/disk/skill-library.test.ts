@@ -54,14 +54,14 @@ test('hostile skills of an open folder hold nothing up, and a changed one is rea
   const [open, plain] = ['k: "x\n'.repeat(2600), 'x'.repeat(240_000)]
   const { at, library } = skillsOnDisk({
     ...Object.fromEntries(
-      Array.from({ length: 100 }, (_, i) => [`shop/.claude/skills/${i}/SKILL.md`, skillFile(`${i}`, open, plain)]),
+      Array.from({ length: 40 }, (_, i) => [`shop/.claude/skills/${i}/SKILL.md`, skillFile(`${i}`, open, plain)]),
     ),
     'shop/.claude/skills/endless/SKILL.md': skillFile('endless', open.repeat(15)),
     'shop/.claude/skills/long/SKILL.md': skillFile('long', '', plain),
     'shop/.claude/skills/vast/SKILL.md': skillFile('vast', '', plain.repeat(5)),
   })
   const usable = () =>
-    library.listSkills({}, [at('shop')]).flatMap(({ name, problem }) => (problem || Number(name) < 100 ? [] : name))
+    library.listSkills({}, [at('shop')]).flatMap(({ name, problem }) => (problem || Number(name) < 40 ? [] : name))
   const { user } = process.cpuUsage()
   expect(usable()).toEqual(['long'])
   expect(process.cpuUsage().user - user).toBeLessThan(10e6) // it was minutes

@@ -6,7 +6,7 @@ import type { Skill, SkillSource } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
 import { isInsideFolders, ParsedFiles, statsOf } from '../../shell'
 import { findSkillFile, parseSkillFile } from './skill-file'
-import { entriesOf, listSkillFiles } from './skill-folder'
+import { entriesOf, listSkillFiles, mostFolders } from './skill-folder'
 
 export interface SkillOnDisk extends Skill {
   /** Its SKILL.md. */
@@ -48,9 +48,10 @@ export class SkillLibrary {
     const skills: SkillOnDisk[] = []
     const owners = new Map<string, SkillOnDisk>()
     for (const { dir, source, prefix } of this.skillRoots(settings, projects)) {
+      const room = { folders: mostFolders }
       for (const { name, path } of foldersIn(dir)) {
         if (skills.length >= skillLimits.skills) return skills
-        for (const skill of skillsIn(path, source, prefix + name, off)) {
+        for (const skill of skillsIn(path, source, prefix + name, off, room)) {
           const owner = owners.get(skill.name.toLowerCase())
           if (owner && source === 'builtin') continue // the user's copy has taken its place
           if (owner) skill.problem ??= translate('和另一个技能同名（{0}），这个不会用到', owner.dir)
@@ -114,12 +115,21 @@ function foldersIn(dir: string) {
 }
 
 /** A folder is a skill, or else a collection of them. */
-function skillsIn(dir: string, source: SkillSource, id: string, off: ReadonlySet<string>): SkillOnDisk[] {
+function skillsIn(
+  dir: string,
+  source: SkillSource,
+  id: string,
+  off: ReadonlySet<string>,
+  room = { folders: mostFolders },
+): SkillOnDisk[] {
+  if (room.folders-- <= 0) return []
   const skill = readSkillFolder(dir, source, id, off)
   if (skill) return [skill]
   return foldersIn(dir)
     .sort((a, b) => (a.name < b.name ? -1 : 1))
-    .flatMap(({ name, path }) => readSkillFolder(path, source, `${id}/${name}`, off) ?? [])
+    .flatMap(({ name, path }) =>
+      room.folders-- > 0 ? (readSkillFolder(path, source, `${id}/${name}`, off) ?? []) : [],
+    )
 }
 
 /** What the list needs of each SKILL.md. */
