@@ -4,8 +4,8 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { claimSingleCopy } from '../system/single-copy'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { claimSingleCopy, onSecondStart } from '../system/single-copy'
 import { create, faceOf, method, startCom } from './calls/com'
 import { commandLineOf } from './calls/processes'
 import * as windows from './calls/windows'
@@ -78,8 +78,11 @@ onWindows('whoever connects is known, and nobody is not let in', async () => {
 })
 
 onWindows('a folder belongs to one copy of the program', async () => {
+  const told = vi.fn()
+  onSecondStart(told)
   expect(await claimSingleCopy(root)).toBe(true)
   expect(await claimSingleCopy(root)).toBe(false)
+  expect(told).toHaveBeenCalledTimes(1)
 })
 
 withScreen('a dialog that is closed was cancelled', async () => {
