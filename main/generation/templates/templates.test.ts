@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import { sampleVideoTemplate } from '../../../shared/media/builtin-templates'
+import { expect, test, vi } from 'vitest'
+import { builtinVideoTemplates, sampleVideoTemplate } from '../../../shared/media/builtin-templates'
 import { HttpError } from '../../models'
 import { openMainLog } from '../../shell/log'
 import { startGenerating } from '../generation.fixture'
@@ -61,6 +61,19 @@ test('a template of the user’s own puts the key where it says, and nowhere int
   expect(readFileSync(join(making.program.dataDir, 'main.log'), 'utf8')).toContain(
     '/v1/video/generations?key=…&q=a%26b%20%23c {"prompt":"a&b #c","token":"Key …","width":848}',
   )
+})
+
+test('the headers of a template fetch the result, too, where it lies at the same service', async () => {
+  const template = {
+    ...builtinVideoTemplates.ark,
+    url: '{{base}}/contents/generations/tasks',
+    headers: { 'X-Key': '{{apiKey}}' },
+  }
+  const making = await startGenerating({ models: [{ api: 'custom', template }] })
+  const fetching = vi.spyOn(making.program.platform.net, 'fetch')
+  await making.call('generate_video', { prompt: 'A lake' })
+  const download = fetching.mock.calls.find(([url]) => url.endsWith('/files/task-1.mp4'))
+  expect(download?.[1]?.headers).toMatchObject({ 'x-key': 'practice-key' })
 })
 
 test('failures name a refund, and reference sounds as a likely cause', () => {
