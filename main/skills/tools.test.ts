@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { leavesFor } from '../../shared/leave'
 import type { ApprovalRequest, FunctionTool } from '../../shared/tool'
 import { startChat } from '../chat/engine.fixture'
 import { skillFile, skillsOnDisk } from './skills.fixture'
@@ -73,7 +74,8 @@ test.each([
   const { text } = await runSaveSkill(shorter, library, approver, { off: ['tavrin:report'] })
   expect(text).toContain('once they switch it on')
   expect(asked.map(({ title }) => title)).toEqual(titles)
-  expect(asked.map(({ once }) => once)).toEqual(titles.map(title => title.startsWith('修改')))
+  const leaves = titles.map(title => (title.startsWith('修改') ? [] : ['skill', 'write']))
+  expect(asked.map(leavesFor)).toEqual(leaves)
   expect(readFileSync(at('skills/report/SKILL.md'), 'utf8')).toContain('Shorter.')
 })
 

@@ -18,6 +18,7 @@ export function runLabel({ status, manual, catchUp, why }: TaskRunEntry): string
 const scopeLabels = new Map([
   ['write', '改文件'],
   ['delete', '删除文件'],
+  ['skill', '保存技能'],
   ['command', '运行命令'],
   ['command:', '运行命令：{0}'],
   ['budget', '超出单次任务上限'],

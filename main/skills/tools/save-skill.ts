@@ -104,6 +104,7 @@ async function approvalOf(
   const paths = files.map(({ path }) => path).join(translate('、'))
   return {
     risk: 'write',
+    scope: 'skill',
     title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
     detail: files.length > 0 ? translate('还有 {0} 个文件：{1}', files.length, paths) : description,
     created: !old,

@@ -1,3 +1,4 @@
+import { commandScope } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
@@ -44,7 +45,10 @@ export async function runMonitorTool(
   if (!command === !socket) {
     return refuse('Error: give either command or ws (a ws:// or wss:// url).', translate('参数格式有误'))
   }
-  const question = { risk: 'command', title: translate('开始监视'), detail: source, cwd } as const
+  const detail = [source, ...(socket?.protocols ?? [])].join('\n')
+  // Leave to listen at an address is none to run commands.
+  const scope = socket && { scope: commandScope(detail, cwd) }
+  const question = { risk: 'command', title: translate('开始监视'), detail, cwd, ...scope } as const
   if (!(await approveAction(context, question, () => !command || isSafeCommand(command, cwd, roots)))) {
     const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."
     return { ...refuse(text, translate('用户拒绝了')), denied: true }

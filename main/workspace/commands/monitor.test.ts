@@ -84,6 +84,10 @@ test('what is asked, and what is no monitor', async () => {
   for (const source of [{}, { command: 'true', ws: { url: 'wss://a.b' } }, { ws: { url: 'http://a.b' } }]) {
     expect(await auto.run({ description: 'x', ...source })).toMatchObject({ ok: false })
   }
+  const ask = monitors(turn, 'ask')
+  await ask.run({ description: 'x', ws: { url: 'ws://127.0.0.1:1', protocols: ['b'] } })
+  const detail = 'ws://127.0.0.1:1\nb'
+  expect(ask.asked).toMatchObject([{ detail, scope: expect.stringContaining(detail) }]) // not for all commands
 })
 
 test('a monitor that never stops talking is stopped, and one that nobody stops runs out of time', async () => {
