@@ -1,5 +1,6 @@
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../disk/is-there'
+import { entersWorktrees } from '../git/own-worktrees'
 import { type ChangedFiles, canBeChecked } from './check-changed-files'
 import { detectTestCommand } from './test-command'
 
@@ -28,7 +29,8 @@ export async function planChangeCheck({
   commands,
   modelTest,
 }: ChangedWork): Promise<ChangeCheckPlan | null> {
-  const existing = await filterAsync([...changed.keys()], isThere)
+  const own = [...changed.keys()].filter(path => roots.some(root => !entersWorktrees(root, path)))
+  const existing = await filterAsync(own, isThere)
   if (existing.length === 0) return null
   if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
 

@@ -5,6 +5,7 @@ import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { statOf } from '../disk/stat-of'
+import { entersWorktrees } from '../git/own-worktrees'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
@@ -50,7 +51,8 @@ async function listFolder(folder: string, level: number, list: List): Promise<vo
       continue
     }
     list.lines.push(`${name}/`)
-    if (level + 1 < list.depth && !skippedFolders.has(entry.name)) await listFolder(path, level + 1, list)
+    const isSkipped = skippedFolders.has(entry.name) || entersWorktrees(folder, path)
+    if (level + 1 < list.depth && !isSkipped) await listFolder(path, level + 1, list)
   }
 }
 

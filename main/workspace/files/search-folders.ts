@@ -3,6 +3,7 @@ import { extname, join, sep } from 'node:path'
 import { entriesIn } from '../../shell/disk/look'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { isOpen } from '../disk/is-open'
+import { entersWorktrees } from '../git/own-worktrees'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
 
@@ -71,7 +72,7 @@ class FolderSearch {
       const path = join(folder, entry.name)
       if (this.fitsName(entry.name)) this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
-        if (!skippedFolders.has(entry.name)) this.walk(path, level + 1)
+        if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1)
       } else if (textFileExtensions.has(extname(entry.name).toLowerCase())) {
         if (entry.isFile() || leadsToFile(path, this.request.roots)) this.searchText(path)
       } else if (isDocument(entry.name)) this.result.documents.push(path)

@@ -13,6 +13,7 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Worktree } from '../../../shared/workspace'
 import type { Approver } from '../approve-action'
+import { planChangeCheck } from '../checks/plan-change-check'
 import { Workspace } from '../workspace.fixture'
 import { createWorktree, settleWorktree, worktreeNote, worktreePath } from './worktrees'
 
@@ -86,6 +87,32 @@ test('a worktree stays as long as another agent has its own in it', async () => 
   rmSync(join(inner.dir, 'work.txt'))
   expect([await settleWorktree(inner), await settleWorktree(outer)]).toMatchObject([{ kept: false }, { kept: false }])
   expect(git('branch', '--list', 'tavrin/*')).toBe('')
+})
+
+test('whoever looks through a project finds its own files, and those of a worktree when they begin in it', async () => {
+  const { space, git } = repository()
+  git('init', '-q')
+  git('add', '.')
+  git(...author, 'commit', '-qm', 'First')
+  const outer = await make(space.root, 'agent-1')
+  const inner = await make(outer.dir, 'agent-2')
+  const places = [space.root, outer.dir, inner.dir]
+  for (const dir of places) writeFileSync(join(dir, 'data.json'), '{ "needle": 1 }')
+
+  for (const [i, root] of places.entries()) {
+    space.context.roots = [root]
+    const file = join(root, 'data.json')
+    expect((await space.run('search_files', { query: 'needle' })).text).toMatch(`：\n${file}:1: { "needle": 1 }`)
+    expect((await space.run('search_files', { query: 'data.json' })).meta.count).toBe(1)
+    const { text } = await space.run('list_directory', { path: root === inner.dir ? '.' : '.claude', depth: 3 })
+    expect(text).not.toContain('agent-2/')
+    const changed = new Map(places.slice(i).map(dir => [join(dir, 'data.json'), {}]))
+    const plan = await planChangeCheck({ roots: [root], changed, commands: false, modelTest: null })
+    expect(plan).toEqual({ files: [file] })
+  }
+  space.context.roots = [space.root]
+  const named = await space.run('search_files', { query: 'needle', path: '.claude/worktrees/agent-1' })
+  expect(named.meta.count).toBe(1)
 })
 
 test('a worktree that git can no longer read is kept', async () => {

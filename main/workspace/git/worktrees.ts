@@ -9,6 +9,7 @@ import { type Approver, approveAction } from '../approve-action'
 import { lastOutputLine } from '../commands/command-output'
 import { isThere } from '../disk/is-there'
 import { failureText } from '../tool-failure'
+import { worktreesDir } from './own-worktrees'
 import { isOwnRepository, programsOf } from './repository'
 import { runGit } from './run-git'
 
@@ -20,9 +21,6 @@ export interface Settlement {
   /** Since `base`. */
   commits: number
 }
-
-/** Below the top of the repository, or of the worktree of the agent that starts another. */
-const worktreesDir = join('.claude', 'worktrees')
 
 /**
  * Makes one for the repository that the folder belongs to. Errors are for the model to read. Git runs the hooks and
