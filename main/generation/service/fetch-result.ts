@@ -44,7 +44,8 @@ export async function fetchResult(making: Making, maker: Maker, kind: Kind, url:
   signal.throwIfAborted()
   log('video: from', urlHost(url), 'failed:', errorMessage(failure))
   if (failure instanceof ResultRefused) failure.url = url
-  if (hasCopy || failure instanceof ResultGone) throw failure
+  // A signed address may take no key beside its signature: then it is asked once more, without one.
+  if (hasCopy || (failure instanceof ResultGone && failure.status !== 400)) throw failure
   const stored = await sink.fetchRemote(url)
   signal.throwIfAborted()
   if (stored) return attachmentUrl(stored)
