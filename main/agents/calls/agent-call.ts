@@ -1,6 +1,6 @@
 import type { AgentKind, AgentToolMeta } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/chat'
-import { termsOf } from '../../../shared/leave'
+import { narrowest, termsOf } from '../../../shared/leave'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { ToolCard } from '../../chat'
@@ -95,13 +95,14 @@ function newRun(
   { id, callId, overrides }: { id: string; callId: string; overrides: ModelOverrides },
 ): AgentRun {
   const { turn, run: parent } = caller
+  const terms = termsOf(turn)
   const { model, target: at = parent?.at } = { ...turn.request, ...overrides }
   return newAgentRun({
     id,
     convId: turn.convId,
     label,
     type: kind.name,
-    terms: termsOf(turn),
+    terms: saved ? narrowest({ ...terms, wsMode: saved.wsMode }, terms, turn.settings.workspace) : terms,
     depth: (parent?.depth ?? 0) + 1,
     parent: parent?.id ?? null,
     model,

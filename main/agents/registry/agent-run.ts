@@ -5,7 +5,7 @@ import type { TokenLedger } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 
 /** A sub-agent, fork or teammate at work, held by its conversation's registry. */
-export interface AgentRun extends Omit<SavedAgentRun, 'call' | 'worktree' | 'history'> {
+export interface AgentRun extends Omit<SavedAgentRun, 'call' | 'worktree' | 'wsMode' | 'history'> {
   /** Those of its caller. They become narrower when work on narrower ones tells it what to do. */
   terms: Terms
   /** Its caller does not wait. */

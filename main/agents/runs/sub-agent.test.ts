@@ -252,6 +252,16 @@ test('after a restart a message lets an agent go on, in the middle of its calls 
   ])
 })
 
+test('what limited work has told an agent stays limited after a restart, though freer work wakes it', async () => {
+  const [dataDir, folder] = [folderOf(), folderOf()]
+  const before = await startAgents({ dataDir, folder })
+  await before.results(agent('Limited', '#say Ready.'), { wsMode: 'ask' })
+  before.program.agentRuns.flush()
+  const after = await startAgents({ dataDir, folder })
+  await after.results(call('send_message', { to: 'Limited', message: write('b.txt') }), { wsMode: 'full' })
+  await expect.poll(() => after.find('Limited')?.wait).toBe(true)
+})
+
 test('an agent that may do everything asks for what narrower work tells it to do', async () => {
   const team = await startAgents({ folder: folderOf(), ask: true })
   await team.results(agent('Free', `${write('a.txt')} #then #say Ready.`), { wsMode: 'full' })

@@ -225,10 +225,11 @@ export class SubAgent {
 
   private save(now = false): void {
     const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
-    const { path, at, oneShot, stoppedByUser, teammate, planning, history } = this.run
+    const { path, at, oneShot, stoppedByUser, teammate, planning, terms, history } = this.run
     const saved: SavedAgentRun = {
       ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
       ...{ path, at, oneShot, stoppedByUser, teammate, planning, history },
+      wsMode: terms.wsMode,
       call: this.origin.callId,
       worktree: this.makeup.place.worktree,
     }

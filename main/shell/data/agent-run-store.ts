@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage, ReplyTarget } from '../../../shared/chat'
+import type { ApprovalMode } from '../../../shared/settings'
 import { shape } from '../../../shared/shape'
 import type { Worktree } from '../../../shared/workspace'
 import { lateWrites } from '../disk/late-writes'
@@ -45,6 +46,8 @@ export interface SavedAgentRun {
   call: string
   /** Where it worked, when not in the user's own files. */
   worktree?: Worktree
+  /** How freely it worked. Absent: in the mode of the settings. */
+  wsMode?: ApprovalMode | undefined
   /** Left out of the short file that lists are made from. */
   history?: ProviderMessage[] | null
 }
