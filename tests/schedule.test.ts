@@ -7,7 +7,7 @@ import { settingsDefaults } from '../shared/settings'
 import { movableClock, passHours } from './program/clock'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
-import { answerEnded, openNewestChat, say } from './program/user'
+import { answerEnded, openNewestChat, say, startChat } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
@@ -49,6 +49,20 @@ test('a loop comes back into its chat, also over a reload, until Escape ends it'
   await answerEnded(page)
   await page.locator('textarea').first().press('Escape')
   await page.getByText('Loop stopped').waitFor()
+})
+
+test('a reminder is noticed while another chat is open, and leads to its own', async () => {
+  const { page } = program
+  await startChat(page)
+  const reminder = JSON.stringify({ cron: '59 * * * *', prompt: '#say Drink some water.', recurring: false })
+  await say(page, `Remind me. #call cron_create ${reminder} #then #say I will.`)
+  await answerEnded(page)
+  await startChat(page)
+  passHours(program, 1.1)
+  const toast = page.locator('.toast', { hasText: 'Reminder · ' })
+  await toast.waitFor()
+  await toast.getByRole('button', { name: 'Open' }).click()
+  await page.locator('.thread').getByText('Drink some water.', { exact: true }).waitFor()
 })
 
 test('a daily task asks once, tells its end after a reload, and then runs by itself', async () => {

@@ -138,7 +138,8 @@ function switchesFor(options: LaunchOptions): string[] {
     `--disable-features=${unwantedFeatures}`,
     '--autoplay-policy=no-user-gesture-required',
     // A frame can then be kept from taking the focus before the user has pressed in it.
-    '--enable-blink-features=BlockingFocusWithoutUserActivation',
+    // And fields for dates and times speak the language of their page, not that of the browser.
+    '--enable-blink-features=BlockingFocusWithoutUserActivation,LangAttributeAwareFormControlUI',
     // Hidden windows go on working at full speed.
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
