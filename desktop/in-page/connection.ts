@@ -70,8 +70,10 @@ function bytesBeside(key: string): BytesBeside {
     take: async name => {
       const response = await fetch(place(name))
       if (!response.ok || !response.body) throw new Error('The file could not be read')
+      const length = Number(response.headers.get('Content-Length'))
+      if (length < 1024 ** 3) return new Uint8Array(await response.arrayBuffer())
       // Piece by piece into one array: `arrayBuffer` fails from 2 GiB on.
-      const whole = new Uint8Array(Number(response.headers.get('Content-Length')))
+      const whole = new Uint8Array(length)
       const reader = response.body.getReader()
       let at = 0
       for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {

@@ -4,7 +4,7 @@ const [quote, backslash] = [0x22, 0x5c]
 const [openBrace, closeBrace, openBracket, closeBracket] = [0x7b, 0x7d, 0x5b, 0x5d]
 
 /** Short enough that the window goes on answering. */
-const longestStretchMs = 25
+const longestStretchMs = 40
 
 /**
  * Parses a record that holds long lists, such as a conversation with its messages, from JSON that would hold up the
