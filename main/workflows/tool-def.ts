@@ -29,7 +29,7 @@ export function workflowToolDef(settings: AgentSettings | undefined, saved: read
 
 const format = `The script is plain JavaScript (no imports, no require) with top-level await. It starts with its meta, a plain object literal:
 export const meta = { name: "audit-routes", description: "Check every route handler for missing auth", phases: [{ title: "Find", detail: "list the handlers" }, "Audit", "Verify"] }
-The rest is its body; what the body returns is the run's result.`
+The rest is its body; what the body returns is the run's result, and ends the run: await all that it starts.`
 
 const globals = [
   'agent(prompt, opts) starts one sub-agent on a complete, self-contained task (it sees nothing else) and resolves to its final text — with opts.schema (a JSON Schema), to a value that matches it — or to null when it is stopped or fails. opts: label (its name in the progress view), phase, schema, model ("sonnet", "haiku", "opus" or a model id; default: the conversation\'s), agentType (general-purpose, Explore, Plan or one of the user\'s kinds), isolation: "worktree" (a git worktree of its own, for agents that change files side by side).',

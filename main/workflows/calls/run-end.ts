@@ -1,9 +1,12 @@
 import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/agents'
+import { ellipsize, oneLine } from '../../../shared/values'
 import type { ToolCard } from '../../chat'
+import type { WorkflowAgent } from '../runs/workflow-agent'
 import type { WorkflowRun } from '../runs/workflow-run'
 import type { WorkflowServices } from '../services'
 
 const resultInNotes = 40_000
+const agentsNamed = 20
 
 /** Tells the card, and the assistant unless it has stopped the run itself or nobody is left to tell. */
 export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { registry } }: WorkflowServices): void {
@@ -19,7 +22,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
   const kind = status === 'done' || status === 'stopped' ? status : 'failed'
   registry.deliver(
     { convId, replyTo: 'main' },
-    { agent: id, label: name, kind, task: 'workflow', text: newsOf(run, view) },
+    { agent: id, label: name, kind, task: 'workflow', text: lossesOf(run) + newsOf(run, view) },
   )
 }
 
@@ -38,8 +41,39 @@ function newsOf({ resultText, folder }: WorkflowRun, view: WorkflowRunView): str
     left > 0
       ? `\n\n[… ${left} more characters. For those, relaunch with resume: "${id}" and a script that returns only them.]`
       : ''
-  const result = resultText.slice(0, resultInNotes) || '(It returned nothing.)'
+  const nothing =
+    agents > 0 ? '(It returned nothing.)' : `(It returned nothing, and no agent had started. ${whatToAwait})`
+  const result = resultText.slice(0, resultInNotes) || nothing
   return `${result}${rest}\n\n(${summary}; run ${id})`
+}
+
+const whatToAwait =
+  'A run ends when the script returns: await every agent() and workflow(), and the function that calls them, as in `return await main()`.'
+
+/** What a result lacks. It comes first, since the result may read as if all had gone well. */
+function lossesOf({ id, agents, status }: WorkflowRun): string {
+  const endedAs = (end: string) => agents.filter(({ journalEntry }) => journalEntry.status === end)
+  const [failed, cutOff] = [endedAs('failed'), endedAs('stopped')]
+  const of = `of ${agents.length} agent(s)`
+  const losses = [
+    failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
+    cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(({ label }) => label))}`,
+    cutOff.length > 0 &&
+      status === 'done' &&
+      `The script returned before they had ended. ${whatToAwait} Mend it and relaunch it with resume: "${id}".`,
+  ]
+  return losses.map(text => (text ? `${text}\n\n` : '')).join('')
+}
+
+function withReason({ label, view: { status, error } }: WorkflowAgent): string {
+  return `${label}: ${status === 'stopped' ? 'stopped by the user' : ellipsize(oneLine(error ?? 'no result'), 200)}`
+}
+
+function linesOf(names: string[]): string {
+  const left = names.length - agentsNamed
+  return [...names.slice(0, agentsNamed), ...(left > 0 ? [`… and ${left} more`] : [])]
+    .map(name => `\n- ${name}`)
+    .join('')
 }
 
 function titlesOf({ phases }: WorkflowRunView): string[] {

@@ -188,6 +188,31 @@ test('a failure is told with its place, and a long result with the way to its re
   )
 })
 
+test('the news of a run names the agents that failed or were cut off, before a result that tells of neither', async () => {
+  const flows = await startWorkflows()
+  const failing = await flows.run(
+    workflow(`await ${all('#say Fine.', '#error auth', 'Any').replace('return ', '')}
+              await agent('Any', { label: 'lost', agentType: 'wizard' }); return 'All files were audited'`),
+  )
+  expect(failing.note).toMatch(
+    /2 of 4 agent\(s\) failed and gave the script null:\n- #error auth: \S.*\n- lost: .*wizard.*\n\nAll files were audited\n/,
+  )
+  expect(failing.note).not.toContain('cut off')
+
+  const early = await flows.run(
+    workflow(`async function main() { ${all(...Array.from({ length: 22 }, (_, i) => `#hang ${i}`))} }
+              main()`),
+  )
+  expect(early.note).toMatch(/22 of 22 agent\(s\) were cut off:\n- #hang 0\n(- #hang \d+\n){19}- … and 2 more\n\n/)
+  expect(early.note).toContain('The script returned before they had ended.')
+  expect(early.note).toContain('`return await main()`')
+
+  const later = await flows.run(
+    workflow('async function main() { await null; await null; await agent("Any") }; main()'),
+  )
+  expect(later.note).toMatch(/returned nothing, and no agent had started\. .*`return await main\(\)`/)
+})
+
 test('runs are forgotten after thirty days; nothing else in their folder is touched', async () => {
   const names = ['wold0000/run.json', 'wbare000/script.js', 'wheld000/run.json', 'notes/run.json', 'wnew0000/run.json']
   const dir = folderOf(Object.fromEntries(names.map(name => [name, '{}'])))
