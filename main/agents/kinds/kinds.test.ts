@@ -87,7 +87,7 @@ test('a project’s definition never gets at what the user’s own agent of that
   const [dataDir, shop, other] = [folderOf({ 'agents/mine.md': fileOf('My Keeper') }), folderOf(), folderOf()]
   const places = ['user', 'project', 'local'].flatMap(scope =>
     [shop, other].flatMap(root => {
-      for (const name of ['my-keeper', 'theirs']) {
+      for (const name of ['my-keeper.', 'theirs']) {
         mkdirSync(join(root, '.claude/agents'), { recursive: true })
         writeFileSync(join(root, `.claude/agents/${name}.md`), fileOf(name, `memory: ${scope}`))
       }

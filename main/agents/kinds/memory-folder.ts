@@ -36,9 +36,9 @@ const localMemory = join('.claude', 'agent-memory-local')
 function placeOfMemory({ name, memory, source, file = '' }: AgentKind, sources: AgentKindSources, dataDir: string) {
   const [project] = sources.roots
   const own = source === 'project' ? listAgentDefinitionFiles({ ...sources, roots: [] }) : []
-  const stem = agentFileStem(name).toLowerCase()
+  const stem = comparableStem(name)
   const isForeign = source === 'project' && !own.some(mine => mine.file && samePath(mine.file, file))
-  const takesName = isForeign && own.some(mine => agentFileStem(mine.name).toLowerCase() === stem)
+  const takesName = isForeign && own.some(mine => comparableStem(mine.name) === stem)
   if (project && memory !== 'user' && !takesName) {
     return [project, memory === 'local' ? localMemory : join('.claude', 'agent-memory')] as const
   }
@@ -46,6 +46,9 @@ function placeOfMemory({ name, memory, source, file = '' }: AgentKind, sources: 
   const home = sources.roots.find(root => isInsideFolders(file, [root])) ?? ''
   return [dataDir, join('agent-memory-of-projects', shortDigest(comparablePath(realPathOf(home)), 16))] as const
 }
+
+/** Some systems take names for the same that differ in this. */
+const comparableStem = (name: string) => agentFileStem(name).normalize().toLowerCase().replace(/\.+$/, '')
 
 const linesShown = 200
 
