@@ -1,5 +1,5 @@
 import { weekdayNames } from '../../shared/cron/describe'
-import { translate } from '../../shared/texts/translate'
+import { localeTag, translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
 import { Field } from '../kit/Field'
 import { SegmentedControl } from '../kit/SegmentedControl'
@@ -20,6 +20,7 @@ export function WhenField({ fields, onChange }: WhenFieldProps) {
     value: fields[name],
     onChange: (value: ScheduleFields[Name]) => onChange({ ...fields, [name]: value }),
   })
+  const lang = localeTag() // the browser reads it of the field alone when it makes one
   const kinds: { value: ScheduleFields['kind']; label: string }[] = [
     { value: 'manual', label: translate('手动') },
     { value: 'hourly', label: translate('每小时') },
@@ -49,6 +50,7 @@ export function WhenField({ fields, onChange }: WhenFieldProps) {
         {['daily', 'weekdays', 'weekly'].includes(kind) && (
           <TextInput
             type="time"
+            lang={lang}
             {...control('time')}
             onBlur={() => onChange({ ...fields, time: fields.time || '09:00' })}
           />
@@ -62,7 +64,7 @@ export function WhenField({ fields, onChange }: WhenFieldProps) {
             {...control('cron')}
           />
         )}
-        {kind === 'once' && <TextInput type="datetime-local" aria-invalid={isBad} {...control('at')} />}
+        {kind === 'once' && <TextInput type="datetime-local" lang={lang} aria-invalid={isBad} {...control('at')} />}
         <p role="status" className={classNames('when-preview num', isBad && 'bad')}>
           {previewOf(schedule, Date.now())}
         </p>
