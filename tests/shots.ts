@@ -7,7 +7,7 @@ import { setLanguage, translate } from '../shared/texts/translate'
 import { demoAnswer } from './demo/topics'
 import { accessibilityFindings } from './program/accessibility'
 import { startProgram } from './program/program'
-import { answerEnded, say } from './program/user'
+import { answerEnded, attach, say } from './program/user'
 import { startModelService } from './services/model'
 
 /** What a step can do. `npm run shots -- "say 表格" "shot table" "click 新对话" "press Control+,"`; texts to click are Chinese. */
@@ -24,6 +24,9 @@ const steps: Record<string, (page: Page, value: string) => Promise<void>> = {
       .click(),
   press: (page, key) => page.keyboard.press(key),
   type: (page, text) => page.keyboard.type(text),
+  async attach(page, paths) {
+    for (const path of paths.split(' ')) await attach(page, path)
+  },
   wait: (page, ms) => page.waitForTimeout(Number(ms)),
 }
 

@@ -1,3 +1,4 @@
+import type { SyntheticEvent } from 'react'
 import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel } from '../content/FileLabel'
@@ -40,10 +41,15 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
       aria-label={a.name}
       onClick={() => openImageViewer(src)}
     >
-      <img src={ipcClient.loadable(src)} alt={a.name} decoding="async" draggable={false} />
+      <img src={ipcClient.loadable(src)} alt={a.name} decoding="async" draggable={false} onLoad={showNoLarger} />
       {mark && <span className="att-badge">{translate(mark.badge)}</span>}
     </button>
   )
+}
+
+/** An icon among photos keeps its size in the middle of its tile, instead of showing its pixels. */
+function showNoLarger({ currentTarget: image }: SyntheticEvent<HTMLImageElement>): void {
+  image.classList.toggle('small', image.naturalHeight < image.clientHeight)
 }
 
 function FileTile({ a, src }: { a: Attachment; src?: string }) {

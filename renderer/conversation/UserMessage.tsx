@@ -65,22 +65,27 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
   )
 })
 
+/** Pictures in one row, everything else in the next. */
 function Attachments({ attachments, numbered }: { attachments: Attachment[]; numbered: boolean }) {
-  return (
-    <div className="user-atts">
-      {attachments.map(attachment => {
-        const label = numbered && attachmentMentionLabel(attachments, attachment)
-        return label ? (
-          <span key={attachment.id} className={`att-numbered ${attachment.kind}`}>
-            <AttachmentTile a={attachment} />
-            <span className="att-badge att-label">{label}</span>
-          </span>
-        ) : (
-          <AttachmentTile key={attachment.id} a={attachment} />
-        )
-      })}
-    </div>
-  )
+  return [true, false].map(pictures => {
+    const group = attachments.filter(({ kind }) => (kind === 'image' || kind === 'video') === pictures)
+    if (group.length === 0) return null
+    return (
+      <div key={String(pictures)} className="user-atts">
+        {group.map(attachment => {
+          const label = numbered && attachmentMentionLabel(attachments, attachment)
+          return label ? (
+            <span key={attachment.id} className={`att-numbered ${attachment.kind}`}>
+              <AttachmentTile a={attachment} />
+              <span className="att-badge att-label">{label}</span>
+            </span>
+          ) : (
+            <AttachmentTile key={attachment.id} a={attachment} />
+          )
+        })}
+      </div>
+    )
+  })
 }
 
 function Bubble({ text, attachments }: { text: string; attachments: Attachment[] }) {

@@ -1,5 +1,5 @@
 import { apiFormatOf } from '../../shared/models/api-format'
-import { isMediaModel } from '../../shared/models/model-kinds'
+import { soundsLikeChat } from '../../shared/models/model-kinds'
 import { findPreset } from '../../shared/models/provider-presets'
 import type { ApiFormat, ProbeResult, ProbeStep, ProviderEntry } from '../../shared/providers'
 import { randomId } from '../../shared/random-id'
@@ -205,14 +205,8 @@ function row(key: RowKey, label: string, note: string): CheckRow {
 function offeredModels(service: ProviderEntry, listed: string[]): string[] {
   const known = findPreset(service)?.models ?? []
   if (listed.length === 0) return known
-  const chatModels = listed.filter(isChatModel)
+  const chatModels = listed.filter(soundsLikeChat)
   return [...new Set([...known.filter(id => chatModels.includes(id)), ...chatModels])]
-}
-
-const otherModels = /embed|rerank|tts|whisper|transcri|moderation|speech|audio|dall-e|image|sora|veo|realtime/i
-
-export function isChatModel(id: string): boolean {
-  return !isMediaModel(id) && !otherModels.test(id)
 }
 
 /** The list of models fails with a sentence, a check with a status: where both mean the same, the sentence is shown. */

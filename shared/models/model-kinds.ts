@@ -37,6 +37,13 @@ export function isMediaModel(id: string): boolean {
   return isPictureModel(id) || isVideoModel(id) || audioNames.test(id)
 }
 
+const otherJobs = /embed|rerank|tts|whisper|transcri|moderation|speech|audio|dall-e|image|sora|veo|realtime/i
+
+/** By its name a model to talk with: it neither makes media nor embeds, ranks, listens or speaks. */
+export function soundsLikeChat(id: string): boolean {
+  return !isMediaModel(id) && !otherJobs.test(id)
+}
+
 /** Answers in words: neither its name nor what the user set says that it makes media. */
 export function isChatModel(model: ModelEntry): boolean {
   return !isMediaModel(model.id) && !isVideoModelEntry(model)

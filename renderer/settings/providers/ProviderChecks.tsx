@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isChatModel } from '../../../shared/models/model-kinds'
+import { isChatModel, soundsLikeChat } from '../../../shared/models/model-kinds'
 import type { ProbeResult, ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
 import { useAction, useTrial } from '../../content/use-action'
@@ -64,12 +64,13 @@ function Connection({ result, error }: { result?: unknown[]; error: string }) {
   )
 }
 
-/** The models to try out: those in use, else all. */
+/** The models to try out: those in use, else all. Those that sound like chat models come first. */
 function probeModelIds(provider: ProviderEntry): string[] {
   if (isLocalProvider(provider)) return []
   const chats = provider.models.filter(isChatModel)
   const enabled = chats.filter(model => model.enabled)
-  return (enabled.length > 0 ? enabled : chats).map(({ id }) => id)
+  const ids = (enabled.length > 0 ? enabled : chats).map(({ id }) => id)
+  return [...ids.filter(soundsLikeChat), ...ids.filter(id => !soundsLikeChat(id))]
 }
 
 async function probeModel(provider: ProviderEntry, model: string): Promise<void> {

@@ -30,3 +30,15 @@ test.each([
   const known = { ...provider, models: [newModelEntry('old')] }
   if (found) await expect(findModels(known)).rejects.toThrow(`nothing in openai at ${typed}`)
 })
+
+test('a refused key is told as that, also when the address lacked its end', async () => {
+  const custom = providerPresets.find(({ preset }) => preset === 'custom')
+  if (!custom) throw new Error('no preset')
+  fakeBridge({
+    listModels({ baseURL }: Pick<ProviderEntry, 'baseURL'>) {
+      throw new Error(baseURL.endsWith('/v1') ? 'The key is wrong (401)' : 'No such endpoint (404)')
+    },
+  })
+  const provider = { ...newProviderFromPreset(custom), baseURL: 'https://a.test' }
+  await expect(findModels(provider)).rejects.toThrow('The key is wrong')
+})

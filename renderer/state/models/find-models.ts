@@ -2,6 +2,7 @@ import type { ListedModel } from '../../../shared/channels/chat'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import type { ProviderEntry } from '../../../shared/providers'
 import { translate } from '../../../shared/texts/translate'
+import { messageOf } from '../../../shared/values'
 import { ipcClient } from '../ipc'
 
 export async function listModels(provider: ProviderEntry): Promise<ListedModel[]> {
@@ -22,19 +23,25 @@ export interface FoundModels {
 export async function findModels(provider: ProviderEntry): Promise<FoundModels> {
   const guesses = guessesFor(provider).map(found =>
     listModels({ ...provider, ...found }).then(
-      listed => ({ listed, found }),
-      () => null,
+      (listed): FoundModels => ({ listed, found }),
+      (error: unknown) => ({ error }),
     ),
   )
   try {
     return { listed: await listModels(provider) }
   } catch (error) {
-    for (const guess of guesses) {
-      const answer = await guess
-      if (answer) return answer
-    }
-    throw error
+    const answers = await Promise.all(guesses)
+    const answer = answers.find(entry => 'listed' in entry)
+    if (answer) return answer
+    // Where a key is refused there is a service: that helps more than to hear that another address is wrong.
+    const refusals = answers.flatMap(entry => ('error' in entry ? [entry.error] : []))
+    throw [error, ...refusals].find(refusesKey) ?? error
   }
+}
+
+/** The sentence about a refused request names its status. */
+function refusesKey(error: unknown): boolean {
+  return /[（(]40[13][）)]/.test(messageOf(error))
 }
 
 function guessesFor(provider: ProviderEntry): Pick<ProviderEntry, 'baseURL' | 'format'>[] {
