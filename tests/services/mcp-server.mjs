@@ -4,7 +4,7 @@
 //   deaf        it passes over what it doesn't know   strict   it dies of it                 silent   it never answers
 //   banner      it greets before its first message    pages    it has 35 pages of tools      locked   it wants the key "open"
 //   stubborn    it outlives the end of its input      frail    it crashes every minute       astray   (sse) it wants posts elsewhere
-//   countless   it has more tools than there are short names for them
+//   countless   it has 70,000 tools, in letters that no model takes
 import { createServer } from 'node:http'
 import { createInterface } from 'node:readline'
 
