@@ -49,8 +49,12 @@ export class ScheduleFile {
     this.strange.set(list, kept ?? [])
   }
 
-  /** False while the disk refuses it: it is then written later, unless the program is killed before. */
+  /**
+   * False while the disk refuses it: it is then written later, unless the program is killed before. One that could not be
+   * read is never written.
+   */
   write(lists: Record<string, unknown[]>): boolean {
+    if (this.found === 'unreadable') return false
     const whole = Object.entries(lists).map(([name, list]) => [name, [...list, ...(this.strange.get(name) ?? [])]])
     const text = JSON.stringify({ v: 1, ...this.file.content, ...this.empty, ...Object.fromEntries(whole) })
     if (text === this.text) return true

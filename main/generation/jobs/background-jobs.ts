@@ -3,7 +3,7 @@ import type { RequestUsage } from '../../../shared/chat'
 import { type BackgroundGenEvent, type GenJob, type GenTarget, genJobKey } from '../../../shared/generation'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { shape } from '../../../shared/shape'
-import { messageOf } from '../../../shared/values'
+import { isRecord, listOf, messageOf } from '../../../shared/values'
 import { lateWrites, log, readJsonFile, writeFileAtomic } from '../../shell'
 import { type GenTicket, ticketShape } from './ticket'
 
@@ -43,16 +43,14 @@ interface Outlets {
   discard(src: string): void
 }
 
-const { text, number, list, record, or } = shape
-const fileShape = list(
-  record<StoredJob>(
-    {
-      key: text,
-      target: record({ convId: text, msgId: text, variantId: text, genId: text, index: number }),
-      job: or(record({}, { src: text }), {}),
-    },
-    { ticket: ticketShape, usage: record(), ended: number },
-  ),
+const { text, number, record, or } = shape
+const jobShape = record<StoredJob>(
+  {
+    key: text,
+    target: record({ convId: text, msgId: text, variantId: text, genId: text, index: number }),
+    job: or(record({}, { src: text }), {}),
+  },
+  { ticket: ticketShape, usage: record(), ended: number },
 )
 
 /** A page that is loaded just then still learns of a job that another one has taken. */
@@ -61,6 +59,8 @@ const takenForMs = 5 * 60_000
 /** Jobs that go on whatever becomes of their answer, the window or the program, until a page has taken their results. */
 export class BackgroundGenJobs {
   private readonly entries = new Map<string, Entry>()
+  /** Jobs in the file that only another version can follow. They are paid for too. */
+  private strange: Record<string, unknown>[] = []
   private readonly saving = new Postponed(() => this.flush(), 200)
 
   constructor(
@@ -70,7 +70,12 @@ export class BackgroundGenJobs {
 
   /** Reads what an earlier run has left, and has all followed that had not ended. */
   start(follow: (ticket: GenTicket, slot: BackgroundSlot) => Promise<void>): void {
-    const kept = (fileShape(readJsonFile(this.file)) ?? []).filter(stored => stored.ended || stored.ticket)
+    const kept: StoredJob[] = []
+    for (const stored of listOf(readJsonFile(this.file))) {
+      const job = jobShape(stored)
+      if (job?.ended || job?.ticket) kept.push(job)
+      else if (isRecord(stored) && stored.ticket) this.strange.push(stored)
+    }
     for (const { key, target, job, ticket, usage, ended } of kept) {
       const entry: Entry = { key, target, job, ticket, usage, ended, stop: new AbortController() }
       this.entries.set(key, entry)
@@ -125,7 +130,9 @@ export class BackgroundGenJobs {
   }
 
   dropConv(convId: string): void {
+    this.strange = this.strange.filter(({ target }) => !isRecord(target) || target.convId !== convId)
     for (const entry of this.entries.values()) if (entry.target.convId === convId) this.drop(entry)
+    this.save()
   }
 
   flush(): void {
@@ -134,7 +141,8 @@ export class BackgroundGenJobs {
       const stored = [...this.entries.values()]
         .filter(({ taken, ended, ticket }) => !taken && (ended || ticket))
         .map(({ stop, taken, inTurn, ...rest }): StoredJob => rest)
-      if (stored.length > 0) writeFileAtomic(this.file, JSON.stringify(stored))
+      const all = [...stored, ...this.strange]
+      if (all.length > 0) writeFileAtomic(this.file, JSON.stringify(all))
       else rmSync(this.file, { force: true })
     })
   }

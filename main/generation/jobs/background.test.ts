@@ -188,6 +188,7 @@ test('of a stored file, what can be used is followed or offered', async () => {
     writeFileSync(file, text)
     const jobs = new BackgroundGenJobs(file, { announce() {}, discard() {} })
     jobs.start(async ({ id }) => void followed.push(id))
+    jobs.flush()
     return { followed, listed: jobs.list().map(({ key, job }) => `${key} ${job.status}`) }
   }
   const stored = [
@@ -198,6 +199,9 @@ test('of a stored file, what can be used is followed or offered', async () => {
     { key: 'broken ticket', target, ticket: { id: 5 } },
     { key: 'nowhere', ticket },
   ]
-  expect(read(JSON.stringify(stored))).toEqual({ followed: ['task'], listed: ['running running', 'ended done'] })
+  const later = { key: 'later', target, ticket: { ...ticket, via: 'a way of a later version' } }
+  const outcome = read(JSON.stringify([later, ...stored]))
+  expect(outcome).toEqual({ followed: ['task'], listed: ['running running', 'ended done'] })
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toContainEqual(later)
   for (const text of ['[{"key":', '{}']) expect(read(text)).toEqual({ followed: [], listed: [] })
 })

@@ -28,7 +28,7 @@ export const ticketShape = record<GenTicket>(
   {
     baseURL: text,
     model: text,
-    via: text,
+    via: stored => (stored === 'videos' || stored === 'template' ? stored : undefined),
     id: text,
     providerId: or(text, ''),
     prompt: or(text, ''),
