@@ -22,7 +22,7 @@ export function cleanMemoryLine(line: string): string {
 }
 
 export function memoryChangeText({ op, path, added, removed, counts }: MemoryChange): string {
-  const file = path ? memoryFileLabel(path) : translate('全部记忆')
+  const file = memoryFileLabel(path)
   const texts: Record<string, string> = {
     add: translate('在「{0}」记住了 {1} 条', file, added.length),
     replace: translate('更新了「{0}」里的一条', file),
@@ -30,7 +30,7 @@ export function memoryChangeText({ op, path, added, removed, counts }: MemoryCha
     write: translate('修改了「{0}」', file),
     delete: translate('删除了「{0}」', file),
     clear: translate('清空了全部记忆（{0} 条）', removed.length),
-    undo: translate('撤销了「{0}」的一次修改', file),
+    undo: path ? translate('撤销了「{0}」的一次修改', file) : translate('恢复了清空的记忆（{0} 条）', added.length),
     tidy: counts ? translate('整理了「{0}」（{1} 条 → {2} 条）', file, ...counts) : translate('整理了「{0}」', file),
   }
   return lookUp(texts, op) ?? file
