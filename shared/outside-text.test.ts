@@ -16,6 +16,12 @@ test.each([
   expect(textBlock('file', text, { name })).toBe(`<${tag} name="a'› ‹b c">\n${text}\n</${tag}>`)
 })
 
+test('a text of endless accents takes no time', () => {
+  const { user } = process.cpuUsage()
+  textBlock('file', `e${'\u0301\u0323'.repeat(200_000)}`)
+  expect(process.cpuUsage().user - user).toBeLessThan(5e6) // it was a minute
+})
+
 test('our notes carry a code that their imitations lack', () => {
   setNoteCode('k3f9zz')
   const notes = [

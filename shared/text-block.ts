@@ -8,10 +8,13 @@ export function textBlock(tag: string, text: string, attributes: Record<string, 
   return `<${name}${given.join('')}>\n${text}\n</${name}>`
 }
 
+/** To normalise a whole text can take minutes, if a stranger wants that. */
+const wideLetters = /[\uff01-\uff5e\ufb00-\ufb06\u{1d400}-\u{1d7ff}]/gu
+
 /** Also with blanks or slashes before its name, invisible characters, or wide letters: a model isn't strict. */
 function freeEnding(tag: string, text: string): string {
   const likeIt = new RegExp(`[<‹][^\\w<‹]*${tag}(-\\d+)?\\b`, 'gi')
-  const plain = text.normalize('NFKC').replace(/\p{Cf}/gu, '')
+  const plain = text.replace(/\p{Cf}/gu, '').replace(wideLetters, letter => letter.normalize('NFKC'))
   const taken = new Set(Array.from(plain.matchAll(likeIt), ([, ending]) => ending))
   if (taken.size === 0) return ''
   let number = 2
