@@ -20,7 +20,7 @@ import { MemoryStateFile } from './memory-state'
 import { replaceLines } from './replace-lines'
 
 const longestFile = 8000
-const mostFiles = 150
+export const mostFiles = 150
 
 /**
  * All reading and changing of memory. Every change can be undone as long as its file stays as it left it. Paths are

@@ -3,7 +3,7 @@ import type { LearnJob } from '../../../shared/memory'
 import { textBlock } from '../../../shared/text-block'
 import { ellipsize, withoutMiddle } from '../../../shared/values'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
-import type { MemoryStore } from '../files/memory-store'
+import { type MemoryStore, mostFiles } from '../files/memory-store'
 import { questionFor } from './memory-models'
 import { mostOps } from './memory-ops'
 
@@ -17,7 +17,7 @@ export function memoryLearnMessages(
 
 ${textBlock('conversation', recentConversationExcerpt(messages, local ? 1800 : 9000), { title: convTitle })}
 
-What should change in memory? JSON only.`
+${store.list().length < mostFiles ? '' : 'There is no room for another file: use those that exist. '}What should change in memory? JSON only.`
   return questionFor(model, memoryLearnPrompt(sensitive), question)
 }
 
