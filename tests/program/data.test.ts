@@ -40,7 +40,7 @@ test('a program killed while it writes has lost nothing of what was there', asyn
   await saving
 
   const again = await start()
-  const saved = (await ask(again, 'conv:get', 'long-chat')) as { title: string; text: string }
+  const saved = (await ask(again, 'conv:get', 'long-chat', true)) as { title: string; text: string }
   expect(saved.text).toHaveLength(5_000_000)
   expect(await ask(again, 'conv:list')).toMatchObject([{ id: 'long-chat', title: saved.title }])
 })
