@@ -159,6 +159,22 @@ test('a conversation that was slow to read does not come in front of a later cho
   expect(page.getStoreState().currentId).toBeNull()
 })
 
+test('a long chat comes as bytes; where they are no chat, the main process looks at it itself', async () => {
+  const { id } = await talk(await loadPage(), 2)
+  const whole = JSON.stringify(practice.disk.get(id))
+  const cut = whole.slice(0, -9)
+  for (const [text, messages, calls] of [
+    [whole, 4, 1],
+    [cut, undefined, 2],
+  ] as const) {
+    const page = await loadPage()
+    const getConv = vi.fn((_id: string, isWhole?: boolean) => (isWhole ? null : new TextEncoder().encode(text)))
+    practice.main.answers.getConv = getConv
+    await page.openConversation(id)
+    expect([page.getStoreState().cache[id]?.messages.length, getConv.mock.calls.length]).toEqual([messages, calls])
+  }
+})
+
 test('a conversation that joins a project gets its folders, also when nobody has opened it yet', async () => {
   const { id } = await talk(await loadPage(), 1)
   const thesis = { id: 'thesis', name: '', color: '', folders: ['/thesis'], instructions: '', modelRef: null }
