@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { describeFireTime, describeSchedule } from '../../shared/cron/describe'
+import { plannedTime } from '../../shared/cron/task-schedule'
 import type { ScheduledTask } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/clock'
@@ -119,6 +120,7 @@ function TaskRow({ task, now, open, onToggle }: TaskRowProps) {
 }
 
 function scheduleLine({ schedule, enabled, nextAt, folder }: ScheduledTask, now: number): string {
-  const state = enabled ? nextAt && translate('下次 {0}', describeFireTime(nextAt, now)) : translate('已暂停')
+  const next = nextAt && translate('下次 {0}', describeFireTime(plannedTime(schedule, nextAt), now))
+  const state = enabled ? next : translate('已暂停')
   return joinFacts(describeSchedule(schedule, now), state, folder && baseName(folder))
 }

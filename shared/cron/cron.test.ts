@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { lastCronMatch, nextCronMatch, parseCron } from './cron'
 import { describeCron, describeFireTime, describeSchedule } from './describe'
-import { parseScheduleArg } from './task-schedule'
+import { parseScheduleArg, plannedTime } from './task-schedule'
 
 const zone = process.env.TZ
 process.env.TZ = 'America/New_York'
@@ -61,6 +61,13 @@ test.each([
   ['1,15,30 * * * *', '1,15,30 * * * *'],
   ['constructor', 'constructor'],
 ])('%s reads "%s"', (expression, words) => expect(describeCron(expression)).toBe(words))
+
+test('a run is told by the time it is planned for, not by the minute in which it starts', () => {
+  const daily = { kind: 'daily', time: '09:00' } as const
+  const nine = new Date(2026, 5, 3, 9).getTime()
+  expect([nine, nine + 179_000].map(start => plannedTime(daily, start))).toEqual([nine, nine])
+  expect(plannedTime({ kind: 'once', at: nine + 61_000 }, nine + 61_000)).toBe(nine + 61_000)
+})
 
 test('tomorrow is the next day of the calendar, also when the night is an hour short', () => {
   const words = ['2025-03-08 23:59', '2025-03-09 09:00', '2025-03-10 00:05'].map(time =>

@@ -1,5 +1,6 @@
 import type { TaskSchedule } from '../schedule'
 import { asText, fieldsOf, numberBetween } from '../values'
+import { lastCronMatch } from './cron'
 
 /** Null for what has no rhythm: a task that runs once, or by hand. */
 export function scheduleToCron(schedule: TaskSchedule): string | null {
@@ -54,3 +55,9 @@ export function parseTaskTime(given: unknown): number | null {
 }
 
 const isMoment = (value: unknown): value is number => typeof value === 'number' && value > 0
+
+/** The time that a run is planned for. It starts up to three minutes later, so that not all start at once. */
+export function plannedTime(schedule: TaskSchedule, startsAt: number): number {
+  const cron = scheduleToCron(schedule)
+  return (cron === null ? null : lastCronMatch(cron, startsAt - 240_000, startsAt)) ?? startsAt
+}
