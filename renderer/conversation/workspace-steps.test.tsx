@@ -70,11 +70,14 @@ test.each([
   expect(screen.getByRole('button', { name: /修改/ }).getAttribute('aria-expanded')).toBe(open)
 })
 
-test('an empty file that was created can be undone', () => {
-  fakeBridge()
-  showCall(call('write_file', {}, { meta: fs({ op: 'write', created: true, diff: [] }) }))
+test('an empty file that was created can be undone, and its preview goes with it', async () => {
+  fakeBridge({ undoChange: () => 'back', saveConv: () => null })
+  const meta = fs({ op: 'write', created: true, diff: [] })
+  setStoreState(() => ({ preview: { path: meta.path, name: 'a.md' } }))
+  showCall(call('write_file', {}, { meta }))
   fireEvent.click(screen.getByRole('button', { name: /新建/ }))
-  expect(screen.queryByRole('button', { name: '撤销' })).not.toBeNull()
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+  expect(getStoreState().preview).toBe(null)
 })
 
 test('an undo counts for the chat in which it began, and a refused one changes nothing', async () => {

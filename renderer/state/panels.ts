@@ -59,6 +59,12 @@ export function togglePreview(target: PreviewTarget | null = null): void {
   setStoreState(() => (target && !same ? { ...emptyPanel, preview: target } : { preview: null }))
 }
 
+/** The file is gone from there. */
+export function closePreviewOf(path: string): void {
+  const { preview } = getStoreState()
+  if (preview && 'path' in preview && preview.path === path) setStoreState(() => ({ preview: null }))
+}
+
 function previewKey(target: PreviewTarget): string {
   return 'att' in target ? `attachment ${target.att.id}` : `path ${target.path}`
 }
