@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sentNote } from '../../shared/sent-note'
 import { nextActs } from '../services/model'
 import { demoAnswer, scriptOf } from './topics'
 
@@ -13,8 +14,11 @@ test.each(['zh', 'en'] as const)(
   language => {
     const words = [...scriptOf('welcome', language).matchAll(/\*\*(.+?)\*\*/g)].map(([, word = '']) => word)
     const note = '[Tavrin 记录 (added by Tavrin): tools your previous reply actually called:\n- agent, slides]\n\n'
+    const sent = sentNote(new Date(2026, 11, 27, 16, 30).getTime())
     const answers = ['hi', '你好', ...words].map(word => JSON.stringify(answerTo(note + word)))
     expect(new Set(answers).size).toBe(words.length + 2)
-    expect(words.map(word => answerTo(note + word))).toEqual(words.map(answerTo))
+    expect(words.map(word => answerTo(note + sent + word))).toEqual(words.map(answerTo))
+    const early = '\n\n[Tavrin: the user sent this while you were working.]'
+    expect(words.map(word => answerTo(sent + word + early))).toEqual(words.map(answerTo))
   },
 )

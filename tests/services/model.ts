@@ -1,6 +1,7 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { ProviderMessage } from '../../shared/chat'
 import type { ProviderEntry } from '../../shared/providers'
+import { sentNotePattern } from '../../shared/sent-note'
 import type { Settings } from '../../shared/settings'
 import { Answer, type Said, tokensOf, type Wire } from './answer'
 import { chatCompletionsWire } from './chat-completions'
@@ -163,6 +164,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
     .replace(/^\[Tavrin: (?:\(\w+\) )?the pictures your last answer made.*\]\s*/, '')
     .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
     .replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
+    .replace(sentNotePattern, '')
 }
 
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
