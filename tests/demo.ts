@@ -15,11 +15,11 @@ export async function main(args: string[]): Promise<void> {
   const root = join(facts.appData, 'Tavrin Demo')
   const service = await startModelService({ answer: demoAnswer, pause: 18, withMedia: true })
   service.media.pictureHeight = 900
-  prepare(root, service.settings)
+  const chat = prepare(root, service.settings)
   console.log('The demo’s model plays scripts. The chat “Start here” (从这里开始) tells what to type.')
 
   process.on('SIGINT', () => {}) // Ctrl+C reaches the program too, and its end is ours
-  const child = spawn(process.execPath, [program, ...args], {
+  const child = spawn(process.execPath, [program, ...(chat ? [`--tavrin-open=${chat}`] : []), ...args], {
     stdio: 'inherit',
     env: { ...process.env, TAVRIN_USER_DATA: root },
   })
@@ -28,8 +28,11 @@ export async function main(args: string[]): Promise<void> {
   process.exitCode = code ?? 1
 }
 
-/** A new demo gets a folder with a few files and a first chat. An old one only learns where the service is now. */
-function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
+/**
+ * A new demo gets a folder with a few files and a first chat, which is answered. An old one only learns where the service
+ * is now.
+ */
+function prepare(root: string, { proxy, ...models }: Partial<Settings>): string | undefined {
   const files = join(root, 'files')
   const path = join(root, 'orva-data/settings.json')
   const first: Partial<Settings> = {
@@ -40,10 +43,11 @@ function prepare(root: string, { proxy, ...models }: Partial<Settings>): void {
   }
   if (!existsSync(files)) cpSync(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
   mkdirSync(join(root, 'orva-data/conversations'), { recursive: true, mode: 0o700 })
-  if (!existsSync(path)) {
-    const chat = firstChat(resolveLanguage('auto', facts.locale), files)
+  const chat = existsSync(path) ? undefined : firstChat(resolveLanguage('auto', facts.locale), files)
+  if (chat) {
     writeFileSync(join(root, `orva-data/conversations/${chat.id}.json`), JSON.stringify(chat), { mode: 0o600 })
   }
   const stored = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : first
   writeFileSync(path, JSON.stringify({ ...stored, proxy }, null, 2), { mode: 0o600 })
+  return chat?.id
 }

@@ -38,6 +38,9 @@ export interface MainWindowServices {
   bridge: string
 }
 
+/** Names the conversation that the window begins with. */
+const openArgument = '--tavrin-open='
+
 /** The one window that the user works in: where it opens, what closing it means, and how it comes back from a crash. */
 export class MainWindow {
   /** Null while it is closed. */
@@ -79,7 +82,10 @@ export class MainWindow {
     const state = readWindowState(dataDir)
     const dark = isDark(settings.current.theme, platform)
     const { bounds, handoff } = this.placeFor(state, args)
-    const query = [dark && 'dark=1', handoff && `handoff=${handoff}`].filter(Boolean).join('&')
+    const chat = args.find(arg => arg.startsWith(openArgument))?.slice(openArgument.length)
+    const query = [dark && 'dark=1', handoff && `handoff=${handoff}`, chat && `chat=${encodeURIComponent(chat)}`]
+      .filter(Boolean)
+      .join('&')
     const window = await platform.windows.create({
       kind: 'main',
       address: `app://zivel/index.html${query && `?${query}`}`,

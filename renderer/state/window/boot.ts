@@ -138,7 +138,7 @@ function saveOnLeaving(): void {
 }
 
 async function openAgain(): Promise<void> {
-  const { currentId, settingsTab } = takeOpenBefore()
+  const { currentId = new URLSearchParams(location.search).get('chat'), settingsTab } = takeOpenBefore()
   if (getStoreState().convs.some(({ id }) => id === currentId)) await openConversation(currentId ?? '')
   if (settingsTab) openSettings(settingsTab)
 }
