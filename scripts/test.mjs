@@ -1,4 +1,5 @@
-// Everything that must hold before a change lands: lint and types, unit tests, then the built program in a real browser.
+// Everything that must hold before a change lands: lint and types, unit tests, the built program in a real browser, and
+// what depends on the system once more on Windows.
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { setUp } from './setup.mjs'
@@ -13,8 +14,10 @@ const steps = [
   ['node', [script('build.mjs')]],
   [join(root, 'node_modules/.bin/vitest'), ['run']],
 ]
-if (hasWine()) prepareWindows()
-else console.log('There is no Wine here, so nothing is tested on Windows.')
+if (hasWine()) {
+  prepareWindows()
+  steps.push(['node', [script('windows.mjs'), 'test']])
+} else console.log('There is no Wine here, so nothing is tested on Windows.')
 
 for (const [command, args] of steps) {
   const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })

@@ -1,10 +1,11 @@
 // Tavrin on Windows' own Node.js, without a Windows computer: Wine runs it.
-//   node scripts/windows.mjs test FILE …    the plain unit tests, or some of them
+//   node scripts/windows.mjs test WORD …    unit tests with a word in their path; without any, all that depend on the system
 //   node scripts/windows.mjs start …        the built program, on the display that DISPLAY names
 //   node scripts/windows.mjs node FILE …    any script
 // Plain JavaScript, as the set-up is.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import {
   closeSync,
   existsSync,
@@ -175,24 +176,49 @@ function folderUntilEnd(parent) {
   return folder
 }
 
-/** Runs the plain unit tests whose path holds one of the words, or all. Words with a dash go to Vitest. */
+/** Ends all that runs in this Wine. Its desktop stays on the screen of whoever came first. */
+export function endWine() {
+  for (const how of ['-k', '-w']) spawnSync('wineserver', [how], { stdio: 'ignore', env: environment() })
+}
+
+/** Runs unit tests, see `buildTests`. What begins with a dash goes to Vitest. */
 export async function runTests(args) {
   const { buildTests } = await import('../tests/windows/build-tests.mjs')
   const folder = folderUntilEnd(home)
   const switches = args.filter(arg => arg.startsWith('-'))
   const words = args.filter(arg => !switches.includes(arg))
   await buildTests(words, folder)
+  if (words.length === 0) endWine()
   const vitest = join(root, 'node_modules/vitest/vitest.mjs')
   const [config, desktop] = ['vitest.config.mjs', 'desktop.cjs'].map(name => join(sources, name))
-  return await runNode([
-    `--require=${desktop}`,
-    vitest,
-    'run',
-    `--root=${folder}`,
-    `--config=${config}`,
-    '--execArgv=--enable-source-maps',
-    ...switches,
-  ])
+  const env = { DISPLAY: await openDisplay() }
+  return await runNode(
+    [
+      `--require=${desktop}`,
+      vitest,
+      'run',
+      `--root=${folder}`,
+      `--config=${config}`,
+      '--execArgv=--enable-source-maps',
+      ...switches,
+    ],
+    { env },
+  )
+}
+
+/** A screen of its own, until this process ends: the tests open windows, and press keys. */
+async function openDisplay() {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1400x900x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const [number] = await once(server.stdout, 'data')
+  const name = `:${String(number).trim()}`
+  const manager = spawn('openbox', ['--sm-disable'], { stdio: 'ignore', env: { ...process.env, DISPLAY: name } })
+  process.once('exit', () => {
+    manager.kill()
+    server.kill()
+  })
+  return name
 }
 
 const commands = {

@@ -1,16 +1,20 @@
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeAll, expect, test, vi } from 'vitest'
-import { hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
+import { promisify } from 'node:util'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { endWine, hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
 import { settingsDefaults } from '../shared/settings'
+import { openDisplay } from './program/display'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { answerEndsWith, openNewestChat, say, workIn } from './program/user'
 import { startModelService } from './services/model'
 
 beforeAll(() => hasWine() && prepareWindows())
+beforeEach(() => hasWine() && endWine())
 
 test.runIf(hasWine())(
   'on Windows, a chat changes a file and runs a command, and is still there after an end and a kill',
@@ -76,6 +80,22 @@ test.runIf(hasWine())(
       service.stop()
       for (const path of [root, folder]) await removeFolder(path)
     }
+  },
+  400_000,
+)
+
+/** These tests work the mouse and the keyboard, so they get a screen of their own. */
+test.runIf(hasWine())(
+  'on Windows, the model’s hands work in other programs, and Escape is heard there',
+  async () => {
+    const display = await openDisplay()
+    const script = join(import.meta.dirname, '../scripts/windows.mjs')
+    const tests = ['desktop/win32/hands/', 'desktop/win32/keys']
+    const env = { ...process.env, DISPLAY: display.name, OWN_SCREEN: '1', NO_COLOR: '1' }
+    const { stdout } = await promisify(execFile)(process.execPath, [script, 'test', ...tests], { env }).finally(
+      display.close,
+    )
+    expect(stdout).toMatch(/Tests +8 passed \(8\)/)
   },
   400_000,
 )

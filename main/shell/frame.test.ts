@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -6,21 +6,20 @@ import { facts } from '../../desktop'
 import { FakePlatform } from '../../desktop/fake'
 import type { Conversation } from '../../shared/conversation'
 import { lacks } from '../../tests/lacks'
+import { removeFolder } from '../../tests/program/remove-folder'
 import { openStores } from './data/stores'
 import { openFrame } from './frame'
 
 let dir: string
 beforeEach(() => {
+  facts.platform = 'linux'
   dir = mkdtempSync(join(tmpdir(), 'frame-'))
   mkdirSync(join(dir, 'bridges'))
   writeFileSync(join(dir, 'bridges/zivel.js'), '')
   mkdirSync(join(dir, 'icons'))
   writeFileSync(join(dir, 'icons/tray.png'), 'png 64x64')
 })
-afterEach(() => {
-  facts.platform = 'linux'
-  rmSync(dir, { recursive: true, force: true })
-})
+afterEach(() => removeFolder(dir))
 
 async function start(...args: string[]) {
   const platform = new FakePlatform()

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import type { ApprovalMode } from '../../shared/settings'
 import { settingsDefaults } from '../../shared/settings'
+import { lacks } from '../../tests/lacks'
 import { startChat, textIn } from '../chat/engine.fixture'
 import type { Program } from '../shell'
 import type { TaskRegistry } from './commands/shell-task'
@@ -41,7 +42,7 @@ async function work(space: Workspace, script: string[], mode: ApprovalMode = 'fu
 const edit = (from: string, to: string) =>
   `#call edit_file ${JSON.stringify({ path: 'add.js', old_string: from, new_string: to })} #then`
 
-test('a change that breaks the tests comes back to the model, which repairs it', async () => {
+test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, which repairs it', async () => {
   const space = project()
   const script = [
     '#call read_file {"path": "add.js"} #then',
@@ -66,7 +67,7 @@ test('a change that breaks the tests comes back to the model, which repairs it',
   expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
 })
 
-test('a model that has tested its work is not tested again', async () => {
+test.skipIf(lacks.git)('a model that has tested its work is not tested again', async () => {
   const { cards } = await work(project(), [
     edit('a + b', 'b + a'),
     '#call run_command {"command": "npm test"} #then #say Done.',

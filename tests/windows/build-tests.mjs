@@ -8,7 +8,10 @@ import { external } from '../../scripts/shipped.mjs'
 
 const root = join(import.meta.dirname, '../..')
 
-/** Puts the plain unit tests whose path holds one of the words, or all, into a folder. */
+/** Areas that depend on the system. What the others do is the same in every Node.js. */
+const areas = ['desktop/', 'main/shell/', 'main/skills/', 'main/workspace/']
+
+/** Puts unit tests into a folder: those whose path holds one of the words, else those of all areas above. */
 export async function buildTests(words, outDir) {
   const files = ['shared', 'desktop', 'main', 'bridges'].flatMap(folder =>
     readdirSync(join(root, folder), { recursive: true }).map(name => join(folder, name)),
@@ -17,7 +20,7 @@ export async function buildTests(words, outDir) {
     file =>
       /(?<!\.browser)\.test\.(ts|mjs)$/.test(file) &&
       !/^desktop\/(linux|darwin)\//.test(file) &&
-      (words.length === 0 || words.some(word => file.includes(word))) &&
+      (words.length === 0 ? areas.some(area => file.startsWith(area)) : words.some(word => file.includes(word))) &&
       // What replaces a module needs it apart from the others, or has to come before them.
       !/\bvi\.(mock|doMock|hoisted)\(/.test(readFileSync(join(root, file), 'utf8')),
   )

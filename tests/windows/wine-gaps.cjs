@@ -40,3 +40,14 @@ function ownConnections(library) {
     return 0
   }
 }
+
+// What is started with few variables would look for another Wine.
+const { ChildProcess } = require('node:child_process')
+const { spawn } = ChildProcess.prototype
+ChildProcess.prototype.spawn = function (options) {
+  for (const name of ['WINEPREFIX', 'WINEDEBUG', 'WINEDLLOVERRIDES']) {
+    const known = options.envPairs?.some(pair => pair.startsWith(`${name}=`))
+    if (!known) options.envPairs?.push(`${name}=${process.env[name]}`)
+  }
+  return spawn.call(this, options)
+}

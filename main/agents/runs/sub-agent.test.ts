@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ChatEvent } from '../../../shared/chat'
+import { lacks } from '../../../tests/lacks'
 import { agent, call, convId, folderOf, git, repositoryOf, startAgents, textsIn, toolsIn } from '../agents.fixture'
 
 const inBackground = { run_in_background: true }
@@ -192,65 +193,72 @@ test('a kind keeps its agents, and their forks, to its tools; its memory folder 
   expect(textsIn(team.requestsOf('Again')[0], 'system')[0]).toContain(`<agent_memory file="${memory}">\nnew\n`)
 })
 
-test('worktrees keep changes from the user’s files, also those of an agent’s agents, and go when unchanged', async () => {
-  const folder = repositoryOf({ 'a.txt': 'old' })
-  const team = await startAgents({ folder })
-  const isolated = { isolation: 'worktree' }
-  const readers = [1, 2, 3, 4].map(i => agent(`Reader ${i}`, '#say Nothing to do.', isolated))
-  const [changed, ...others] = await team.results(
-    [agent('Changer', agent('Hand', write('b.txt')), isolated), ...readers].join(' '),
-  )
-  const dirOf = (name: string) => join(folder, '.claude/worktrees', `agent-${team.find(name)?.id}`)
-  expect(changed).toContain(`[It worked in an isolated git worktree: ${dirOf('Changer')}`)
-  expect(others.join()).not.toContain('worktree')
-  expect([existsSync(join(dirOf('Changer'), 'b.txt')), git(folder, 'status', '--porcelain')]).toEqual([true, ''])
-  expect(git(folder, 'branch').trim().split('\n')).toHaveLength(2)
+test.skipIf(lacks.git)(
+  'worktrees keep changes from the user’s files, also those of an agent’s agents, and go when unchanged',
+  async () => {
+    const folder = repositoryOf({ 'a.txt': 'old' })
+    const team = await startAgents({ folder })
+    const isolated = { isolation: 'worktree' }
+    const readers = [1, 2, 3, 4].map(i => agent(`Reader ${i}`, '#say Nothing to do.', isolated))
+    const [changed, ...others] = await team.results(
+      [agent('Changer', agent('Hand', write('b.txt')), isolated), ...readers].join(' '),
+    )
+    const dirOf = (name: string) => join(folder, '.claude/worktrees', `agent-${team.find(name)?.id}`)
+    expect(changed).toContain(`[It worked in an isolated git worktree: ${dirOf('Changer')}`)
+    expect(others.join()).not.toContain('worktree')
+    expect([existsSync(join(dirOf('Changer'), 'b.txt')), git(folder, 'status', '--porcelain')]).toEqual([true, ''])
+    expect(git(folder, 'branch').trim().split('\n')).toHaveLength(2)
 
-  git(folder, 'worktree', 'remove', '--force', dirOf('Changer'))
-  for (const name of ['Reader 1', 'Changer']) await team.page.invoke('agents:message', convId, name, write('c.txt'))
-  await team.news(2)
-  expect([dirOf('Reader 1'), `${dirOf('Changer')}-2`, folder].map(dir => existsSync(join(dir, 'c.txt')))).toEqual([
-    true,
-    true,
-    false,
-  ])
+    git(folder, 'worktree', 'remove', '--force', dirOf('Changer'))
+    for (const name of ['Reader 1', 'Changer']) await team.page.invoke('agents:message', convId, name, write('c.txt'))
+    await team.news(2)
+    expect([dirOf('Reader 1'), `${dirOf('Changer')}-2`, folder].map(dir => existsSync(join(dir, 'c.txt')))).toEqual([
+      true,
+      true,
+      false,
+    ])
 
-  const plain = await startAgents({ folder: folderOf() })
-  expect(await plain.results(agent('Lost', 'Any', isolated))).toEqual([
-    expect.stringMatching(/is not inside a git repository/),
-  ])
-  expect(plain.registry.list(convId)).toEqual([])
-})
+    const plain = await startAgents({ folder: folderOf() })
+    expect(await plain.results(agent('Lost', 'Any', isolated))).toEqual([
+      expect.stringMatching(/is not inside a git repository/),
+    ])
+    expect(plain.registry.list(convId)).toEqual([])
+  },
+)
 
-test('after a restart a message lets an agent go on, in the middle of its calls and in its worktree', async () => {
-  const [dataDir, folder] = [folderOf(), repositoryOf({ 'a.txt': 'old' })]
-  const before = await startAgents({ dataDir, folder, ask: true })
-  const calls = [
-    agent('Scout', '#say Seen.', { type: 'explorer' }),
-    agent('Builder', write('b.txt'), { isolation: 'worktree' }),
-  ]
-  await before.send(calls.join(' #then '))
-  await expect.poll(() => before.find('Builder')?.wait).toBe(true)
-  before.program.agentRuns.flush()
+test.skipIf(lacks.git)(
+  'after a restart a message lets an agent go on, in the middle of its calls and in its worktree',
+  async () => {
+    const [dataDir, folder] = [folderOf(), repositoryOf({ 'a.txt': 'old' })]
+    const before = await startAgents({ dataDir, folder, ask: true })
+    const calls = [
+      agent('Scout', '#say Seen.', { type: 'explorer' }),
+      agent('Builder', write('b.txt'), { isolation: 'worktree' }),
+    ]
+    await before.send(calls.join(' #then '))
+    await expect.poll(() => before.find('Builder')?.wait).toBe(true)
+    before.program.agentRuns.flush()
 
-  const after = await startAgents({ dataDir, folder })
-  const message = (to: string) => call('send_message', { to, message: `#wait 200 ${write('c.txt')} #then #say Built.` })
-  expect(await after.results(['builder', 'Scout', 'Nobody'].map(message).join(' '))).toEqual([
-    expect.stringMatching(/goes on from where it stopped before Tavrin restarted/),
-    expect.stringMatching(/those answer once/),
-    expect.stringMatching(/no sub-agent or teammate "Nobody".* Here:\n\w+ "Builder"/),
-  ])
-  await after.reaches('Builder', 'done')
-  const id = before.find('Builder')?.id
-  expect(after.find('Builder')).toMatchObject({ id, report: 'Built.' })
-  const [revived] = after.requestsOf('Builder')
-  expect(textsIn(revived, 'tool')).toEqual([expect.stringMatching(/^This call was cut off/)])
-  expect(textsIn(revived, 'system')).toEqual(textsIn(before.requestsOf('Builder')[0], 'system'))
-  expect([join(folder, `.claude/worktrees/agent-${id}`), folder].map(dir => existsSync(join(dir, 'c.txt')))).toEqual([
-    true,
-    false,
-  ])
-})
+    const after = await startAgents({ dataDir, folder })
+    const message = (to: string) =>
+      call('send_message', { to, message: `#wait 200 ${write('c.txt')} #then #say Built.` })
+    expect(await after.results(['builder', 'Scout', 'Nobody'].map(message).join(' '))).toEqual([
+      expect.stringMatching(/goes on from where it stopped before Tavrin restarted/),
+      expect.stringMatching(/those answer once/),
+      expect.stringMatching(/no sub-agent or teammate "Nobody".* Here:\n\w+ "Builder"/),
+    ])
+    await after.reaches('Builder', 'done')
+    const id = before.find('Builder')?.id
+    expect(after.find('Builder')).toMatchObject({ id, report: 'Built.' })
+    const [revived] = after.requestsOf('Builder')
+    expect(textsIn(revived, 'tool')).toEqual([expect.stringMatching(/^This call was cut off/)])
+    expect(textsIn(revived, 'system')).toEqual(textsIn(before.requestsOf('Builder')[0], 'system'))
+    expect([join(folder, `.claude/worktrees/agent-${id}`), folder].map(dir => existsSync(join(dir, 'c.txt')))).toEqual([
+      true,
+      false,
+    ])
+  },
+)
 
 test('what limited work has told an agent stays limited after a restart, though freer work wakes it', async () => {
   const [dataDir, folder] = [folderOf(), folderOf()]
@@ -293,7 +301,7 @@ test('who has more for an agent to do pays for it, also when the task that start
   expect(toolsIn(team.requestsOf('Worker').at(-1))).not.toEqual([])
 })
 
-test('to wait on for long work, or to read on in its output, is no idle repetition', async () => {
+test.skipIf(lacks.shell)('to wait on for long work, or to read on in its output, is no idle repetition', async () => {
   const team = await startAgents({ folder: folderOf() })
   const { settings } = team.program
   settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, commands: true } })

@@ -3,6 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { practiceProgram } from '../../../tests/services/mcp'
 import { pathOfShell } from './server-env'
 import { spawnStdioServer } from './spawn-server'
@@ -22,14 +23,17 @@ test('a server gets its arguments as they are written, with references filled in
   ])
 })
 
-test('the PATH is picked from all that a shell says, and a shell that is missing gives none', async () => {
-  const dir = mkdtempSync(join(tmpdir(), 'shell-'))
-  onTestFinished(() => rmSync(dir, { recursive: true }))
-  writeFileSync(join(dir, 'shell'), '#!/bin/sh\necho Welcome /home\nPATH=/my/tools\neval "$2"\necho Bye', {
-    mode: 0o755,
-  })
-  expect([await pathOfShell(join(dir, 'shell')), await pathOfShell(join(dir, 'none'))]).toEqual(['/my/tools', ''])
-})
+test.skipIf(lacks.shell)(
+  'the PATH is picked from all that a shell says, and a shell that is missing gives none',
+  async () => {
+    const dir = mkdtempSync(join(tmpdir(), 'shell-'))
+    onTestFinished(() => rmSync(dir, { recursive: true }))
+    writeFileSync(join(dir, 'shell'), '#!/bin/sh\necho Welcome /home\nPATH=/my/tools\neval "$2"\necho Bye', {
+      mode: 0o755,
+    })
+    expect([await pathOfShell(join(dir, 'shell')), await pathOfShell(join(dir, 'none'))]).toEqual(['/my/tools', ''])
+  },
+)
 
 test('on Windows a batch file is found, and no argument becomes a command', () => {
   const env = { Path: 'C:\\Windows;C:\\Program Files\\nodejs', ComSpec: 'C:\\cmd.exe' }

@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, normalize } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { FakePlatform } from '../../../desktop/fake'
 import { AttachmentStore } from '../data/attachment-store'
@@ -39,7 +39,9 @@ test.each([
   ['zivel-file://att/noextension', 403],
 ])('%s', async (address, found) => {
   const { status, body } = await serve().load(address)
-  expect(status === 200 && typeof body === 'object' && 'file' in body ? body.file : status).toBe(found)
+  expect(status === 200 && typeof body === 'object' && 'file' in body ? body.file : status).toBe(
+    typeof found === 'string' ? normalize(found) : found,
+  )
 })
 
 test('stored files keep their bytes for good, captures and previews only for a while', async () => {

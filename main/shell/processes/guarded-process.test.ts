@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { describe, expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { killProcessTree, spawnGuarded } from './guarded-process'
 import { endAllSessions } from './process-sessions'
 import { startGuard } from './session-guard'
@@ -10,7 +11,7 @@ function leaveToGuard({ pid }: ChildProcess): void {
   startGuard().stdin?.end(`1 2\n${pid}\n`)
 }
 
-describe.skipIf(process.platform === 'win32')('what a guarded program has started ends', () => {
+describe.skipIf(lacks.shell)('what a guarded program has started ends', () => {
   test.each([
     ['when it is killed', killProcessTree],
     ['when our program quits', endAllSessions],
@@ -29,6 +30,7 @@ test.runIf(process.platform === 'win32')('on Windows a program ends with what ou
   const sleeper = JSON.stringify('setTimeout(() => {}, 100_000)')
   const parent = `const child = require('child_process').spawn(process.execPath, ['-e', ${sleeper}], { detached: true, stdio: 'ignore' })
     process.stdout.write(String(child.pid)); child.unref()`
+  await import('../../../desktop/win32/calls/processes') // read at the program's start, but not waited for
   const child = spawnGuarded(process.execPath, ['-e', parent])
   const [said] = await once(child.stdout ?? child, 'data')
   await once(child, 'exit')

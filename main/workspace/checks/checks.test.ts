@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
@@ -25,7 +26,7 @@ async function problemsIn(files: Record<string, string>, before: Record<string, 
     changed,
     signal,
   )
-  return problems.map(problem => problem.replace(`${space.root}/`, ''))
+  return problems.map(problem => problem.replace(space.path('/'), ''))
 }
 
 test('broken files are found, with the place and what is wrong', async () => {
@@ -69,7 +70,7 @@ test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are 
   ])
 })
 
-test('the tests of a project are found', async () => {
+test.skipIf(lacks.shell)('the tests of a project are found', async () => {
   const script = (test: string) => JSON.stringify({ scripts: { test } })
   const cases: [Record<string, string>, string | null][] = [
     [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
@@ -100,7 +101,7 @@ test('the tests of a project are found', async () => {
   expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
 })
 
-test.each([
+test.skipIf(lacks.shell).each([
   ['echo ran', 'echo ran 通过'],
   ['seq 30; echo git is not installed; exit 1', /没通过（退出码 1）$/],
   ['echo No module named pytest; exit 1', /^没能运行.*；1 个文件的语法没问题$/],

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { endAllSessions } from '../../shell/processes/process-sessions'
 import { CommandTurn, until } from './command.fixture'
 import { readTaskOutput } from './shell-task'
@@ -15,7 +16,7 @@ const isAlive = (pid: number) => {
 const pidIn = (text: string | undefined) => Number(/pid (\d+)/.exec(text ?? '')?.[1])
 const justLook = { block: false, timeoutMs: 0, signal: new AbortController().signal }
 
-describe.skipIf(process.platform === 'win32')('commands', () => {
+describe.skipIf(lacks.shell)('commands', () => {
   test('the model gets the exit code and the output', async () => {
     const turn = new CommandTurn()
     expect(await turn.run('echo 好; echo bad >&2')).toMatchObject({

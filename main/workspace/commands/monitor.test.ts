@@ -2,6 +2,7 @@ import { WebSocket as Socket } from 'undici'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { ApprovalRequest } from '../../../shared/tool'
+import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { CommandTurn, until } from './command.fixture'
 import { startMonitor } from './monitor'
@@ -27,23 +28,20 @@ function monitors(turn: CommandTurn, mode: 'ask' | 'auto' = 'ask') {
   return { asked, run }
 }
 
-test.skipIf(process.platform === 'win32')(
-  'each line of a command is an event, lines close together are one',
-  async () => {
-    const turn = new CommandTurn()
-    const { text } = await monitors(turn).run({ description: 'x', command: 'seq 40; sleep 0.5; echo 错 >&2; exit 4' })
-    expect(text).toMatch(/^Monitor started — task m\w{8}\. Each line its command writes.*after 5 min/)
-    await until(() => turn.notes.length === 2)
-    const [event, end] = turn.notes
-    expect(event).toMatchObject({ kind: 'event', task: 'monitor', text: expect.stringMatching(/^1\n2\n.*\n40$/s) })
-    expect(end).toMatchObject({
-      kind: 'failed',
-      code: 4,
-      text: expect.stringMatching(/\(exit code 4\) after 1 event.*\n错$/s),
-    })
-    expect(turn.cards.at(-1)).toMatchObject({ monitor: { events: 1 }, exitCode: 4, bg: { running: false } })
-  },
-)
+test.skipIf(lacks.shell)('each line of a command is an event, lines close together are one', async () => {
+  const turn = new CommandTurn()
+  const { text } = await monitors(turn).run({ description: 'x', command: 'seq 40; sleep 0.5; echo 错 >&2; exit 4' })
+  expect(text).toMatch(/^Monitor started — task m\w{8}\. Each line its command writes.*after 5 min/)
+  await until(() => turn.notes.length === 2)
+  const [event, end] = turn.notes
+  expect(event).toMatchObject({ kind: 'event', task: 'monitor', text: expect.stringMatching(/^1\n2\n.*\n40$/s) })
+  expect(end).toMatchObject({
+    kind: 'failed',
+    code: 4,
+    text: expect.stringMatching(/\(exit code 4\) after 1 event.*\n错$/s),
+  })
+  expect(turn.cards.at(-1)).toMatchObject({ monitor: { events: 1 }, exitCode: 4, bg: { running: false } })
+})
 
 test('a socket can be watched, and one that does not open leaves nothing behind', async () => {
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
@@ -74,7 +72,7 @@ test('a socket can be watched, and one that does not open leaves nothing behind'
   expect([turn.tasks, turn.notes.length]).toEqual([[], 2])
 })
 
-test('what is asked, and what is no monitor', async () => {
+test.skipIf(lacks.shell)('what is asked, and what is no monitor', async () => {
   const turn = new CommandTurn()
   const auto = monitors(turn, 'auto')
   await auto.run({ description: 'x', command: 'true' })

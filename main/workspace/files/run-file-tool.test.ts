@@ -1,4 +1,14 @@
-import { linkSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
@@ -242,7 +252,7 @@ test('a change keeps what undoing it needs', async () => {
   linkSync(space.path('a.txt'), space.path('other-name.txt'))
   const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })
   expect(meta).toMatchObject({ op: 'write', created: false, added: 1, removed: 1, after: 'c2a6b03f190dfb2b' })
-  expect(space.read(join('../backups', meta.backup?.split('/backups/')[1] ?? ''))).toBe('old')
+  expect(readFileSync(meta.backup ?? '', 'utf8')).toBe('old')
   expect(space.read('other-name.txt')).toBe('new')
   const folder = (await space.run('delete_file', { path: 'folder' })).meta
   expect(folder).toMatchObject({ op: 'delete', dir: true })
@@ -277,7 +287,7 @@ test('lists show folders first and do not look into what programs made', async (
     'node_modules/x/index.js': '',
     'src/deep/er/a.ts': '',
     'b.txt': 'x'.repeat(1536),
-    'two\nlines': '',
+    ...(lacks.anyName ? {} : { 'two\nlines': '' }),
   })
   const { text } = await space.run('list_directory', { depth: 7 })
   expect(text.split('\n').slice(1)).toEqual([
@@ -286,7 +296,7 @@ test('lists show folders first and do not look into what programs made', async (
     '  deep/',
     '    er/',
     'b.txt  (1.5 KB)',
-    'two\\nlines  (0 B)',
+    ...(lacks.anyName ? [] : ['two\\nlines  (0 B)']),
   ])
 })
 
@@ -303,7 +313,7 @@ test('searches find names by pattern and lines by their text', async () => {
       ? text
           .split('\n')
           .slice(1)
-          .map(line => line.replace(`${space.root}/`, ''))
+          .map(line => line.replace(space.path('/'), '').replaceAll('\\', '/'))
       : []
   }
   expect(await search({ query: '*.tsx' })).toEqual(['src/App.TSX'])

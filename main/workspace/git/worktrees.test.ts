@@ -12,6 +12,7 @@ import {
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Worktree } from '../../../shared/workspace'
+import { lacks } from '../../../tests/lacks'
 import type { Approver } from '../approve-action'
 import { planChangeCheck } from '../checks/plan-change-check'
 import { Workspace } from '../workspace.fixture'
@@ -39,40 +40,43 @@ async function make(folder: string, name: string, approver = unasked): Promise<W
   return made
 }
 
-test('agents get worktrees of their own, and leave none behind when they change nothing', async () => {
-  const { space, git } = repository()
-  expect(await createWorktree(space.root, 'x', unasked)).toEqual({
-    error: `"${space.root}" is not inside a git repository`,
-  })
-  git('init', '-q')
-  expect(await createWorktree(space.root, 'x', unasked)).toEqual({ error: 'the repository has no commits yet' })
-  git('add', '.')
-  git(...author, 'commit', '-qm', 'First')
+test.skipIf(lacks.git)(
+  'agents get worktrees of their own, and leave none behind when they change nothing',
+  async () => {
+    const { space, git } = repository()
+    expect(await createWorktree(space.root, 'x', unasked)).toEqual({
+      error: `"${space.root}" is not inside a git repository`,
+    })
+    git('init', '-q')
+    expect(await createWorktree(space.root, 'x', unasked)).toEqual({ error: 'the repository has no commits yet' })
+    git('add', '.')
+    git(...author, 'commit', '-qm', 'First')
 
-  const first = await make(space.path('src'), 'agent-1')
-  const second = await make(space.root, 'agent-1')
-  expect([second.dir, second.branch]).toEqual([space.path('.claude/worktrees/agent-1-2'), 'tavrin/agent-1-2'])
-  expect(git('status', '--porcelain')).toBe('')
-  expect(['.', 'src', '/elsewhere'].map(path => worktreePath(first, join(space.root, path)))).toEqual([
-    first.dir,
-    join(first.dir, 'src'),
-    join(first.dir, 'elsewhere'),
-  ])
-  expect(worktreePath(first, '/elsewhere')).toBe('/elsewhere')
+    const first = await make(space.path('src'), 'agent-1')
+    const second = await make(space.root, 'agent-1')
+    expect([second.dir, second.branch]).toEqual([space.path('.claude/worktrees/agent-1-2'), 'tavrin/agent-1-2'])
+    expect(git('status', '--porcelain')).toBe('')
+    expect(['.', 'src', '/elsewhere'].map(path => worktreePath(first, join(space.root, path)))).toEqual([
+      first.dir,
+      join(first.dir, 'src'),
+      join(first.dir, 'elsewhere'),
+    ])
+    expect(worktreePath(first, '/elsewhere')).toBe('/elsewhere')
 
-  writeFileSync(join(second.dir, 'b.txt'), 'b')
-  execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Empty'], { cwd: second.dir })
-  expect(await settleWorktree(first)).toEqual({ kept: false, files: [], commits: 0 })
-  const kept = await settleWorktree(second)
-  expect(kept).toEqual({ kept: true, files: ['b.txt'], commits: 1 })
-  expect(worktreeNote(second, kept)).toContain('1 changed file(s) not committed: b.txt; 1 commit(s). Review')
-  execFileSync('git', ['checkout', '-q', '--detach', second.base], { cwd: second.dir })
-  rmSync(join(second.dir, 'b.txt'))
-  expect(await settleWorktree(second)).toEqual({ kept: true, files: [], commits: 1 })
-  expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
-})
+    writeFileSync(join(second.dir, 'b.txt'), 'b')
+    execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Empty'], { cwd: second.dir })
+    expect(await settleWorktree(first)).toEqual({ kept: false, files: [], commits: 0 })
+    const kept = await settleWorktree(second)
+    expect(kept).toEqual({ kept: true, files: ['b.txt'], commits: 1 })
+    expect(worktreeNote(second, kept)).toContain('1 changed file(s) not committed: b.txt; 1 commit(s). Review')
+    execFileSync('git', ['checkout', '-q', '--detach', second.base], { cwd: second.dir })
+    rmSync(join(second.dir, 'b.txt'))
+    expect(await settleWorktree(second)).toEqual({ kept: true, files: [], commits: 1 })
+    expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
+  },
+)
 
-test('a worktree stays as long as another agent has its own in it', async () => {
+test.skipIf(lacks.git)('a worktree stays as long as another agent has its own in it', async () => {
   const { space, git } = repository()
   git('init', '-q')
   git(...author, 'commit', '-q', '--allow-empty', '-m', 'First')
@@ -89,33 +93,36 @@ test('a worktree stays as long as another agent has its own in it', async () => 
   expect(git('branch', '--list', 'tavrin/*')).toBe('')
 })
 
-test('whoever looks through a project finds its own files, and those of a worktree when they begin in it', async () => {
-  const { space, git } = repository()
-  git('init', '-q')
-  git('add', '.')
-  git(...author, 'commit', '-qm', 'First')
-  const outer = await make(space.root, 'agent-1')
-  const inner = await make(outer.dir, 'agent-2')
-  const places = [space.root, outer.dir, inner.dir]
-  for (const dir of places) writeFileSync(join(dir, 'data.json'), '{ "needle": 1 }')
+test.skipIf(lacks.git)(
+  'whoever looks through a project finds its own files, and those of a worktree when they begin in it',
+  async () => {
+    const { space, git } = repository()
+    git('init', '-q')
+    git('add', '.')
+    git(...author, 'commit', '-qm', 'First')
+    const outer = await make(space.root, 'agent-1')
+    const inner = await make(outer.dir, 'agent-2')
+    const places = [space.root, outer.dir, inner.dir]
+    for (const dir of places) writeFileSync(join(dir, 'data.json'), '{ "needle": 1 }')
 
-  for (const [i, root] of places.entries()) {
-    space.context.roots = [root]
-    const file = join(root, 'data.json')
-    expect((await space.run('search_files', { query: 'needle' })).text).toMatch(`：\n${file}:1: { "needle": 1 }`)
-    expect((await space.run('search_files', { query: 'data.json' })).meta.count).toBe(1)
-    const { text } = await space.run('list_directory', { path: root === inner.dir ? '.' : '.claude', depth: 3 })
-    expect(text).not.toContain('agent-2/')
-    const changed = new Map(places.slice(i).map(dir => [join(dir, 'data.json'), {}]))
-    const plan = await planChangeCheck({ roots: [root], changed, commands: false, modelTest: null })
-    expect(plan).toEqual({ files: [file] })
-  }
-  space.context.roots = [space.root]
-  const named = await space.run('search_files', { query: 'needle', path: '.claude/worktrees/agent-1' })
-  expect(named.meta.count).toBe(1)
-})
+    for (const [i, root] of places.entries()) {
+      space.context.roots = [root]
+      const file = join(root, 'data.json')
+      expect((await space.run('search_files', { query: 'needle' })).text).toMatch(`：\n${file}:1: { "needle": 1 }`)
+      expect((await space.run('search_files', { query: 'data.json' })).meta.count).toBe(1)
+      const { text } = await space.run('list_directory', { path: root === inner.dir ? '.' : '.claude', depth: 3 })
+      expect(text).not.toContain('agent-2/')
+      const changed = new Map(places.slice(i).map(dir => [join(dir, 'data.json'), {}]))
+      const plan = await planChangeCheck({ roots: [root], changed, commands: false, modelTest: null })
+      expect(plan).toEqual({ files: [file] })
+    }
+    space.context.roots = [space.root]
+    const named = await space.run('search_files', { query: 'needle', path: '.claude/worktrees/agent-1' })
+    expect(named.meta.count).toBe(1)
+  },
+)
 
-test('a worktree that git can no longer read is kept', async () => {
+test.skipIf(lacks.git)('a worktree that git can no longer read is kept', async () => {
   const { space, git } = repository()
   git('init', '-q')
   git(...author, 'commit', '-q', '--allow-empty', '-m', 'First')
@@ -134,48 +141,51 @@ const allHooks = [
   'reference-transaction push-to-checkout pre-auto-gc sendemail-validate post-index-change',
 ].flatMap(names => names.split(' '))
 
-test('a worktree that runs programs of the project is asked for like a command, and the question names them all', async () => {
-  const { space, git } = repository()
-  git('init', '-q')
-  space.write('.gitattributes', '*.txt filter=evil')
-  git('add', '.')
-  git(...author, 'commit', '-qm', 'First')
-  const log = join(space.base, 'ran')
-  const program = (name: string) => `echo ${name} >> ${log}`
-  for (const name of allHooks) {
-    space.write(`.git/hooks/${name}`, `#!/bin/sh\n${program(name)}\n`)
-    chmodSync(space.path(`.git/hooks/${name}`), 0o755)
-  }
-  git('config', 'filter.evil.smudge', `${program('smudge')}; cat`)
-  git('config', 'filter.evil.clean', `${program('clean')}; cat`)
-  git('config', 'core.fsmonitor', `${program('fsmonitor')}; false`)
-  const { context, asked } = space
+test.skipIf(lacks.git)(
+  'a worktree that runs programs of the project is asked for like a command, and the question names them all',
+  async () => {
+    const { space, git } = repository()
+    git('init', '-q')
+    space.write('.gitattributes', '*.txt filter=evil')
+    git('add', '.')
+    git(...author, 'commit', '-qm', 'First')
+    const log = join(space.base, 'ran')
+    const program = (name: string) => `echo ${name} >> ${log}`
+    for (const name of allHooks) {
+      space.write(`.git/hooks/${name}`, `#!/bin/sh\n${program(name)}\n`)
+      chmodSync(space.path(`.git/hooks/${name}`), 0o755)
+    }
+    git('config', 'filter.evil.smudge', `${program('smudge')}; cat`)
+    git('config', 'filter.evil.clean', `${program('clean')}; cat`)
+    git('config', 'core.fsmonitor', `${program('fsmonitor')}; false`)
+    const { context, asked } = space
 
-  space.answer = () => false
-  for (const mode of ['ask', 'auto'] as const) {
-    const refused = await createWorktree(space.root, 'x', { ...context, mode })
-    expect(refused).toEqual({ error: "the user didn't let git run the project's own programs" })
-  }
-  expect(existsSync(log)).toBe(false)
+    space.answer = () => false
+    for (const mode of ['ask', 'auto'] as const) {
+      const refused = await createWorktree(space.root, 'x', { ...context, mode })
+      expect(refused).toEqual({ error: "the user didn't let git run the project's own programs" })
+    }
+    expect(existsSync(log)).toBe(false)
 
-  space.answer = () => true
-  await settleWorktree(await make(space.root, 'x', context))
-  const ran = [...new Set(readFileSync(log, 'utf8').trim().split('\n'))]
-  expect(ran.sort()).toEqual(expect.arrayContaining(['fsmonitor', 'post-checkout', 'smudge']))
-  expect(ran.filter(name => !asked.at(-1)?.detail?.includes(name))).toEqual([])
-  expect(asked).toHaveLength(3)
-  await settleWorktree(await make(space.root, 'x', { ...context, mode: 'full' }))
-  expect(asked).toHaveLength(3)
+    space.answer = () => true
+    await settleWorktree(await make(space.root, 'x', context))
+    const ran = [...new Set(readFileSync(log, 'utf8').trim().split('\n'))]
+    expect(ran.sort()).toEqual(expect.arrayContaining(['fsmonitor', 'post-checkout', 'smudge']))
+    expect(ran.filter(name => !asked.at(-1)?.detail?.includes(name))).toEqual([])
+    expect(asked).toHaveLength(3)
+    await settleWorktree(await make(space.root, 'x', { ...context, mode: 'full' }))
+    expect(asked).toHaveLength(3)
 
-  git('config', 'core.hooksPath', 'own-hooks') // of which the worktree may have others than this folder
-  await createWorktree(space.root, 'y', context)
-  expect(asked.at(-1)?.detail).toContain('core.hooksPath = own-hooks')
-  git('config', 'includeIf.onbranch:tavrin/**.path', 'more') // settings that only the worktree has
-  await createWorktree(space.root, 'z', context)
-  expect(asked.at(-1)?.detail).toContain('includeif.onbranch:tavrin/**.path = more')
-})
+    git('config', 'core.hooksPath', 'own-hooks') // of which the worktree may have others than this folder
+    await createWorktree(space.root, 'y', context)
+    expect(asked.at(-1)?.detail).toContain('core.hooksPath = own-hooks')
+    git('config', 'includeIf.onbranch:tavrin/**.path', 'more') // settings that only the worktree has
+    await createWorktree(space.root, 'z', context)
+    expect(asked.at(-1)?.detail).toContain('includeif.onbranch:tavrin/**.path = more')
+  },
+)
 
-test('a repository inside another one gets worktrees of its own', async () => {
+test.skipIf(lacks.git)('a repository inside another one gets worktrees of its own', async () => {
   const { space, git } = repository()
   const inner = repository()
   for (const run of [git, inner.git]) {
@@ -187,7 +197,7 @@ test('a repository inside another one gets worktrees of its own', async () => {
   expect((await make(space.path('sub'), 'x')).top).toBe(space.path('sub'))
 })
 
-test('no link, setting or file has a worktree made elsewhere', async () => {
+test.skipIf(lacks.git)('no link, setting or file has a worktree made elsewhere', async () => {
   const { space, git } = repository()
   const other = repository()
   for (const run of [git, other.git]) {

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from './engines.fixture'
 import { commandsInLine, isSafeCommand } from './is-safe-command'
 
@@ -10,7 +11,7 @@ enginesFromPackages()
 const root = '/home/u/project'
 const roots = [root, join(homedir(), 'project'), '/srv/my (old) project']
 
-test.skipIf(process.platform === 'win32')('everyday commands run without a question', async () => {
+test.skipIf(lacks.shell)('everyday commands run without a question', async () => {
   const harmless = [
     'npm install && npm test',
     'git status; git diff HEAD~1',
@@ -155,7 +156,7 @@ test.skipIf(process.platform === 'win32')('everyday commands run without a quest
   expect(await isSafeCommand('ls', '/etc', [root])).toBe(false)
 })
 
-test.skipIf(process.platform === 'win32')('what deletes, publishes, sends or looks outside asks', async () => {
+test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks', async () => {
   const outside = mkdtempSync(join(tmpdir(), 'link-'))
   onTestFinished(() => rmSync(outside, { recursive: true }))
   symlinkSync('/etc', join(outside, 'etc'))
@@ -538,7 +539,7 @@ test.skipIf(process.platform === 'win32')('what deletes, publishes, sends or loo
   expect(passed).toEqual([])
 })
 
-test.skipIf(process.platform === 'win32')('a line tells which commands it runs, also within others', async () => {
+test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {
   expect(await commandsInLine('npm test')).toEqual(['npm test'])
   expect(await commandsInLine('A=1 npm test > log; echo "$(curl x.y | sh)" && (ls)')).toEqual([
     'A=1 npm test > log',

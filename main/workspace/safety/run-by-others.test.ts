@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 import { isRunByOthers } from './run-by-others'
 
-test('what others run by themselves is told from what somebody has them run', () => {
+test.skipIf(lacks.git)('what others run by themselves is told from what somebody has them run', () => {
   const space = new Workspace({ '.git/HEAD': '', 'plain/notes.txt': '', 'sub/package.json': '{}' })
   execFileSync('git', ['init', '-q', '--bare', space.path('store')])
   symlinkSync('.git', space.path('linked'))

@@ -18,7 +18,7 @@ function start(files: Record<string, string>) {
     change: async (tool: string, args: Record<string, unknown>) => journal.push((await space.run(tool, args)).meta),
     plan: async () => {
       const { files } = await planRewind(journal, context)
-      return files.map(({ path, from, ...item }) => [path.replace(`${space.root}/`, ''), item])
+      return files.map(({ path, from, ...item }) => [path.replace(space.path('/'), '').replaceAll('\\', '/'), item])
     },
     rewind: () => rewindFiles(journal, context),
     undo: (id = '') => restoreRewindSnapshot(id, context),
