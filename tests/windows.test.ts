@@ -74,7 +74,7 @@ test.runIf(hasWine())(
       await program.stop('SIGKILL')
       program = await start()
       await openNewestChat(program.page)
-      await answerEndsWith(program.page, 'Ran.')
+      await program.page.locator('.thread').getByText('Ran.', { exact: true }).waitFor() // the cut answer may go on
     } finally {
       await program.stop('SIGKILL')
       service.stop()
