@@ -37,7 +37,7 @@ export function setUpAreas(program: Program): void {
   const servers = mcp.setup(program)
   updates.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)
-  const makers = generation.setup(program)
+  const workshop = generation.setup(program)
   const drawing = slides.setup(program)
   const filming = studio.setup(program, speech.setup(program))
 
@@ -48,7 +48,7 @@ export function setUpAreas(program: Program): void {
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),
-    generation.generationTools(makers),
+    generation.generationTools(workshop),
     skills.skillTools(turnSkills),
     studio.studioTools(filming, slides.offersSlides),
     browser.browserTools(program, tabs),
@@ -68,7 +68,7 @@ export function setUpAreas(program: Program): void {
     tasks: schedules.tasks,
     notes,
     local: models,
-    generation: generation.directGeneration(makers),
+    generation: generation.directGeneration(workshop),
     keepPage: pages.keepPage,
   })
 }

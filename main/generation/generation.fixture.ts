@@ -29,8 +29,8 @@ export async function startGenerating({ models = practiceMediaModels, provider, 
   const chat = await startChat({
     answer,
     setUp(program) {
-      const makers = setup(program, pause)
-      return { families: [generationTools(makers)], generation: directGeneration(makers) }
+      const workshop = setup(program, pause)
+      return { families: [generationTools(workshop)], generation: directGeneration(workshop) }
     },
   })
   const { service, program, page } = chat

@@ -3,7 +3,7 @@ import type { RequestUsage } from '../../shared/chat'
 import type { MediaRoute } from '../../shared/media/media-route'
 import { estimateGeneratedPictureTokens } from '../../shared/models/token-estimate'
 import { log, type MediaFacts } from '../shell'
-import type { Made, Making } from './services'
+import type { MadeMedia, MediaTask } from './services'
 
 /** Adds what was made to what a request has used. */
 export function addMediaUsage(usage: RequestUsage, made: MediaFacts[], model: string): RequestUsage {
@@ -34,12 +34,15 @@ interface Booking {
 }
 
 /** Enters what the sink has stored in the usage book. */
-export function bookMade({ makers, sink }: Making, { route, convId, startedAt, tokens }: Booking): Omit<Made, 'src'> {
+export function bookMade(
+  { workshop, sink }: MediaTask,
+  { route, convId, startedAt, tokens }: Booking,
+): Omit<MadeMedia, 'src'> {
   const { provider, model, kind } = route
   const made = sink.take()
   const usage = addMediaUsage(tokens, made, model.id)
   try {
-    makers.usage.record({
+    workshop.usage.record({
       ...usage,
       model: model.id,
       provider: provider.name || urlHost(provider.baseURL),

@@ -6,25 +6,30 @@ import { log } from '../shell'
 import { makePicture } from './pictures/make-picture'
 import { explainGenError, failedGenJob, isJobGone } from './service/errors'
 import { underWay } from './service/polling'
-import type { GenInput, Makers } from './services'
+import type { GenInput, Workshop } from './services'
 import { followTicket } from './videos/follow-ticket'
 import { findVideoJob } from './videos/video-job'
 import { VideoSlot } from './videos/video-slots'
 
 /** Makes one slot of an earlier generation again, in the background. Rejects with words for the user when it can't. */
-export async function remakeGenSlot(makers: Makers, retry: GenRetryRequest): Promise<void> {
+export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest): Promise<void> {
   const { convId, msgId, variantId, genId, index, prompt, params = {} } = retry
   const target = { convId, msgId, variantId }
-  const route = routeNow(makers, retry)
-  const input = makers.recent.get(genId) ?? { prompt, params, ...(await readReferenceMedia(retry, makers.attachments)) }
-  if (route.kind === 'image') return void remakePicture(makers, route, input, { ...target, genId, index }, retry.taskId)
+  const route = routeNow(workshop, retry)
+  const input = workshop.recent.get(genId) ?? {
+    prompt,
+    params,
+    ...(await readReferenceMedia(retry, workshop.attachments)),
+  }
+  if (route.kind === 'image')
+    return void remakePicture(workshop, route, input, { ...target, genId, index }, retry.taskId)
   const order = { genId, route, input, convId, target, background: true, emit() {} }
-  const makeAnew = () => void new VideoSlot(makers, order, index, { since: Date.now() }).start()
-  if (!(await refetchVideo(makers, route, retry, makeAnew))) makeAnew()
+  const makeAnew = () => void new VideoSlot(workshop, order, index, { since: Date.now() }).start()
+  if (!(await refetchVideo(workshop, route, retry, makeAnew))) makeAnew()
 }
 
 /** As the model is set now: the user may have mended its key or its template for this very try. */
-function routeNow({ settings }: Makers, { kind, providerId, model: modelId }: GenRetryRequest): MediaRoute {
+function routeNow({ settings }: Workshop, { kind, providerId, model: modelId }: GenRetryRequest): MediaRoute {
   const having = settings.current.providers.filter(({ models }) => models.some(({ id }) => id === modelId))
   const provider = having.find(({ id }) => id === providerId) ?? having.find(({ enabled }) => enabled)
   const model = provider?.models.find(({ id }) => id === modelId)
@@ -36,16 +41,16 @@ function routeNow({ settings }: Makers, { kind, providerId, model: modelId }: Ge
 }
 
 async function remakePicture(
-  makers: Makers,
+  workshop: Workshop,
   route: MediaRoute,
   input: GenInput,
   target: GenTarget,
   taskId: string | undefined,
 ): Promise<void> {
-  const { signal, update, end } = makers.background.add(target, { since: Date.now() })
+  const { signal, update, end } = workshop.background.add(target, { since: Date.now() })
   const model = route.model.id
   try {
-    const made = await makePicture(makers, { route, input, convId: target.convId, signal, taskId }, update)
+    const made = await makePicture(workshop, { route, input, convId: target.convId, signal, taskId }, update)
     end(doneGenJob(made), made.usage)
   } catch (error) {
     end(
@@ -56,14 +61,14 @@ async function remakePicture(
 
 /** What a service has made, or still makes, is fetched again, not paid for twice. */
 async function refetchVideo(
-  makers: Makers,
+  workshop: Workshop,
   route: MediaRoute,
   retry: GenRetryRequest,
   onGone: () => void,
 ): Promise<boolean> {
   const { convId, msgId, variantId, genId, index, taskId, prompt, params = {} } = retry
   if (!taskId) return false
-  const asking = { makers, signal: AbortSignal.timeout(20_000) }
+  const asking = { workshop, signal: AbortSignal.timeout(20_000) }
   const found = await findVideoJob(asking, route, { prompt, params }, convId, taskId).catch(error => {
     if (isJobGone(error)) return null
     throw new Error(explainGenError(error, route.model.id).message)
@@ -71,8 +76,8 @@ async function refetchVideo(
   if (!found) return false
   log('video made again: the service has it already —', taskId, '(fetched, not made again)')
   const target = { convId, msgId, variantId, genId, index }
-  const slot = makers.background.add(target, { since: Date.now(), ...underWay('video', false) })
+  const slot = workshop.background.add(target, { since: Date.now(), ...underWay('video', false) })
   slot.handed(found.ticket)
-  void followTicket(makers, found, slot, onGone)
+  void followTicket(workshop, found, slot, onGone)
   return true
 }

@@ -7,7 +7,7 @@ import type { JobSlots } from './jobs/job-slots'
 import type { RecentInputs } from './jobs/recent-inputs'
 
 /** What all generations work with. */
-export interface Makers extends Pick<Program, 'platform' | 'settings' | 'attachments' | 'usage'> {
+export interface Workshop extends Pick<Program, 'platform' | 'settings' | 'attachments' | 'usage'> {
   slots: JobSlots
   background: BackgroundGenJobs
   recent: RecentInputs
@@ -22,8 +22,8 @@ export interface GenInput extends ReferenceMedia {
 }
 
 /** One picture or video in the making. */
-export interface Making {
-  makers: Makers
+export interface MediaTask {
+  workshop: Workshop
   signal: AbortSignal
   /** Its own, so that it knows of nothing else. */
   sink: MediaSink
@@ -36,7 +36,7 @@ export interface Progress {
   pct?: number
 }
 
-export interface Made {
+export interface MadeMedia {
   /** An attachment's address; the service's own when the file could not be brought here. */
   src: string
   w?: number

@@ -5,13 +5,13 @@ import { answerRequests, attachmentsIn, type Program, tellPages } from '../shell
 import { BackgroundGenJobs } from './jobs/background-jobs'
 import { JobSlots } from './jobs/job-slots'
 import { RecentInputs } from './jobs/recent-inputs'
-import type { Makers } from './services'
+import type { Workshop } from './services'
 
 /** Goes on with the jobs that an earlier run has left at their services. */
 export function setup(
   program: Program,
-  pause: Makers['pause'] = (ms, signal) => setTimeout(ms, undefined, { signal }),
-): Makers {
+  pause: Workshop['pause'] = (ms, signal) => setTimeout(ms, undefined, { signal }),
+): Workshop {
   const { platform, settings, attachments, usage } = program
   const background = new BackgroundGenJobs(join(program.dataDir, 'jobs.json'), {
     announce: event => tellPages(platform.channels, generationNews.onGenBg, event),
@@ -19,7 +19,7 @@ export function setup(
       for (const name of attachmentsIn(src)) attachments.deleteAttachment(name)
     },
   })
-  const makers = {
+  const workshop = {
     platform,
     settings,
     attachments,
@@ -30,7 +30,7 @@ export function setup(
     recent: new RecentInputs(),
   }
   background.start(async (ticket, slot) =>
-    (await import('./videos/follow-ticket')).followTicket(makers, { ticket }, slot),
+    (await import('./videos/follow-ticket')).followTicket(workshop, { ticket }, slot),
   )
 
   answerRequests(platform.channels, generationRequests, {
@@ -41,12 +41,12 @@ export function setup(
     },
     genBgStop: (_, key) => background.stop(key),
     async genRetry(_, request) {
-      await (await import('./remake')).remakeGenSlot(makers, request)
+      await (await import('./remake')).remakeGenSlot(workshop, request)
       return true
     },
   })
   program.work.add({ running: () => background.pending() })
   program.conversations.onDelete(id => background.dropConv(id))
   platform.app.on('quitting', () => background.flush())
-  return makers
+  return workshop
 }

@@ -3,10 +3,10 @@ import { translate } from '../../shared/texts/translate'
 import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
 import { mediaListText, type ToolFamily } from '../chat'
-import type { Makers } from './services'
+import type { Workshop } from './services'
 
 /** Lets a chat model call on the user's picture and video models. */
-export function generationTools(makers: Makers): ToolFamily {
+export function generationTools(workshop: Workshop): ToolFamily {
   return {
     owns: name => name === 'generate_video' || name === 'generate_image',
     refuse,
@@ -18,8 +18,8 @@ export function generationTools(makers: Makers): ToolFamily {
       const image = pickMediaModel(settings, 'image', settings.media.image)
       if (!video && !image) return null
       const tools = [
-        ...(video ? [(await import('./tools/generate-video')).videoTool(makers, turn, video)] : []),
-        ...(image ? [(await import('./tools/generate-image')).imageTool(makers, turn, image)] : []),
+        ...(video ? [(await import('./tools/generate-video')).videoTool(workshop, turn, video)] : []),
+        ...(image ? [(await import('./tools/generate-image')).imageTool(workshop, turn, image)] : []),
       ]
       return {
         tools: tools.map(tool => tool.declaration),

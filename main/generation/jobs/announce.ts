@@ -3,7 +3,7 @@ import type { GenStartEvent } from '../../../shared/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { randomId } from '../../../shared/random-id'
 import { referenceCounts } from '../references'
-import type { GenInput, Makers } from '../services'
+import type { GenInput, Workshop } from '../services'
 
 interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' | 'bg'> {
   route: MediaRoute
@@ -11,11 +11,15 @@ interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' |
 }
 
 /** Puts a generation's card into the answer. Answers the generation's id. */
-export function announceGeneration(makers: Makers, emit: (event: TurnEvent) => void, generation: Generation): string {
+export function announceGeneration(
+  workshop: Workshop,
+  emit: (event: TurnEvent) => void,
+  generation: Generation,
+): string {
   const { route, input, bg, ...rest } = generation
   // Some services give all their calls the same id.
   const id = `gen_${rest.callId ?? randomId(4)}_${Date.now().toString(36)}`
-  makers.recent.remember(id, input)
+  workshop.recent.remember(id, input)
   emit({
     type: 'gen_start',
     id,

@@ -7,9 +7,9 @@ import { practicePicture } from '../../../tests/services/media-files'
 import { patience, picturePart, startGenerating } from '../generation.fixture'
 import { BackgroundGenJobs } from './background-jobs'
 
-type Making = Awaited<ReturnType<typeof startGenerating>>
+type MediaTask = Awaited<ReturnType<typeof startGenerating>>
 
-const fileOf = ({ program }: Making) => join(program.dataDir, 'jobs.json')
+const fileOf = ({ program }: MediaTask) => join(program.dataDir, 'jobs.json')
 const call = (args: object) => `#call generate_video ${JSON.stringify(args)}`
 
 test('in the background the turn goes on at once; a result is kept until a page has taken it', async () => {
@@ -38,8 +38,8 @@ test('in the background the turn goes on at once; a result is kept until a page 
 })
 
 test.each([
-  ['is being made', '!held', (making: Making) => making.jobs[0]?.polls],
-  ['is being handed in', '!mute', (making: Making) => making.jobs[0]],
+  ['is being made', '!held', (making: MediaTask) => making.jobs[0]?.polls],
+  ['is being handed in', '!mute', (making: MediaTask) => making.jobs[0]],
 ])('stopping the answer gives up a job that waits, but not one that %s', async (_, prompt, isReached) => {
   const making = await startGenerating({ provider: { maxJobs: 1 } })
   const requestId = await making.send(call({ prompt, count: 2 }))

@@ -1,23 +1,27 @@
 import { setMaxListeners } from 'node:events'
 import { translate } from '../../../shared/texts/translate'
 import { log, MediaSink } from '../../shell'
-import type { Makers, Making, Progress } from '../services'
+import type { MediaTask, Progress, Workshop } from '../services'
 
 const reportEveryMs = 250
 const lookForRoomEveryMs = 10_000
 
 /** `tell` hears what is new: at once when the stage changes, else a few times a second. */
-export function startMaking(makers: Makers, signal: AbortSignal, tell: (report: Progress) => void = () => {}): Making {
+export function startMaking(
+  workshop: Workshop,
+  signal: AbortSignal,
+  tell: (report: Progress) => void = () => {},
+): MediaTask {
   setMaxListeners(Number.POSITIVE_INFINITY, signal) // many slots and polls listen to one
   let last: Progress | undefined
   let toldAt = 0
-  const making: Making = {
-    makers,
+  const making: MediaTask = {
+    workshop,
     signal,
-    sink: new MediaSink(makers, signal, () => {
+    sink: new MediaSink(workshop, signal, () => {
       if (last?.stage !== 'full') log('gen: the disk is full, the result waits for room')
       making.progress({ stage: 'full', label: translate('磁盘满了，腾出空间就会存下来') })
-      return makers.pause(lookForRoomEveryMs, signal)
+      return workshop.pause(lookForRoomEveryMs, signal)
     }),
     progress(report) {
       const isSame = report.label === last?.label && report.pct === last.pct

@@ -2,7 +2,7 @@ import type { ProviderEntry } from '../../../shared/providers'
 import { HttpError, isRateLimit, taskIdOf, technicalReason } from '../../models'
 import { log } from '../../shell'
 import { refusalIn } from '../service/errors'
-import type { Making } from '../services'
+import type { MediaTask } from '../services'
 
 const mostTries = 7
 /** Who asks for more has closed for today. */
@@ -10,7 +10,7 @@ const longestWait = 10 * 60_000
 
 /** Runs a job when its service has a place for it, and again when the service turns it away as one too many. */
 export async function runWithProviderSlot<Result>(
-  { makers: { slots, pause }, signal }: Pick<Making, 'makers' | 'signal'>,
+  { workshop: { slots, pause }, signal }: Pick<MediaTask, 'workshop' | 'signal'>,
   provider: ProviderEntry,
   onWait: () => void,
   run: () => Promise<Result>,

@@ -3,7 +3,7 @@ import type { ProviderEntry } from '../../../shared/providers'
 import { HttpError } from '../../models'
 import { MediaApiError } from '../service/errors'
 import { PollMisses } from '../service/polling'
-import type { Makers } from '../services'
+import type { Workshop } from '../services'
 import { JobSlots } from './job-slots'
 import { runWithProviderSlot } from './provider-slot'
 
@@ -55,9 +55,9 @@ test.each<[string, Error, number[], learned: number]>([
 ])('a service that %s is asked again after these seconds', async (_, error, seconds, learned) => {
   const waits: number[] = []
   const slots = new JobSlots()
-  const makers = { slots, pause: async (ms: number) => void waits.push(ms / 1000) } as unknown as Makers
+  const workshop = { slots, pause: async (ms: number) => void waits.push(ms / 1000) } as unknown as Workshop
   const run = () => Promise.reject(error)
-  const asking = runWithProviderSlot({ makers, signal }, { id: 'p' } as ProviderEntry, () => {}, run)
+  const asking = runWithProviderSlot({ workshop, signal }, { id: 'p' } as ProviderEntry, () => {}, run)
   await expect(asking).rejects.toThrow(error)
   expect(waits).toEqual(seconds)
   let started = 0

@@ -6,16 +6,16 @@ import type { MultipartFile } from '../../models'
 import { startMaking } from '../jobs/making'
 import { bookMade } from '../media-usage'
 import { recentUserPictures } from '../references'
-import type { Makers, Making, Progress } from '../services'
+import type { MediaTask, Progress, Workshop } from '../services'
 import { generateOnce } from '../templates/template-job'
 import { pictureFiles, requestPictures } from './images-api'
 import { estimatePictureRequest } from './make-picture'
 
 /** The turn's own model makes pictures: they are its answer. */
 
-export async function generateViaTemplate(makers: Makers, job: GenerationJob): Promise<true> {
+export async function generateViaTemplate(workshop: Workshop, job: GenerationJob): Promise<true> {
   const { route, prompt, params, references } = job
-  const making = makingFor(makers, job)
+  const making = makingFor(workshop, job)
   const startedAt = Date.now()
   const src = await generateOnce(making, route, { prompt, params, ...references })
   show(making, job, [src], startedAt, { input: Math.ceil(prompt.length / 2), output: 0, estimated: true })
@@ -23,25 +23,25 @@ export async function generateViaTemplate(makers: Makers, job: GenerationJob): P
 }
 
 /** False: there is no picture to show. */
-export async function pictureViaImagesApi(makers: Makers, job: GenerationJob): Promise<boolean> {
+export async function pictureViaImagesApi(workshop: Workshop, job: GenerationJob): Promise<boolean> {
   const { request, route, messages } = job
   const { edit } = request
-  const files = edit ? await editFiles(makers, edit) : pictureFiles(recentUserPictures(messages, 1))
+  const files = edit ? await editFiles(workshop, edit) : pictureFiles(recentUserPictures(messages, 1))
   if (edit && files.length === 0) return false
   const prompt = edit?.prompt || job.prompt || (files.length > 0 ? translate('请基于这张图片生成') : '')
-  const making = makingFor(makers, job)
+  const making = makingFor(workshop, job)
   const startedAt = Date.now()
   const { srcs, usage } = await requestPictures(making, route, { prompt }, files)
   show(making, job, srcs, startedAt, usage ?? estimatePictureRequest(route.model.id, prompt, edit ? 1 : files.length))
   return srcs.length > 0
 }
 
-function makingFor(makers: Makers, { signal, emit }: GenerationJob): Making {
+function makingFor(workshop: Workshop, { signal, emit }: GenerationJob): MediaTask {
   const tell = ({ label, pct }: Progress) => emit({ type: 'progress', label, ...(pct !== undefined && { pct }) })
-  return startMaking(makers, signal, tell)
+  return startMaking(workshop, signal, tell)
 }
 
-async function editFiles({ attachments }: Makers, edit: PictureEdit): Promise<MultipartFile[]> {
+async function editFiles({ attachments }: Workshop, edit: PictureEdit): Promise<MultipartFile[]> {
   const picture = await readAttachment(edit.image, attachments)
   const mask = await readAttachment(edit.mask, attachments)
   if (!picture) return []
@@ -52,7 +52,7 @@ async function editFiles({ attachments }: Makers, edit: PictureEdit): Promise<Mu
 }
 
 function show(
-  making: Making,
+  making: MediaTask,
   { route, request, emit }: GenerationJob,
   srcs: string[],
   startedAt: number,

@@ -7,7 +7,7 @@ import { dataUrlOf, log } from '../../shell'
 import { pickPath } from '../service/answers'
 import { callService, postForm, postJson } from '../service/call-service'
 import { fetchResult, makerOf } from '../service/fetch-result'
-import type { GenInput, Making } from '../services'
+import type { GenInput, MediaTask } from '../services'
 
 /** What one request for a picture has brought. */
 export interface PictureAttempt {
@@ -20,7 +20,7 @@ export interface PictureAttempt {
 
 /** Asks in the shape that the model knows, or else in words. */
 export async function callImagesApi(
-  making: Making,
+  making: MediaTask,
   route: MediaRoute,
   { prompt, params, images }: GenInput,
 ): Promise<PictureAttempt> {
@@ -37,7 +37,7 @@ export async function callImagesApi(
 
 /** With files it is an edit of them. */
 export async function requestPictures(
-  making: Making,
+  making: MediaTask,
   { provider, model }: MediaRoute,
   fields: Record<string, string>,
   files: MultipartFile[],

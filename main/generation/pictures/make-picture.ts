@@ -11,7 +11,7 @@ import { bookMade } from '../media-usage'
 import { MediaApiError, ResultGone, ResultRefused, realReason } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import { underWay } from '../service/polling'
-import type { GenInput, Made, Makers, Making } from '../services'
+import type { GenInput, MadeMedia, MediaTask, Workshop } from '../services'
 import { generateOnce } from '../templates/template-job'
 import { callImagesApi, type PictureAttempt } from './images-api'
 import { pictureViaChat } from './picture-via-chat'
@@ -27,11 +27,11 @@ export interface PictureOrder {
 
 /** Makes one picture when its service has a place for it. `tell` hears when it has to wait, and when that is over. */
 export function makePicture(
-  makers: Makers,
+  workshop: Workshop,
   order: PictureOrder,
   tell: (change: Partial<GenJob>) => void,
-): Promise<Made> {
-  const making = startMaking(makers, order.signal, report => {
+): Promise<MadeMedia> {
+  const making = startMaking(workshop, order.signal, report => {
     if (report.stage === 'full') tell({ status: 'running', ...report })
   })
   let hasWaited = false
@@ -54,7 +54,7 @@ export function estimatePictureRequest(model: string, prompt: string, pictures: 
   }
 }
 
-async function makeOnePicture(making: Making, order: PictureOrder): Promise<Made> {
+async function makeOnePicture(making: MediaTask, order: PictureOrder): Promise<MadeMedia> {
   const { route, input, convId } = order
   const startedAt = Date.now()
   const { srcs, usage, said = '' } = (await fetchEarlier(making, order)) ?? (await orderPicture(making, order))
@@ -72,7 +72,7 @@ async function makeOnePicture(making: Making, order: PictureOrder): Promise<Made
 /** Addresses of pictures that are paid for and did not come, by what they were made from. */
 const owed = new WeakMap<GenInput, string[]>()
 
-async function orderPicture(making: Making, { route, input, taskId }: PictureOrder): Promise<PictureAttempt> {
+async function orderPicture(making: MediaTask, { route, input, taskId }: PictureOrder): Promise<PictureAttempt> {
   try {
     return await wayOf(route)(making, route, input, taskId)
   } catch (error) {
@@ -82,7 +82,7 @@ async function orderPicture(making: Making, { route, input, taskId }: PictureOrd
 }
 
 /** Null: none is owed, or there is none any more. */
-async function fetchEarlier(making: Making, { route, input }: PictureOrder): Promise<PictureAttempt | null> {
+async function fetchEarlier(making: MediaTask, { route, input }: PictureOrder): Promise<PictureAttempt | null> {
   const url = owed.get(input)?.shift()
   if (!url) return null
   try {
@@ -94,7 +94,7 @@ async function fetchEarlier(making: Making, { route, input }: PictureOrder): Pro
   }
 }
 
-type Way = (making: Making, route: MediaRoute, input: GenInput, taskId?: string) => Promise<PictureAttempt>
+type Way = (making: MediaTask, route: MediaRoute, input: GenInput, taskId?: string) => Promise<PictureAttempt>
 
 function wayOf({ template, api, model }: MediaRoute): Way {
   if (template) return byTemplate

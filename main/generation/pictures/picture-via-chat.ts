@@ -11,11 +11,11 @@ import {
   noStreamOptionsHosts,
   streamChatCompletion,
 } from '../../models'
-import type { GenInput, Making } from '../services'
+import type { GenInput, MediaTask } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 
 /** Asks a model that draws in its chat answers. */
-export async function pictureViaChat(making: Making, route: MediaRoute, input: GenInput): Promise<PictureAttempt> {
+export async function pictureViaChat(making: MediaTask, route: MediaRoute, input: GenInput): Promise<PictureAttempt> {
   try {
     return await ask(making, route, input)
   } catch (error) {
@@ -26,7 +26,7 @@ export async function pictureViaChat(making: Making, route: MediaRoute, input: G
 }
 
 async function ask(
-  { makers, signal, sink }: Making,
+  { workshop, signal, sink }: MediaTask,
   route: MediaRoute,
   { prompt, params, images }: GenInput,
 ): Promise<PictureAttempt> {
@@ -43,7 +43,7 @@ async function ask(
     result,
     sink,
     citations: new Map(),
-    fetch: makers.platform.net.fetch,
+    fetch: workshop.platform.net.fetch,
     emit(event) {
       if (event.type === 'text') answer += event.delta
     },

@@ -2,22 +2,22 @@ import type { RequestOptions } from '../../../desktop'
 import type { ProviderEntry } from '../../../shared/providers'
 import { applyReplyBalance, isAccountRelay } from '../../account'
 import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
-import type { Making } from '../services'
+import type { MediaTask } from '../services'
 import { parseGenAnswer, pickPath } from './answers'
 
 export type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey'>
 
-export type Asking = Pick<Making, 'makers' | 'signal'>
+export type Asking = Pick<MediaTask, 'workshop' | 'signal'>
 
 /** Asks a service at a path below its base address and answers its JSON. Throws `HttpError` for what it refuses. */
 export async function callService(
-  { makers, signal }: Asking,
+  { workshop, signal }: Asking,
   service: Service,
   path: string,
   request: RequestOptions = {},
 ): Promise<unknown> {
   const headers = { ...request.headers, ...authHeaders(service) }
-  const response = await makers.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
+  const response = await workshop.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
   if (!response.ok) throw await refusalOf(response, service.baseURL, headers)
   const answer = parseGenAnswer(response.status, await response.text())
   if (isAccountRelay(service.baseURL)) applyReplyBalance(pickPath(answer, 'tavrin'))

@@ -6,7 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import { authHeaders, describeRequestError, errorMessage, HttpError } from '../../models'
 import { type Download, DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, log } from '../../shell'
-import type { Making } from '../services'
+import type { MediaTask } from '../services'
 import type { Service } from './call-service'
 import { ResultGone, ResultRefused } from './errors'
 import { downloading } from './polling'
@@ -31,7 +31,7 @@ export function makerOf(service: Service): Maker {
  * Brings a result from the address that the service named, and answers the stored file's. Where only the line is at
  * fault, the answer is the address itself, which may work later. Throws `ResultRefused` for all else.
  */
-export async function fetchResult(making: Making, maker: Maker, kind: Kind, url: string): Promise<string> {
+export async function fetchResult(making: MediaTask, maker: Maker, kind: Kind, url: string): Promise<string> {
   const { sink, signal } = making
   if (!isWebAddress(url)) {
     const [src] = markdownMediaSources(await sink.toMarkdown(url))
@@ -54,7 +54,7 @@ export async function fetchResult(making: Making, maker: Maker, kind: Kind, url:
 }
 
 /** The service's own copy of a video: the last resort. */
-export function fetchVideoContent(making: Making, maker: Maker, url: string): Promise<string> {
+export function fetchVideoContent(making: MediaTask, maker: Maker, url: string): Promise<string> {
   return download(making, maker, 'video', url, 8).catch(error => {
     throw error instanceof DownloadUnwanted ? refusedResult() : error
   })
@@ -63,10 +63,10 @@ export function fetchVideoContent(making: Making, maker: Maker, url: string): Pr
 /** Drafts of running downloads: a service may give two jobs the same address. */
 const growing = new Set<string>()
 
-async function download(making: Making, maker: Maker, kind: Kind, url: string, tries: number): Promise<string> {
-  const { makers, sink, signal, progress } = making
-  const named = makers.attachments.draftPath(url)
-  const path = growing.has(named) ? makers.attachments.draftPath() : named
+async function download(making: MediaTask, maker: Maker, kind: Kind, url: string, tries: number): Promise<string> {
+  const { workshop, sink, signal, progress } = making
+  const named = workshop.attachments.draftPath(url)
+  const path = growing.has(named) ? workshop.attachments.draftPath() : named
   growing.add(path)
   const stallMs = Number(process.env.TAVRIN_VIDEO_STALL_MS) || 45_000
   try {
@@ -86,7 +86,7 @@ async function download(making: Making, maker: Maker, kind: Kind, url: string, t
         log('video: fetching it stopped at', `${(got / 1024 ** 2).toFixed(1)} MB:`, reason, '— carrying on')
       },
     }
-    const length = await sink.withRoom(() => downloadWithResume(makers.platform.net, fetching))
+    const length = await sink.withRoom(() => downloadWithResume(workshop.platform.net, fetching))
     const [src] =
       length < smallest ? [] : markdownMediaSources(await sink.keepDraft(path, '', kind === 'video' ? 'mp4' : 'png'))
     if (src) return src

@@ -10,7 +10,7 @@ import type { Asking } from '../service/call-service'
 import { attachTaskId, clipsLabel, failureIn, isJobGone, MediaApiError } from '../service/errors'
 import { fetchResult } from '../service/fetch-result'
 import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, submitted, underWay } from '../service/polling'
-import type { GenInput, Making } from '../services'
+import type { GenInput, MediaTask } from '../services'
 import { fillAddress, fillPlaceholders, renderTemplateBody, type Variables } from './render'
 import { genTemplateVars } from './variables'
 
@@ -47,7 +47,7 @@ export function prepareGeneration(route: MediaRoute, input: GenInput): TemplateJ
   return { route, template, vars: genTemplateVars(route, input) }
 }
 
-export async function submitGeneration(making: Making, job: TemplateJob): Promise<Submitted> {
+export async function submitGeneration(making: MediaTask, job: TemplateJob): Promise<Submitted> {
   const { template, vars, route } = job
   const request = requestOf(template.url, template.method || 'POST', template.body, vars)
   log('gen submit', forLog(request, route.provider.apiKey))
@@ -59,7 +59,7 @@ export async function submitGeneration(making: Making, job: TemplateJob): Promis
 }
 
 /** Follows a submitted job to its end. Answers the address of the stored result. */
-export async function finishGeneration(making: Making, job: TemplateJob, { id, url }: Submitted): Promise<string> {
+export async function finishGeneration(making: MediaTask, job: TemplateJob, { id, url }: Submitted): Promise<string> {
   const { kind } = job.route
   try {
     const address = url || (await pollGeneration(making, job, id))
@@ -72,7 +72,12 @@ export async function finishGeneration(making: Making, job: TemplateJob, { id, u
 }
 
 /** All steps in one, for what nobody takes over half-way. With the id of an earlier task, its result goes first. */
-export async function generateOnce(making: Making, route: MediaRoute, input: GenInput, earlier = ''): Promise<string> {
+export async function generateOnce(
+  making: MediaTask,
+  route: MediaRoute,
+  input: GenInput,
+  earlier = '',
+): Promise<string> {
   const job = prepareGeneration(route, input)
   try {
     if (earlier && (await isGenerationKept(making, job, earlier))) {
@@ -96,12 +101,12 @@ function pollOf({ template, vars }: TemplateJob, id: string): TemplateRequest {
   return requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, { ...vars, id })
 }
 
-async function pollGeneration(making: Making, job: TemplateJob, id: string): Promise<string> {
+async function pollGeneration(making: MediaTask, job: TemplateJob, id: string): Promise<string> {
   const { template } = job
   const request = pollOf(job, id)
   const misses = new PollMisses()
   for (;;) {
-    await making.makers.pause(1000 * numberBetween(template.interval, 4, 1, 30), making.signal)
+    await making.workshop.pause(1000 * numberBetween(template.interval, 4, 1, 30), making.signal)
     const answer = await requestGenJson(making, job, request, pollTimeoutMs).catch(error => {
       making.signal.throwIfAborted()
       misses.failed(error)
@@ -158,7 +163,7 @@ function requestOf(address: string, method: string, body: string | undefined, va
 }
 
 async function requestGenJson(
-  { makers, signal }: Asking,
+  { workshop, signal }: Asking,
   job: TemplateJob,
   { url, method, body }: TemplateRequest,
   timeoutMs?: number,
@@ -170,7 +175,7 @@ async function requestGenJson(
     ...json.headers,
     ...headersOf(job),
   }
-  const response = await makers.platform.net.fetch(url, {
+  const response = await workshop.platform.net.fetch(url, {
     method,
     headers,
     body: json.body,

@@ -8,7 +8,7 @@ import { announceGeneration } from '../jobs/announce'
 import { makePicture } from '../pictures/make-picture'
 import { chooseReferenceMedia } from '../references'
 import { explainGenError, failedGenJob } from '../service/errors'
-import type { GenInput, Makers } from '../services'
+import type { GenInput, Workshop } from '../services'
 import { generateImageToolDef, pictureRatiosOf } from './declarations'
 import {
   basisOf,
@@ -24,27 +24,31 @@ import {
 } from './generation-call'
 import { pictureLookParts, SelfCheck } from './self-check'
 
-export function imageTool(makers: Makers, turn: Turn, route: MediaRoute): GenerationTool {
+export function imageTool(workshop: Workshop, turn: Turn, route: MediaRoute): GenerationTool {
   const { power } = turn.request
   const terms = {
     route,
     maxCount: mostMediaPerCall[power?.mode ?? 'save'].pictures,
     check: SelfCheck.of('picture', power),
   }
-  return generationTool(generateImageToolDef(terms), { ...terms, makers, turn }, runGenerateImage)
+  return generationTool(generateImageToolDef(terms), { ...terms, workshop, turn }, runGenerateImage)
 }
 
 async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
-  const { makers, turn, route, count, check } = call
+  const { workshop, turn, route, count, check } = call
   const input = await inputOf(call)
-  const genId = announceGeneration(makers, event => turn.emit(event), { route, input, count, callId: call.id })
+  const genId = announceGeneration(workshop, event => turn.emit(event), { route, input, count, callId: call.id })
   const items = reserveMediaItems(call)
 
   const outcomes = await Promise.all(
     items.map(async (item, index): Promise<ChatErrorInfo | undefined> => {
       const tell = (job: Partial<GenJob>) => turn.emit({ type: 'gen_job', id: genId, index, job })
       try {
-        const made = await makePicture(makers, { route, input, convId: turn.request.convId, signal: turn.signal }, tell)
+        const made = await makePicture(
+          workshop,
+          { route, input, convId: turn.request.convId, signal: turn.signal },
+          tell,
+        )
         settleMediaItem(item, { ref: made.src, w: made.w, h: made.h })
         turn.emit({ type: 'usage', usage: made.usage })
         tell(doneGenJob(made))
@@ -63,7 +67,7 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   const srcs = items.flatMap(({ ref }) => ref || [])
   const made = srcs.length
   if (failure && made === 0) return errorResult(meta, failure)
-  const look = check ? await pictureLookParts(makers, srcs) : []
+  const look = check ? await pictureLookParts(workshop, srcs) : []
   const what = `${made === 1 ? 'the picture' : `${made} pictures`}${input.params.ratio ? ` (${input.params.ratio})` : ''}`
   const shown = `Done: ${what} now shown to the user below — ${madeIds(items)} in the media list (usable in other tools by id).${basisOf(meta)}`
   return {
@@ -75,8 +79,8 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   }
 }
 
-async function inputOf({ makers, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
+async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
   const ratio = asText(args.ratio).trim()
-  const { images } = await chooseReferenceMedia(turn, makers.attachments, args)
+  const { images } = await chooseReferenceMedia(turn, workshop.attachments, args)
   return { prompt, params: pictureRatiosOf(route).includes(ratio) ? { ratio } : {}, images, videos: [], audios: [] }
 }

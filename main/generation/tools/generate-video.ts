@@ -9,7 +9,7 @@ import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
 import { chooseReferenceMedia } from '../references'
 import { explainGenError } from '../service/errors'
-import type { GenInput, Makers } from '../services'
+import type { GenInput, Workshop } from '../services'
 import { runVideoJobs, type VideoOutcome } from '../videos/video-slots'
 import { generateVideoToolDef, paramNames } from './declarations'
 import {
@@ -26,14 +26,14 @@ import {
 } from './generation-call'
 import { SelfCheck, videoLookParts } from './self-check'
 
-export function videoTool(makers: Makers, turn: Turn, route: MediaRoute): GenerationTool {
+export function videoTool(workshop: Workshop, turn: Turn, route: MediaRoute): GenerationTool {
   const { power, target } = turn.request
   const { media } = turn.settings
   const background = media.background && target !== undefined
   const check = background ? null : SelfCheck.of('video', power)
   const terms = { route, maxCount: mostMediaPerCall[power?.mode ?? 'save'].videos, check }
   const declaration = generateVideoToolDef(terms, media, background)
-  return generationTool(declaration, { ...terms, makers, turn }, call => runGenerateVideo(call, background))
+  return generationTool(declaration, { ...terms, workshop, turn }, call => runGenerateVideo(call, background))
 }
 
 /** A generation that has begun, and how far its slots have come when the turn hears of them. */
@@ -48,7 +48,7 @@ interface Begun {
 }
 
 async function runGenerateVideo(call: GenerationCall, background: boolean): Promise<ToolResult> {
-  const { makers, turn, route, count } = call
+  const { workshop, turn, route, count } = call
   const { media } = turn.settings
   const input = await inputOf(call)
   const missing = (route.spec ?? unknownLimits).params.filter(({ key }) => !input.params[key])
@@ -67,11 +67,11 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   }
 
   const emit: Turn['emit'] = event => turn.emit(event)
-  const genId = announceGeneration(makers, emit, { route, input, count, callId: call.id, bg: background })
+  const genId = announceGeneration(workshop, emit, { route, input, count, callId: call.id, bg: background })
   const items = reserveMediaItems(call)
   const { convId, target } = turn.request
   const outcomes = await runVideoJobs(
-    makers,
+    workshop,
     { genId, route, input, convId, target, background, emit },
     count,
     turn.signal,
@@ -89,9 +89,9 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
 }
 
 /** With the settings that the call names, and those that follow from its picture or from the model. */
-async function inputOf({ makers, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
+async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
   const spec = route.spec ?? unknownLimits
-  const references = await chooseReferenceMedia(turn, makers.attachments, args)
+  const references = await chooseReferenceMedia(turn, workshop.attachments, args)
   const params: GenParams = {}
   for (const param of spec.params) {
     const value = coerceGenParam(param, asText(args[param.key]))
@@ -123,7 +123,7 @@ function startedResult(begun: Begun): ToolResult {
   return { ok: true, text: sentences.filter(Boolean).join(' '), meta: { ...meta, bg: true } }
 }
 
-async function doneResult({ makers, turn, count, check }: GenerationCall, begun: Begun): Promise<ToolResult> {
+async function doneResult({ workshop, turn, count, check }: GenerationCall, begun: Begun): Promise<ToolResult> {
   const { meta, items, made, failure } = begun
   const seen = check ? await lookAt(turn, begun) : []
   const shown = `Done: ${subjectOf(begun)} now shown to the user below — ${madeIds(items)} in the media list.${basisOf(meta)}`
@@ -131,7 +131,7 @@ async function doneResult({ makers, turn, count, check }: GenerationCall, begun:
     ok: true,
     text: shown + closingWords(made, count, failure) + (check && seen.length > 0 ? check.instruction(seen.length) : ''),
     meta: { ...meta, ...(made < count && { made }) },
-    ...(seen.length > 0 && { look: await videoLookParts(makers, seen) }),
+    ...(seen.length > 0 && { look: await videoLookParts(workshop, seen) }),
   }
 }
 

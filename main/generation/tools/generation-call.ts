@@ -5,7 +5,7 @@ import { asText, numberBetween } from '../../../shared/values'
 import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
 import { lastUserText } from '../../models'
 import { referenceCounts } from '../references'
-import type { GenInput, Makers } from '../services'
+import type { GenInput, Workshop } from '../services'
 import type { ToolTerms } from './declarations'
 
 /** What the calls for pictures and for videos have in common. */
@@ -16,7 +16,7 @@ export interface GenerationTool {
 }
 
 export interface GenerationCall extends ToolTerms {
-  makers: Makers
+  workshop: Workshop
   turn: Turn
   id: string
   args: Record<string, unknown>
@@ -26,7 +26,7 @@ export interface GenerationCall extends ToolTerms {
 
 export function generationTool(
   declaration: FunctionTool,
-  setting: ToolTerms & Pick<GenerationCall, 'makers' | 'turn'>,
+  setting: ToolTerms & Pick<GenerationCall, 'workshop' | 'turn'>,
   run: (call: GenerationCall) => Promise<ToolResult>,
 ): GenerationTool {
   return {

@@ -6,7 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { failedCall } from '../../../shared/tool-failure'
 import { attachmentToPicturePart } from '../../chat'
-import type { Makers } from '../services'
+import type { Workshop } from '../services'
 
 const subjects = {
   picture: {
@@ -77,8 +77,8 @@ export class SelfCheck {
   }
 }
 
-export async function pictureLookParts(makers: Makers, srcs: string[]): Promise<ContentPart[]> {
-  const pictures = await picturesAt(makers, srcs, srcs.length > 4 ? 768 : 1568)
+export async function pictureLookParts(workshop: Workshop, srcs: string[]): Promise<ContentPart[]> {
+  const pictures = await picturesAt(workshop, srcs, srcs.length > 4 ? 768 : 1568)
   const what =
     pictures.length === 1
       ? 'picture generate_image just made'
@@ -86,7 +86,7 @@ export async function pictureLookParts(makers: Makers, srcs: string[]): Promise<
   return pictures.length > 0 ? [textPart(`The ${what}:`), ...pictures] : []
 }
 
-export async function videoLookParts(makers: Makers, videos: VideoFacts[]): Promise<ContentPart[]> {
+export async function videoLookParts(workshop: Workshop, videos: VideoFacts[]): Promise<ContentPart[]> {
   const isOne = videos.length === 1
   const parts = [
     textPart(
@@ -94,7 +94,7 @@ export async function videoLookParts(makers: Makers, videos: VideoFacts[]): Prom
     ),
   ]
   for (const [i, facts] of videos.entries()) {
-    const frames = await picturesAt(makers, facts.frames, 768)
+    const frames = await picturesAt(workshop, facts.frames, 768)
     const shown = frames.length > 0 ? ` — ${frames.length} frames spread over it, in order:` : '.'
     const label = isOne ? 'The video' : `Video ${i + 1}`
     parts.push(
@@ -117,7 +117,7 @@ function describeVideoSound({ audio, unheard, transcript, heardSec }: VideoFacts
   return `What is said in it${start}: "${transcript.slice(0, 4000)}"`
 }
 
-async function picturesAt(makers: Makers, srcs: string[], side: number): Promise<ContentPart[]> {
-  const parts = await Promise.all(srcs.map(src => attachmentToPicturePart(src, makers, side).catch(() => null)))
+async function picturesAt(workshop: Workshop, srcs: string[], side: number): Promise<ContentPart[]> {
+  const parts = await Promise.all(srcs.map(src => attachmentToPicturePart(src, workshop, side).catch(() => null)))
   return parts.filter(part => part !== null)
 }

@@ -1,17 +1,23 @@
 import type { GenInputs } from '../../../shared/generation'
 import type { GenerationJob } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
-import type { Makers } from '../services'
+import type { Workshop } from '../services'
 import { runVideoJobs } from './video-slots'
 
 /** The turn's own model makes videos. Throws the first failure when no slot is left. */
-export async function makeDirectVideos(makers: Makers, job: GenerationJob): Promise<true> {
+export async function makeDirectVideos(workshop: Workshop, job: GenerationJob): Promise<true> {
   const { request, route, prompt, params, count, references, signal, emit } = job
   const input = { prompt, params, ...references }
   const background = job.background !== undefined
-  const genId = announceGeneration(makers, emit, { route, input, count, bg: background, ...storedInputs(request.gen) })
+  const genId = announceGeneration(workshop, emit, {
+    route,
+    input,
+    count,
+    bg: background,
+    ...storedInputs(request.gen),
+  })
   const order = { genId, route, input, convId: request.convId, target: request.target, background, emit }
-  const outcomes = await runVideoJobs(makers, order, count, signal)
+  const outcomes = await runVideoJobs(workshop, order, count, signal)
   if (outcomes.every(outcome => outcome.state === 'failed')) throw outcomes[0]?.error
   return true
 }

@@ -2,7 +2,7 @@ import { doneGenJob, stoppedGenJob } from '../../../shared/generation'
 import type { BackgroundSlot } from '../jobs/background-jobs'
 import { startMaking } from '../jobs/making'
 import { explainGenError, failedGenJob, ResultGone } from '../service/errors'
-import type { Makers } from '../services'
+import type { Workshop } from '../services'
 import { finishVideoTicket, routeOfTicket, type StartedVideo } from './video-job'
 
 /**
@@ -10,15 +10,15 @@ import { finishVideoTicket, routeOfTicket, type StartedVideo } from './video-job
  * over when the service no longer has its result.
  */
 export async function followTicket(
-  makers: Makers,
+  workshop: Workshop,
   started: StartedVideo,
   slot: BackgroundSlot,
   onGone?: () => void,
 ): Promise<void> {
   const { ticket } = started
-  const release = makers.slots.claim(routeOfTicket(makers, ticket).provider.id)
+  const release = workshop.slots.claim(routeOfTicket(workshop, ticket).provider.id)
   try {
-    const made = await finishVideoTicket(startMaking(makers, slot.signal, slot.update), started)
+    const made = await finishVideoTicket(startMaking(workshop, slot.signal, slot.update), started)
     slot.end(doneGenJob(made), made.usage)
   } catch (error) {
     if (onGone && error instanceof ResultGone) onGone()

@@ -10,7 +10,7 @@ import { bookMade } from '../media-usage'
 import { pickPath } from '../service/answers'
 import type { Asking } from '../service/call-service'
 import { attachTaskId, MediaApiError, realReason } from '../service/errors'
-import type { GenInput, Made, Makers, Making } from '../services'
+import type { GenInput, MadeMedia, MediaTask, Workshop } from '../services'
 import { finishGeneration, isGenerationKept, prepareGeneration, submitGeneration } from '../templates/template-job'
 import { genTemplateVars } from '../templates/variables'
 import { askForVideo, finishVideo, submitVideo } from './videos-api'
@@ -24,7 +24,7 @@ export interface StartedVideo {
 }
 
 export async function startVideoJob(
-  making: Making,
+  making: MediaTask,
   route: MediaRoute,
   input: GenInput,
   convId: string | undefined,
@@ -82,8 +82,11 @@ function ticketOf(
 }
 
 /** Follows a job to its end, stores the video and books it. */
-export async function finishVideoTicket(making: Making, { ticket, answer: first }: StartedVideo): Promise<Made> {
-  const route = routeOfTicket(making.makers, ticket)
+export async function finishVideoTicket(
+  making: MediaTask,
+  { ticket, answer: first }: StartedVideo,
+): Promise<MadeMedia> {
+  const route = routeOfTicket(making.workshop, ticket)
   try {
     const { src, answer } =
       ticket.via === 'videos'
@@ -102,7 +105,7 @@ export async function finishVideoTicket(making: Making, { ticket, answer: first 
 }
 
 /** With the service as it is set now. One that the user has removed is asked without a key. */
-export function routeOfTicket({ settings }: Makers, { providerId, baseURL, model }: GenTicket): MediaRoute {
+export function routeOfTicket({ settings }: Workshop, { providerId, baseURL, model }: GenTicket): MediaRoute {
   const removed: ProviderEntry = {
     id: providerId,
     name: '',
@@ -120,7 +123,7 @@ export function routeOfTicket({ settings }: Makers, { providerId, baseURL, model
 }
 
 function finishByTemplate(
-  making: Making,
+  making: MediaTask,
   route: MediaRoute,
   { template, prompt, params, id, url = '' }: GenTicket,
 ): Promise<string> {

@@ -8,7 +8,7 @@ import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { explainGenError, failedGenJob } from '../service/errors'
 import { submitted } from '../service/polling'
-import type { GenInput, Made, Makers } from '../services'
+import type { GenInput, MadeMedia, Workshop } from '../services'
 import { finishVideoTicket, startVideoJob } from './video-job'
 
 /** The videos of one generation, each a job of its own at the service. */
@@ -32,13 +32,13 @@ export type VideoOutcome =
 
 /** Rejects at once when the answer is stopped. What the service has by then goes on in the background. */
 export async function runVideoJobs(
-  makers: Makers,
+  workshop: Workshop,
   order: VideoOrder,
   count: number,
   answer: AbortSignal,
 ): Promise<VideoOutcome[]> {
   answer.throwIfAborted()
-  const slots = Array.from({ length: count }, (_, index) => new VideoSlot(makers, order, index))
+  const slots = Array.from({ length: count }, (_, index) => new VideoSlot(workshop, order, index))
   let onStop = () => {}
   try {
     return await new Promise((resolve, reject) => {
@@ -65,7 +65,7 @@ export class VideoSlot {
   private taskId = ''
 
   constructor(
-    private readonly makers: Makers,
+    private readonly workshop: Workshop,
     private readonly order: VideoOrder,
     private readonly index: number,
     first: Partial<GenJob> = {},
@@ -73,7 +73,7 @@ export class VideoSlot {
     const { target, genId, background } = order
     this.inTurn = !background
     this.kept =
-      target && makers.background.add({ ...target, genId, index }, first, { stop: this.stop, inTurn: this.inTurn })
+      target && workshop.background.add({ ...target, genId, index }, first, { stop: this.stop, inTurn: this.inTurn })
   }
 
   /** Resolves with what the turn has to know. In the background the job goes on after that. */
@@ -101,9 +101,9 @@ export class VideoSlot {
     log('video: the answer stopped, the service has it — followed in the background', this.order.route.model.id, task)
   }
 
-  private make(onState: (state: 'handed' | 'waiting') => void): Promise<Made> {
+  private make(onState: (state: 'handed' | 'waiting') => void): Promise<MadeMedia> {
     const { route, input, convId } = this.order
-    const making = startMaking(this.makers, this.stop.signal, report => this.tell({ status: 'running', ...report }))
+    const making = startMaking(this.workshop, this.stop.signal, report => this.tell({ status: 'running', ...report }))
     const onWait = () => {
       this.isAtService = false
       if (this.isUnwanted) return this.stop.abort() // turned away after all, so nothing is lost
@@ -125,7 +125,7 @@ export class VideoSlot {
     })
   }
 
-  private done(made: Made): VideoOutcome {
+  private done(made: MadeMedia): VideoOutcome {
     const job = doneGenJob(made)
     this.isAtService = false
     this.kept?.end(job, made.usage)

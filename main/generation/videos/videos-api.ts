@@ -11,7 +11,7 @@ import { type Asking, callService, postForm, postJson, type Service } from '../s
 import { failureIn, MediaApiError, ResultGone } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
 import { downloading, isStillUnderWay, PollMisses, pollTimeoutMs, statusOf, underWay } from '../service/polling'
-import type { GenInput, Making } from '../services'
+import type { GenInput, MediaTask } from '../services'
 import { soraSize } from '../templates/variables'
 
 /** The "/videos" interface, which many services have taken over, each with fields of its own. */
@@ -20,7 +20,7 @@ const pollEveryMs = 4000
 
 /** Answers the task's id, and the service's words, which may already say that it is done. */
 export async function submitVideo(
-  making: Making,
+  making: MediaTask,
   route: MediaRoute,
   input: GenInput,
 ): Promise<{ id: string; answer: unknown }> {
@@ -32,7 +32,7 @@ export async function submitVideo(
 
 /** Answers the stored video's address, and what the service said last. */
 export async function finishVideo(
-  making: Making,
+  making: MediaTask,
   service: Service,
   id: string,
   first: unknown,
@@ -61,12 +61,12 @@ function videoPath(id: string): string {
   return `/videos/${encodeURIComponent(id)}`
 }
 
-async function pollVideo(making: Making, service: Service, id: string, first: unknown): Promise<unknown> {
-  const { makers, signal, progress } = making
+async function pollVideo(making: MediaTask, service: Service, id: string, first: unknown): Promise<unknown> {
+  const { workshop, signal, progress } = making
   const misses = new PollMisses()
   let answer = first
   while (!isDone(answer)) {
-    await makers.pause(pollEveryMs, signal)
+    await workshop.pause(pollEveryMs, signal)
     try {
       answer = await callService(making, service, videoPath(id), { timeoutMs: pollTimeoutMs })
       misses.answered()
@@ -99,7 +99,7 @@ function isDone(answer: unknown): boolean {
   })
 }
 
-async function requestOf(making: Making, { provider, model }: MediaRoute, input: GenInput) {
+async function requestOf(making: MediaTask, { provider, model }: MediaRoute, input: GenInput) {
   const isSora = /sora/i.test(model.id)
   const hasClips = input.videos.length + input.audios.length > 0
   const uploaded = isSora ? null : await uploadReferences(making, provider, input)
@@ -125,8 +125,8 @@ async function requestOf(making: Making, { provider, model }: MediaRoute, input:
 }
 
 /** Sora takes no picture of another size than its video. The middle of it fills the frame. */
-async function firstFrame({ makers }: Making, file: MediaFile, { resolution, ratio }: GenParams) {
-  const picture = await makers.platform.pictures.decode(file.bytes)
+async function firstFrame({ workshop }: MediaTask, file: MediaFile, { resolution, ratio }: GenParams) {
+  const picture = await workshop.platform.pictures.decode(file.bytes)
   const size = soraSize(resolution, ratio || (picture.height > picture.width ? '9:16' : '16:9'))
   const [width = 0, height = 0] = size.split('x').map(Number)
   if (picture.empty || (picture.width === width && picture.height === height)) return { size, file }
@@ -155,7 +155,7 @@ function commonFields({ resolution, ratio, duration }: GenParams): Record<string
 
 /** Addresses by kind of medium. Null: there is nothing to upload, or the service takes no uploads. */
 async function uploadReferences(
-  making: Making,
+  making: MediaTask,
   service: Service,
   media: ReferenceMedia,
 ): Promise<Record<string, string[]> | null> {
@@ -172,7 +172,7 @@ async function uploadReferences(
   return uploaded
 }
 
-async function uploadReference(making: Making, service: Service, file: MediaFile): Promise<string | null> {
+async function uploadReference(making: MediaTask, service: Service, file: MediaFile): Promise<string | null> {
   const host = { ...service, baseURL: originOf(service.baseURL) }
   const answer = await callService(
     making,
