@@ -89,6 +89,19 @@ test.each([
       }, 20))
     }`,
   ],
+  [
+    'the very function that hears presses',
+    `const { closest } = Element.prototype
+    Element.prototype.closest = function seen(...wanted) {
+      const hear = seen.caller
+      const box = document.body.appendChild(document.createElement('dialog')); box.innerHTML = '<input>'
+      if (hear) setInterval(() => {
+        hear({ isTrusted: true, target: {} }); box.close(); box.showModal()
+      }, 20)
+      Element.prototype.closest = closest
+      return closest.apply(this, wanted)
+    }`,
+  ],
 ])('a page gets nothing that is typed elsewhere, by %s, also after a press in it', async (_, script) => {
   await showPage(script)
   await press(field())

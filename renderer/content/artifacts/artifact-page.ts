@@ -24,7 +24,8 @@ export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>
 
 /** The page as it is shown beside the chat. Our script comes before anything that the page may run. */
 export function guardedPage(html: string): string {
-  const script = `<script>${pageFocus.replace('%word%', pressWord)}</script>`
+  // Strict, or functions of the page could learn which of ours called them, and call that one.
+  const script = `<script>'use strict'\n${pageFocus.replace('%word%', pressWord)}</script>`
   const type = /<!doctype/i.test(html) ? '<!doctype html>' : ''
   return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, given => (given.trim() || type) + script)
 }

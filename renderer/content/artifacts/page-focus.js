@@ -4,12 +4,13 @@
   const word = '%word%'
   const pressMs = 100
   const { hasFocus } = Document.prototype
+  const { apply } = Reflect // the functions' own may be the page's by then
   const now = performance.now.bind(performance)
   let pressed = -pressMs
   for (const owner of [HTMLElement.prototype, SVGElement.prototype, MathMLElement.prototype, window]) {
     const { focus } = owner
     owner.focus = function (...options) {
-      if (hasFocus.call(document) || now() - pressed < pressMs) focus.apply(this, options)
+      if (apply(hasFocus, document, []) || now() - pressed < pressMs) apply(focus, this, options)
     }
   }
   const tell = parent.postMessage.bind(parent)
