@@ -24,3 +24,7 @@ export function urlHost(address: string): string {
 export function originOf(address: string): string {
   return URL.canParse(address) ? new URL(address).origin : ''
 }
+
+/** Everything that a page which a model wrote may want but our own origin: it reaches neither the window nor the user's files. */
+export const previewSandbox =
+  'allow-scripts allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-downloads allow-pointer-lock'

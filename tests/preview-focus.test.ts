@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings'
 import { handsOn } from './program/hands'
 import { type RunningProgram, startProgram } from './program/program'
-import { answerEnded, say, startChat, workIn } from './program/user'
+import { answerEnded, answerEndsWith, say, startChat, workIn } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 import { call } from './services/script'
 
@@ -111,6 +111,16 @@ test.each([
   await press(field())
   await type('after')
   expect(await field().inputValue()).toBe('beforeafter')
+})
+
+test('a page finds no word of ours in its own text, also in a tab of the built-in browser', async () => {
+  const { page } = program
+  await showPage(`fetch(location.href).then(answer => answer.text()).then(
+    text => { got.textContent = 'read ' + text.length }, () => { got.textContent = 'refused' })`)
+  const url = await page.locator('.preview-frame').getAttribute('src')
+  await say(page, call('browser', { action: 'open', url }), '#say Opened.')
+  await answerEndsWith(page, 'Opened.')
+  expect(service.toolResults().at(-1)).toContain('refused')
 })
 
 test('Enter allows nothing while a page throws the focus about', async () => {

@@ -1,5 +1,6 @@
 import { extname, isAbsolute, join, relative } from 'node:path'
 import type { Answer, Platform } from '../../../desktop'
+import { previewSandbox } from '../../../shared/addresses'
 import { decodePercent } from '../../../shared/values'
 import type { AttachmentStore } from '../data/attachment-store'
 import { contentTypeOf } from '../media/content-types'
@@ -36,13 +37,18 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
   schemes.handle('zivel-preview', ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
     const page = previews.answer(url.host, pathIn(url).replace(/^\/+/, ''))
-    return page ?? (url.host === 'artifact' ? expiredArtifact() : notFound)
+    return url.host === 'artifact' ? withoutOrigin(page ?? expiredArtifact()) : (page ?? notFound)
   })
   schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))
 }
 
 const notFound: Answer = { status: 404, body: 'Not found' }
 const forbidden: Answer = { status: 403, body: 'Forbidden' }
+
+/** Also in a tab of the built-in browser: there the page could read its own text, with the word that stands for a press. */
+function withoutOrigin({ headers, ...page }: Answer): Answer {
+  return { ...page, headers: { ...headers, 'Content-Security-Policy': `sandbox ${previewSandbox}` } }
+}
 
 /** A file of the program. `index` is what the folder itself stands for. */
 function fileIn(folder: string, url: URL, index = '', headers: Record<string, string> = {}): Answer {

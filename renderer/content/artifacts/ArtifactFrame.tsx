@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { previewSandbox } from '../../../shared/addresses'
 import { fnvHash } from '../../../shared/hash'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../../state'
@@ -14,10 +15,6 @@ interface ArtifactFrameProps {
   /** Lies over a diagram until it is drawn: that takes seconds on a slow machine. */
   waiting: ReactNode
 }
-
-/** Everything a page may want but our own origin: it reaches neither the window nor the user's files. */
-const sandbox =
-  'allow-scripts allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-downloads allow-pointer-lock'
 
 /** Shows an artifact as the page, picture or diagram that it is. */
 export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFrameProps) {
@@ -67,7 +64,7 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
           className="preview-frame"
           title={title}
           src={ipcClient.loadable(address)}
-          sandbox={sandbox}
+          sandbox={previewSandbox}
           // Its buttons that copy could do so in the old way anyhow.
           allow="clipboard-write; focus-without-user-activation 'none'"
         />

@@ -19,7 +19,7 @@
     if (!event.isTrusted) return
     pressed = now()
     field = event.target.closest?.('input, textarea, select, [contenteditable], [tabindex]')
-    tell(word, '*')
+    tell(word, '%window%')
   }
   // On a busy computer the window may hear of the press too late, and give back a page that has lost its field.
   const hearFocus = event => {
