@@ -73,13 +73,13 @@ const tools = {
   task_get: { feature: 'other', agents: 'teammates', tempting: false, writes: false, retold: false },
   workflow: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: true },
   structured_output: { feature: 'other', agents: 'all', tempting: false, writes: false, retold: false },
-  cron_create: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
+  cron_create: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: true },
   cron_list: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
   cron_delete: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
   schedule_wakeup: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
-  scheduled_task_create: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
+  scheduled_task_create: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: true },
   scheduled_task_list: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
-  scheduled_task_update: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
+  scheduled_task_update: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: true },
 } satisfies Record<string, ToolFacts>
 
 /** A tool of ours. Those of the user's tool servers go by "mcp__…", and stay strings. */

@@ -3,6 +3,7 @@ import type { ToolPart } from '../../../shared/conversation'
 import type { GenParams, GenPart, GenStepMeta } from '../../../shared/generation'
 import { lookUp } from '../../../shared/look-up'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
+import type { ScheduleToolMeta } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type {
   BrowserToolMeta,
@@ -211,6 +212,14 @@ const generation: Line<GenStepMeta> = ({ meta, outcome, error, gen }) => {
   return translate('{0}：成功，已经显示给用户', job)
 }
 
+/** With its id: the user may want it changed. */
+const schedule: Line<ScheduleToolMeta> = ({ meta: { id = '', name, label = '' }, outcome }) => {
+  if (outcome !== 'done' || !id) return ''
+  return name
+    ? translate('定时任务「{0}」（{1}）：{2}', name, id, label)
+    : translate('这个对话的定时提醒（{0}）：{1}', id, label)
+}
+
 const lines: Record<RetoldTool, Line<never>> = {
   web_search: search,
   fetch_url: fetched,
@@ -236,6 +245,9 @@ const lines: Record<RetoldTool, Line<never>> = {
   save_skill: skill,
   generate_image: generation,
   generate_video: generation,
+  cron_create: schedule,
+  scheduled_task_create: schedule,
+  scheduled_task_update: schedule,
 }
 
 function lineFor(tool: string, card: string): Line<never> | undefined {
