@@ -7,7 +7,7 @@ export class CaptureOverlay {
   window: AppWindow | null = null
   /** Rejects when the window can't be opened. */
   readonly opened: Promise<AppWindow>
-  /** Its window is gone or its page has died, and not because we gave it up. */
+  /** The overlay's window is gone or its page has died, and not because we gave it up. */
   readonly lost: Promise<void>
   alive = true
 

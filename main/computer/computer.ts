@@ -20,7 +20,7 @@ export class Computer {
   readonly startMenu: StartMenu | null
   readonly control: Control
   readonly sight: Sight
-  /** They last until the program ends. */
+  /** Sessions last until the program ends. */
   private readonly sessions = new Map<string, ComputerSession>()
 
   constructor(program: Program, system: Facts) {

@@ -77,7 +77,7 @@ export async function startGenerating({ models = practiceMediaModels, provider, 
   }
 }
 
-/** As the page folds them. */
+/** As the page folds the events. */
 export function slotsIn(events: ChatEvent[]): Partial<GenJob>[] {
   const slots: Partial<GenJob>[] = []
   for (const event of events) if (event.type === 'gen_job') slots[event.index] = { ...slots[event.index], ...event.job }

@@ -20,7 +20,7 @@ const none: ReferenceMedia = { images: [], videos: [], audios: [] }
 /** The model may pick any of the pictures by its number. */
 const anyPictures = { ...mostReferences, images: Number.POSITIVE_INFINITY }
 
-/** Those of the newest user message that has any, among the last `within`. */
+/** The media of the newest user message that has any, among the last `within`. */
 export async function collectReferenceMedia(
   { request, messages }: Pick<Turn, 'request' | 'messages'>,
   attachments: AttachmentStore,

@@ -25,7 +25,7 @@ export interface GenInput extends ReferenceMedia {
 export interface MediaTask {
   workshop: Workshop
   signal: AbortSignal
-  /** Its own, so that it knows of nothing else. */
+  /** The task's own, so that the sink knows of nothing else. */
   sink: MediaSink
   progress(report: Progress): void
 }

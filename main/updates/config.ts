@@ -7,7 +7,7 @@ const maker = { manifest: '', repository: '' }
 export interface UpdateConfig {
   /** A practice site stands in for the maker's, and a copy that runs from source behaves like a packaged one. */
   testMode: boolean
-  /** It looks for updates by itself. */
+  /** This copy looks for updates by itself. */
   armed: boolean
   /** The maker's own service. It is asked first, and may lag behind the repository. */
   mirror: string

@@ -8,7 +8,7 @@ export interface PendingUpdate {
   version: string
   /** The program's archive, which is swapped in place, or an installer. */
   kind: 'app' | 'installer'
-  /** Its name in the folder. */
+  /** The download's name in the folder. */
   file: string
   sha256: string
   notes?: string

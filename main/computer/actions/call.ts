@@ -16,7 +16,7 @@ export interface ComputerCall {
   args: Record<string, unknown>
   signal: AbortSignal
   card: Pick<ToolCard, 'approve' | 'choose' | 'show'>
-  /** It came through the service's own computer tools. */
+  /** The call came through the service's own computer tools. */
   native: boolean
   /** The card's data. An action adds what it learns, so that a failure shows it too. */
   meta: ComputerMeta

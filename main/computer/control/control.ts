@@ -37,12 +37,12 @@ export class Control {
       },
     })
     computer.helper.on('user', () => this.pause())
-    // Its successor lifts what it held, and watches in its place.
+    // The successor of a helper that has died lifts what that one held, and watches in its place.
     computer.helper.on('lost', () => this.session && computer.helper.attempt('watch', 'on'))
     program.onMainWindowClosed(() => this.overlay.close())
   }
 
-  /** False while another conversation has it. */
+  /** False while another conversation has the computer. */
   async takeControl(session: ComputerSession): Promise<boolean> {
     if (this.session && this.session !== session) return false
     if (!this.session) log('computer: control', session.convId)

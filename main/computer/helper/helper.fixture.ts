@@ -14,7 +14,7 @@ export async function startPracticeHelper(answer: PracticeAnswer, name = 'tavrin
   const appDir = mkdtempSync(join(tmpdir(), 'practice-helper-'))
   /** All requests so far, without their ids. */
   const heard: string[] = []
-  /** One for each start, oldest first. */
+  /** A connection for each start of the helper, oldest first. */
   const instances: Socket[] = []
   const server = createServer(socket => {
     instances.push(socket.on('error', () => {})) // tests kill them

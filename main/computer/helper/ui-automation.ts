@@ -26,7 +26,7 @@ export class UiAutomation {
     return this.ask('focused')
   }
 
-  /** It should answer on this system, and doesn't. */
+  /** UI Automation should answer on this system, and doesn't. */
   get unavailable(): boolean {
     return this.failed || Date.now() < this.quietUntil
   }

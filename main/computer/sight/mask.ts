@@ -8,7 +8,7 @@ export interface MaskEntry {
   shape?: Rect[] | undefined
   /** "backdrop": shown, but so large that it says nothing about what lies within its bounds. */
   show: boolean | 'backdrop'
-  /** Its app's. */
+  /** Of the app that the window belongs to. */
   name: string
 }
 

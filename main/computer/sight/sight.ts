@@ -18,7 +18,7 @@ export interface MaskedPicture {
 /** One display at one moment, with all that the model may not see painted over. */
 export interface Look {
   geometry: ShotGeometry
-  /** A part of it, given in pixels of the screen, as a picture of this size. */
+  /** A part of the display, given in pixels of the screen, as a picture of this size. */
   show(part: Rect, size: Size): Promise<MaskedPicture>
 }
 

@@ -39,7 +39,7 @@ function failure({ meta }: ComputerCall, { card, message, denied }: Refusal): To
 }
 
 interface Needs {
-  /** It acts on what the model has seen, so not after the user has changed that. */
+  /** The action relies on what the model has seen, so it must not run after the user has changed that. */
   needsFreshPicture: boolean
 }
 

@@ -22,7 +22,7 @@ interface Entry extends StoredJob {
   stop: AbortController
   /** A page has put the result into its conversation. */
   taken?: boolean
-  /** Its answer waits for it and tells of it. It is only written down, in case the program ends first. */
+  /** The job's answer waits for it and tells of it. The job is only written down in case the program ends first. */
   inTurn?: boolean
 }
 
@@ -32,7 +32,7 @@ export interface BackgroundSlot {
   signal: AbortSignal
   update(change: Partial<GenJob>): void
   handed(ticket: GenTicket): void
-  /** Its answer has stopped: from now on pages hear of it from here. */
+  /** The job's answer has stopped: from now on pages hear of the job from here. */
   leaveTurn(): void
   end(job: GenJob, usage?: RequestUsage): void
 }
@@ -103,7 +103,7 @@ export class BackgroundGenJobs {
     return [...this.entries.values()].filter(entry => !entry.inTurn).map(eventOf)
   }
 
-  /** Those that quitting would lose: their service has not taken them yet. */
+  /** Jobs that quitting would lose: their service has not taken them yet. */
   pending(): number {
     return [...this.entries.values()].filter(({ ended, ticket, inTurn }) => !ended && !ticket && !inTurn).length
   }

@@ -9,7 +9,7 @@ interface Places {
   running: number
   /** Strictly in the order of arrival. */
   waiting: { own: number | undefined; wake(release: Release): void }[]
-  /** From refusals; never rises while the program runs. */
+  /** The limit that refusals have taught; never rises while the program runs. */
   learned: number
 }
 

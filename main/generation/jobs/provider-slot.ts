@@ -5,7 +5,7 @@ import { refusalIn } from '../service/errors'
 import type { MediaTask } from '../services'
 
 const mostTries = 7
-/** Who asks for more has closed for today. */
+/** A service that asks for more has closed for today. */
 const longestWait = 10 * 60_000
 
 /** Runs a job when its service has a place for it, and again when the service turns it away as one too many. */

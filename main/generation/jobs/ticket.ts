@@ -5,7 +5,7 @@ import { shape } from '../../../shared/shape'
 /** All that is needed to follow a job at its service, also in a later run. Holds no key. */
 export interface GenTicket {
   providerId: string
-  /** The service is found by it when it was entered anew. */
+  /** The service is found by this address when it was entered anew. */
   baseURL: string
   model: string
   prompt: string
@@ -18,7 +18,7 @@ export interface GenTicket {
   url?: string
   /** When it was submitted. */
   at: number
-  /** The one it was submitted with, whatever the model has by now. */
+  /** The template that the job was submitted with, whatever the model has by now. */
   template?: VideoApiTemplate
 }
 

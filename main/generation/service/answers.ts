@@ -26,7 +26,7 @@ export function pickPath(answer: unknown, paths: string | undefined): unknown {
     .find(value => value !== undefined && value !== null && value !== '')
 }
 
-/** The same as a text, empty where there is none. */
+/** What `pickPath` finds, as a text; empty where there is nothing. */
 export function pickText(answer: unknown, paths: string | undefined): string {
   const value = pickPath(answer, paths) ?? ''
   return typeof value === 'string' ? value : JSON.stringify(value)

@@ -27,7 +27,7 @@ export class MediaApiError extends Error {
 export class ResultRefused extends MediaApiError {
   url = ''
 }
-/** Nor will it ever. */
+/** The result did not come, and never will. */
 export class ResultGone extends ResultRefused {}
 
 /** The service has answered well, but not with what was hoped for. */

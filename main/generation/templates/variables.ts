@@ -22,7 +22,7 @@ export function genTemplateVars({ provider, model, api, spec }: MediaRoute, inpu
   const ratio = asked === 'adaptive' && !hasPicture ? '16:9' : asked
   const { width, height } = pixelSize(resolution, ratio)
   const sizes: Variables = {
-    // It takes a size for words alone, and a resolution for a picture.
+    // DashScope takes a size for words alone, and a resolution for a picture.
     dashscope: hasPicture ? '' : dashScopeSize(resolution, ratio),
     openai: soraSize(resolution, ratio),
   }

@@ -22,7 +22,7 @@ export async function makeDirectVideos(workshop: Workshop, job: GenerationJob): 
   return true
 }
 
-/** They stay with the card, so that a slot can be made again in a later run. */
+/** The stored inputs stay with the card, so that a slot can be made again in a later run. */
 function storedInputs(given: GenInputs | undefined): { inputs?: GenInputs } {
   const stored = (addresses: string[] = []) => addresses.filter(address => address.startsWith('zivel-file://'))
   const inputs = { images: stored(given?.images), videos: stored(given?.videos), audios: stored(given?.audios) }

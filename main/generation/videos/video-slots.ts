@@ -57,9 +57,9 @@ export async function runVideoJobs(
 export class VideoSlot {
   private readonly stop = new AbortController()
   private readonly kept: BackgroundSlot | undefined
-  /** Its news go out as events of the turn. */
+  /** The slot's news go out as events of the turn. */
   private inTurn: boolean
-  /** From the moment it is sent: the service may take it, and charge for it, before we hear of that. */
+  /** From the moment the job is sent: the service may take it, and charge for it, before we hear of that. */
   private isAtService = false
   private isUnwanted = false
   private taskId = ''

@@ -13,7 +13,7 @@ const python = execFileSync('python3', ['-c', 'import sys; print(sys.executable)
 /** The practice engine, where this process finds it. */
 export async function practiceEngine(): Promise<PracticeKilnor> {
   const practice = await startKilnor()
-  // Its environment needs no packages, and pip is what makes one take seconds.
+  // The practice engine's environment needs no packages, and pip is what makes one take seconds.
   const quick = join(practice.folder, 'python')
   const script = `#!/bin/sh\n[ "$2" = venv ] && set -- "$@" --without-pip\nexec '${python}' "$@"\n`
   writeFileSync(quick, script, { mode: 0o755 })
@@ -26,7 +26,7 @@ export async function practiceEngine(): Promise<PracticeKilnor> {
   return practice
 }
 
-/** As if an earlier run had installed it. Answers the engine's folder. */
+/** As if an earlier run had installed the engine. Answers its folder. */
 export function putInPlace(practice: PracticeKilnor): string {
   const { root, folder, env } = practice
   const dir = join(root, 'Kilnor-1.0')
@@ -76,7 +76,7 @@ export async function openProgram(practice: PracticeKilnor, settings?: Partial<S
   }
 }
 
-/** One that has ended may not have been waited for yet. */
+/** A process that has ended may not have been waited for yet. */
 export function isRunning(pid: unknown): boolean {
   try {
     return !/\) Z /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))

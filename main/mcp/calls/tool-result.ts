@@ -21,7 +21,7 @@ type Item = Record<string, unknown>
 
 interface Pictures {
   addresses: string[]
-  /** Those that the model gets to see. */
+  /** The pictures that the model gets to see. */
   parts: ContentPart[]
 }
 

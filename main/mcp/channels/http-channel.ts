@@ -23,7 +23,7 @@ const farewellMs = 2000
 
 /** One POST for each message. What the server has to say meanwhile comes in the answer to it. */
 export class StreamableHttpChannel extends McpChannel {
-  /** How it speaks. The handshake finds out. */
+  /** How the server speaks. The handshake finds out. */
   protocol = { modern: true, version: '' }
   private session: string | null = null
   private readonly posts = new Map<number, AbortController>()

@@ -15,7 +15,7 @@ export interface McpRequest {
 }
 
 export interface ChannelListener {
-  /** It has died by itself. Closing it doesn't count. */
+  /** The channel has died by itself. Closing it doesn't count. */
   ended(reason: string): void
   /** A notification that belongs to no request. */
   noticed(method: string): void
@@ -55,7 +55,7 @@ export abstract class McpChannel {
     return this.send({ jsonrpc: '2.0', method, params }).catch(() => {})
   }
 
-  /** Its answer is no longer of interest, and it never settles. */
+  /** The request's answer is no longer of interest, and its promise never settles. */
   forget(id: number): void {
     this.take(id)
   }

@@ -17,7 +17,7 @@ const lastWordsMs = 250
 
 /** A program that reads and writes one message a line. */
 export class StdioChannel extends McpChannel {
-  /** It has written a message. */
+  /** The program has written a message. */
   heard = false
   spawnFailed = false
   private log: string[] = []

@@ -17,7 +17,7 @@ const hooks = asModule(
 )
 const forNode20 = asModule(`import { register } from 'node:module'; register(${JSON.stringify(hooks)})`)
 
-// Its other scenarios are about what we don't do: signing in on the web, asking the user, resuming a stream.
+// The suite's other scenarios are about what we don't do: signing in on the web, asking the user, resuming a stream.
 test.each(['initialize', 'tools_call'])("the protocol's conformance suite passes %s", async scenario => {
   // The suite starts a client as a command, with the address of its server. Ours only hands that on to this test.
   const relay = createServer(async (request, response) => {

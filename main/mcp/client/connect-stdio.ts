@@ -34,7 +34,7 @@ export async function connectStdio(cfg: McpProgram, handshake: Handshake): Promi
   return legacyReady(second, 'legacy', await second.request(initializeRequest(handshake, mcpTimeouts.programStart)))
 }
 
-/** Both at once: a server may pass over in silence what it doesn't know. */
+/** Both greetings at once: a server may pass over in silence what it doesn't know. */
 async function greetInBothEras(channel: StdioChannel, handshake: Handshake): Promise<Greeting> {
   const discover = discoverRequest(handshake, mcpTimeouts.programStart)
   const initialize = initializeRequest(handshake, mcpTimeouts.programStart)

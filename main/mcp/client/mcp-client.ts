@@ -36,7 +36,7 @@ export interface McpToolResult {
 
 interface ClientListener {
   logged(lines: readonly string[]): void
-  /** These two only after the handshake. */
+  /** Called only after the handshake, as is `toolsChanged`. */
   ended(reason: string): void
   toolsChanged(): void
 }
@@ -47,9 +47,9 @@ const mostTools = 2000
 
 /** One connection to one server. It is never opened again: a new start takes a new client. */
 export class McpClient {
-  /** Set once it is connected. */
+  /** Set once the client is connected. */
   greeting?: Greeting
-  /** The last lines that its program wrote besides messages. */
+  /** The last lines that the server's program wrote besides messages. */
   log: readonly string[] = []
   private channel?: McpChannel
   private isClosed = false
@@ -121,7 +121,7 @@ export class McpClient {
     return { content: listOf(content), structuredContent, isError: Boolean(isError) }
   }
 
-  /** Also in the middle of a handshake. */
+  /** Closes the connection, also in the middle of a handshake. */
   async close(force: boolean): Promise<void> {
     this.isClosed = true
     await this.channel?.close(force)

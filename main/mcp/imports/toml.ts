@@ -12,7 +12,7 @@ export function parseToml(text: string): Table {
 
 const tokens = {
   blanks: /[ \t]*/y,
-  /** Also line breaks and comments. */
+  /** Blanks, line breaks and comments. */
   gap: /(?:\s+|#.*)*/y,
   bareKey: /[\w-]+/y,
   bareValue: /\d{4}-\d\d-\d\d \d\d:\d\d[\d:.Zz+-]*|[^\s,\]}#]+/y,

@@ -23,7 +23,7 @@ export function loginShellPath(): Promise<void> {
   return asked
 }
 
-/** Its start-up files may print anything, hang, or leave something running that keeps its output open. */
+/** The shell's start-up files may print anything, hang, or leave something running that keeps its output open. */
 export function pathOfShell(shell: string): Promise<string> {
   return new Promise(resolve => {
     const child = spawnGuarded(shell, ['-ilc', 'printf "__PATH__%s__PATH__" "$PATH"'], {
@@ -73,7 +73,7 @@ export function envLookup(env: Environment, name: string): string | undefined {
   return Object.hasOwn(env, found) ? env[found] : undefined
 }
 
-/** As it is spelled there: Windows has "Path". */
+/** The name as the environment spells it: Windows has "Path". */
 function envName(env: Environment, name: string): string {
   if (Object.hasOwn(env, name)) return name
   return Object.keys(env).find(key => key.toLowerCase() === name.toLowerCase()) ?? name

@@ -7,7 +7,7 @@ import type { McpClient, McpHost, McpTool } from '../client/mcp-client'
 
 interface ServerListener {
   changed(): void
-  /** Only its log has grown. */
+  /** Only the server's log has grown. */
   logged(): void
 }
 
@@ -49,7 +49,7 @@ export class McpServer {
     return this.run?.client?.greeting?.instructions ?? ''
   }
 
-  /** Its name, its approvals and which tools are off can change while it runs. */
+  /** A server's name, its approvals and which tools are off can change while it runs. */
   configure(cfg: McpServerConfig): void {
     const [before, after] = [this.cfg, cfg].map(({ name, approval, off, ...rest }) => JSON.stringify(rest))
     this.cfg = cfg

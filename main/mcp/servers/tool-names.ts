@@ -4,7 +4,7 @@ import type { McpTool } from '../client/mcp-client'
 
 /** A server's tool as a turn sees it. */
 export interface OfferedMcpTool {
-  /** Its name for the model. */
+  /** The tool's name for the model. */
   full: string
   serverId: string
   /** As the user named it. */

@@ -9,7 +9,7 @@ import { findSkillFile, parseSkillFile } from './skill-file'
 import { entriesOf, listSkillFiles, mostFolders } from './skill-folder'
 
 export interface SkillOnDisk extends Skill {
-  /** Its SKILL.md. */
+  /** The skill's SKILL.md. */
   file: string
 }
 

@@ -14,7 +14,7 @@ export function textsIn(output: string): string[] {
     .map(line => textOf(line).trim())
 }
 
-/** Its last words before it failed. */
+/** The recogniser's last words before it failed. */
 export function diagnosisIn(errors: string): string {
   return linesIn(errors)
     .filter(line => line && !routine.test(line))
@@ -26,7 +26,7 @@ function linesIn(output: string): string[] {
   return output.split('\n').map(line => line.trim())
 }
 
-/** It does not escape all that JSON wants escaped. */
+/** The recogniser does not escape all that JSON wants escaped. */
 function textOf(line: string): string {
   const result = jsonIn(line)
   if (isRecord(result)) return asText(result.text)

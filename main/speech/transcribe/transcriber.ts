@@ -23,7 +23,7 @@ export interface TranscriptResult extends Transcript {
 export interface SubtitleTranscripts {
   /** One for each recording; empty where nothing was understood. */
   texts: string[]
-  /** Who heard them. */
+  /** Who heard the recordings. */
   via: string
 }
 

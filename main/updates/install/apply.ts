@@ -159,7 +159,7 @@ async function copyFileDurably(from: string, to: string): Promise<void> {
   }
 }
 
-/** Without emptying the target first, and through to the disk. */
+/** Writes without emptying the target first, and through to the disk. */
 async function overwrite(from: string, to: string): Promise<void> {
   const { size, mode } = await stat(from)
   const target = await open(to, constants.O_WRONLY | constants.O_CREAT, mode)

@@ -64,7 +64,7 @@ function candidates(): Command[] {
   const { TAVRIN_KILNOR_PYTHON, LOCALAPPDATA } = process.env
   if (TAVRIN_KILNOR_PYTHON) return [[TAVRIN_KILNOR_PYTHON]]
   if (process.platform !== 'win32') return [['python3'], ['python']]
-  // One that was installed a moment ago is not on the path that we were started with.
+  // A Python that was installed a moment ago is not on the path that we were started with.
   const programs = join(LOCALAPPDATA || join(homedir(), 'AppData', 'Local'), 'Programs', 'Python')
   const installed = [313, 312, 311, 310].map((version): Command => [join(programs, `Python${version}`, 'python.exe')])
   return [['py', '-3'], ['python'], ...installed]

@@ -40,7 +40,7 @@ export async function fetchLatestKilnorRelease(fetch: Net['fetch'], signal: Abor
   throw new KilnorInstallError(translate('连不上 GitHub，拿不到 Kilnor 的最新版本'), networkHint())
 }
 
-/** It names a folder that the install deletes: that must lie in the root, and not be the one with the models. */
+/** The tag names a folder that the install deletes: that must lie in the root, and not be the one with the models. */
 function isSafeTag(tag: unknown): tag is string {
   return typeof tag === 'string' && /^[\w.+-]+$/.test(tag) && !tag.includes('..') && !/^v?data\.?$/i.test(tag)
 }

@@ -12,7 +12,7 @@ export async function endLeftServer(pid: number): Promise<void> {
   if (!(await runsServer(pid))) return
   if (process.platform === 'win32') return void (await runCommand('taskkill', ['/PID', String(pid), '/T', '/F']))
   if (!askToEnd(-pid)) askToEnd(pid)
-  // Its port is needed by the one that may follow.
+  // The port of the old server is needed by the one that may follow.
   for (let tries = 0; tries < 40 && (await runsServer(pid)); tries++) await pause(50)
 }
 

@@ -20,7 +20,7 @@ export interface KilnorHealth {
 }
 
 interface OurProcess extends StartedProgram {
-  /** Its end is then no error. */
+  /** The end of the process is then no error. */
   stoppedByUs?: boolean
 }
 
@@ -125,7 +125,7 @@ export class KilnorServer {
     this.error = undefined
     this.engine.tell()
     const printed = this.output.fromNow()
-    // One of ours that is only slow to answer is waited for: a second one would find its port taken.
+    // A server of ours that is only slow to answer is waited for: a second one would find its port taken.
     const ours = this.ours ?? this.launch(installed)
     for (const until = Date.now() + longestStart; Date.now() < until; await pause(500)) {
       if (this.ours !== ours) return false
