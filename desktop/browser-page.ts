@@ -34,7 +34,7 @@ interface PageOptions {
   title?: string
   /** Script text for a page of ours; foreign pages have none, and no line to the program. */
   bridge?: string
-  /** Such pages have no title bar at all. */
+  /** Overlays have no title bar at all. */
   overlay?: object
 }
 
@@ -319,7 +319,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
     return new Promise((resolve, reject) => {
       const offs = [
         this.on('loaded', () => end()),
-        // It may have been loaded just before anybody listened. Why a load failed is told a moment later.
+        // The page may have been loaded just before anybody listened. Why a load failed is told a moment later.
         this.on('loadingChanged', loading => loading || this.failed || end()),
         this.on('loadFailed', ({ code }) => end(new Error(code))),
         this.on('gone', ({ reason }) => end(new Error(`The page has ${reason}`))),

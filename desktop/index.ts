@@ -29,7 +29,7 @@ export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'
 
 const system = { linux, darwin, win32 }[facts.platform]
-/** The same as the platform's, for a program that could not start it. */
+/** The same dialogs as the platform's, for a program that could not start the platform. */
 export const dialogs = oneAtATime(system.dialogs)
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']

@@ -12,7 +12,7 @@ const install = ['install', '--ignore-scripts', '--no-audit', '--no-fund', '--lo
 if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.platform === 'win32' }).status !== 0) {
   process.exit(1)
 }
-// Their packages are only there now.
+// The packages that these two import are only there now.
 const [{ buildAll }, { run }] = await Promise.all([import('./build.mjs'), import('./run.mjs')])
 await buildAll()
 const load = os.loadavg()[0].toFixed(1)

@@ -8,7 +8,7 @@ export const files = [
   // Previews of diagrams stand on a site of their own, apart from our pages.
   { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'preview/mermaid.min.js' },
   { from: 'node_modules/@jitl/quickjs-wasmfile-release-sync/dist/emscripten-module.wasm', to: 'engines/quickjs.wasm' },
-  // They read command lines as a shell does.
+  // These parsers read command lines as a shell does.
   { from: 'node_modules/web-tree-sitter/web-tree-sitter.wasm', to: 'engines/tree-sitter.wasm' },
   { from: 'node_modules/tree-sitter-bash/tree-sitter-bash.wasm', to: 'engines/bash.wasm' },
   { from: 'node_modules/tree-sitter-powershell/tree-sitter-powershell.wasm', to: 'engines/powershell.wasm' },

@@ -80,7 +80,7 @@ export interface LedgerEntry {
 /** A part of a history, the newest entry first. */
 export interface Ledger {
   entries: LedgerEntry[]
-  /** There are older ones. */
+  /** There are older entries. */
   more: boolean
 }
 

@@ -37,7 +37,7 @@ export interface AgentView {
   teammate?: true
   /** A teammate that may only read until its plan is done. */
   planning?: true
-  /** One of its calls waits for the user's approval. */
+  /** One of the agent's calls waits for the user's approval. */
   wait?: true
 }
 
@@ -125,7 +125,7 @@ export interface AgentKind {
   /** Built in, an open folder's, the user's own, the home folder's. */
   source: 'builtin' | 'project' | 'tavrin' | 'claude'
   file?: string
-  /** Its own instructions. */
+  /** The agent's own instructions. */
   prompt: string
   /** As written in the file; absent: every tool of the turn. */
   tools?: string[]
@@ -145,12 +145,12 @@ export interface AgentKind {
   color?: string
   /** Absent: all. */
   mcpServers?: string[]
-  /** It keeps a memory folder of this scope. */
+  /** The agent keeps a memory folder of this scope. */
   memory?: 'user' | 'project' | 'local'
-  /** It works in a git worktree of its own. */
+  /** The agent works in a git worktree of its own. */
   isolation?: 'worktree'
   readOnly?: boolean
-  /** It does not get the folders' instruction files. */
+  /** The agent does not get the folders' instruction files. */
   omitInstructions?: boolean
   /** Listed, but never used. */
   error?: 'reserved name' | 'no description' | 'no name'
@@ -307,7 +307,7 @@ export interface WorkflowAgentView {
   /** Shortened. */
   result?: string
   error?: string
-  /** It must answer in a given form. */
+  /** The agent must answer in a given form. */
   schema?: true
 }
 

@@ -145,7 +145,7 @@ export interface AssistantMessage {
   content: string | ContentPart[] | null
   tool_calls?: ProviderToolCall[]
   reasoning_content?: string
-  /** The same for services that call it so. */
+  /** The same as `reasoning_content`, for services that call it so. */
   reasoning?: string
   /** The answer's blocks as a Messages service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
@@ -238,7 +238,7 @@ export interface SteerMessage {
 export type TurnEvent =
   | { type: 'text'; delta: string }
   | { type: 'reasoning'; delta: string }
-  /** So many of the last characters were thinking, not an answer. */
+  /** The last `length` characters were thinking, not an answer. */
   | { type: 'retro_reasoning'; length: number }
   /** Takes this text back from the end of the answer. */
   | { type: 'retract'; text: string }

@@ -198,7 +198,7 @@ export interface SteerPart {
   at: number
   /** The sender when it wasn't the user. */
   from?: string
-  /** It woke a sub-agent that had finished. */
+  /** The message woke a sub-agent that had finished. */
   resume?: boolean
 }
 
@@ -267,7 +267,7 @@ export interface VideoFacts {
   duration: number
   w: number
   h: number
-  /** It has a sound track; absent when nobody listened. */
+  /** The video has a sound track; absent when nobody listened. */
   audio?: boolean
   /** Words heard; empty when nobody speaks. */
   transcript?: string

@@ -55,7 +55,7 @@ export function dayKey(time: number): string {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 }
 
-/** The same for hours: "2025-03-09 14". */
+/** The local date and hour by which hours are stored: "2025-03-09 14". */
 export function hourKey(time: number): string {
   return `${dayKey(time)} ${twoDigits(new Date(time).getHours())}`
 }

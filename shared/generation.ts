@@ -43,7 +43,7 @@ export interface GenJob {
   status: 'running' | 'done' | 'error'
   /** What the job does now, in the user's words. */
   label?: string
-  /** The same for the program, whatever the language; comes and goes with the label. */
+  /** What the job does now, for the program, whatever the language; comes and goes with the label. */
   stage?: GenStage
   /** 0 to 100. */
   pct?: number

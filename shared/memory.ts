@@ -92,7 +92,7 @@ export interface LearnReport {
   /** Numbers of lines. */
   added?: number
   removed?: number
-  /** Those that were tried before it. */
+  /** Models that were tried before that one. */
   failed?: FailedModel[]
   error?: string
 }

@@ -6,7 +6,7 @@ export function randomId(length = 20): string {
   return Array.from(bytes, byte => alphabet.charAt(byte % alphabet.length)).join('')
 }
 
-/** The same without capitals, for ids that models repeat and for disks that don't tell letter case apart. */
+/** A random name without capitals, for ids that models repeat and for disks that don't tell letter case apart. */
 export function lowerCaseId(length: number): string {
   return randomId(length).toLowerCase()
 }

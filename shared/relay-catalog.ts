@@ -20,7 +20,7 @@ export interface RelayCatalog {
   multiplier: number
   upstreams: RelayUpstream[]
   models: RelayModel[]
-  /** It was edited, and no longer is the service's default. */
+  /** The catalogue was edited, and no longer is the service's default. */
   custom: boolean
   /** Names of the server's secrets that may hold a key. */
   envKeys: string[]
@@ -29,7 +29,7 @@ export interface RelayCatalog {
 export interface UpstreamDraft {
   id: string
   name: string
-  /** Its OpenAI-style address. */
+  /** The upstream's OpenAI-style address. */
   base: string
   /** Of its price page, and so of its models' costs. */
   currency: 'cny' | 'usd'
@@ -37,7 +37,7 @@ export interface UpstreamDraft {
   rate?: number
   /** The secret that holds its key. */
   keyEnv?: string
-  /** It takes the Messages format too. */
+  /** The upstream takes the Messages format too. */
   anthropic?: boolean
 }
 
@@ -55,7 +55,7 @@ export interface ModelDraft {
   id: string
   name: string
   upstream: string
-  /** Its name at the upstream, where that isn't `id`. */
+  /** The model's name at the upstream, where that isn't `id`. */
   upstreamModel?: string
   /** Absent: it chats. */
   kind?: ModelKind
@@ -74,9 +74,9 @@ export interface ModelDraft {
 }
 
 export interface RelayModel extends ModelDraft {
-  /** Its upstream no longer lists it: users don't see it meanwhile. */
+  /** The upstream no longer lists the model: users don't see it meanwhile. */
   gone?: { since: number }
-  /** Its upstream has a key. */
+  /** The model's upstream has a key. */
   available: boolean
   /** What users pay, in yuan: for each tier, or for a picture or video. */
   sell?: TokenPrice[]
@@ -129,7 +129,7 @@ export interface MediaFacts {
 
 export interface UpstreamModelsAnswer extends UpstreamOutcome {
   models: string[]
-  /** Both by model, as far as the upstream tells. */
+  /** `contexts` and `media` are by model, as far as the upstream tells. */
   contexts: Record<string, number>
   media: Record<string, MediaFacts>
 }

@@ -11,7 +11,7 @@ export interface ConversationCron {
   /** Cron expression; absent when only one point in time is meant. */
   cron?: string
   recurring: boolean
-  /** It comes from work that was limited to this mode, and is limited to it too. */
+  /** The task comes from work that was limited to this mode, and is limited to it too. */
   wsMode?: ApprovalMode | undefined
   /** "loop" repeats at an interval; "wakeup" is the next round of a loop that sets its own pace. */
   kind: 'cron' | 'reminder' | 'loop' | 'wakeup'
@@ -139,7 +139,7 @@ export interface ScheduleToolMeta {
   id?: string
   /** Of a task. */
   name?: string
-  /** Its schedule in words. */
+  /** The task's schedule in words. */
   label?: string
   nextAt?: number
   prompt?: string

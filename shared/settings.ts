@@ -82,7 +82,7 @@ export type ModelKey = `${string}|${string}`
 export interface VoiceSettings {
   /** Who recognises speech. Null: chosen among the model services; "local": the offline recogniser. */
   providerId: string | null
-  /** Its model. Empty: chosen. */
+  /** The model that recognises speech. Empty: chosen. */
   model: string
   /** What the user speaks. */
   language: LanguageSetting
@@ -301,7 +301,7 @@ export interface McpAddress extends McpServerBase {
   transport: 'http'
   url: string
   headers?: Record<string, string>
-  /** It speaks only the old transport with a stream of events. */
+  /** The server speaks only the old transport with a stream of events. */
   sse?: boolean
 }
 

@@ -11,7 +11,7 @@ export function textBlock(tag: string, text: string, attributes: Record<string, 
 /** To normalise a whole text can take minutes, if a stranger wants that. */
 const wideLetters = /[\uff01-\uff5e\ufb00-\ufb06\u{1d400}-\u{1d7ff}]/gu
 
-/** Also with blanks or slashes before its name, invisible characters, or wide letters: a model isn't strict. */
+/** Tags with blanks, slashes, invisible characters or wide letters count too: a model isn't strict. */
 function freeEnding(tag: string, text: string): string {
   const likeIt = new RegExp(`[<‹][^\\w<‹]*${tag}(-\\d+)?\\b`, 'gi')
   const plain = text.replace(/\p{Cf}/gu, '').replace(wideLetters, letter => letter.normalize('NFKC'))
@@ -22,7 +22,7 @@ function freeEnding(tag: string, text: string): string {
   return `-${number}`
 }
 
-/** It can end neither its attribute nor the tag. */
+/** The text can then end neither its attribute nor the tag. */
 function asAttribute(text: string): string {
   return text.replaceAll('"', "'").replaceAll('<', '‹').replaceAll('>', '›').replace(/\s+/g, ' ')
 }

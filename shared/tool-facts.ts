@@ -19,7 +19,7 @@ interface ToolFacts {
   agents: 'none' | 'changing' | 'looking' | 'teammates' | 'all'
   /** Models are tempted to make up its results. */
   tempting: boolean
-  /** It writes the text that it is given: with another indentation, it is another call. */
+  /** The tool writes the text that it is given: with another indentation, it is another call. */
   writes: boolean
   /** Later turns are told what its calls did, a line each. Of folders and the plan they are told in other ways. */
   retold: boolean

@@ -31,7 +31,7 @@ export interface ToolCall {
   name: string
   /** JSON text as it came: maybe empty, maybe broken. */
   arguments: string
-  /** Its card was shown while the call still streamed in. */
+  /** The call's card was shown while the call still streamed in. */
   shown?: boolean
   /** The service's own tool set that the call belongs to. */
   toolset?: string
@@ -51,7 +51,7 @@ export interface ToolResult {
   look?: ContentPart[]
   /** Families of tools that a loaded skill needs, such as "slides". */
   tools?: string[]
-  /** It may have changed what other calls find: the same call as before is worth making again. */
+  /** The call may have changed what other calls find: the same call as before is worth making again. */
   changed?: boolean
 }
 

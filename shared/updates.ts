@@ -10,7 +10,7 @@ export interface UpdateState {
   /** What is new in it. */
   notes?: string
   date?: string
-  /** It can't be installed by itself: the user downloads it. */
+  /** The newer version can't be installed by itself: the user downloads it. */
   manual?: boolean
   /** Where to. */
   page?: string

@@ -74,7 +74,7 @@ export interface UsageTotals {
   requests: number
   /** The estimated part of input and output. */
   est: number
-  /** This and the next ones are absent until a record brings some. */
+  /** `images` and all after it are absent until a record brings some. */
   images?: number
   videos?: number
   videoSec?: number

@@ -70,7 +70,7 @@ export function firstCharacters(text: string, length: number): string {
   return text.slice(0, splitsCharacter(text, length) ? length - 1 : length)
 }
 
-/** The same from the end. */
+/** Up to `length` characters from the end, without half an emoji. */
 export function lastCharacters(text: string, length: number): string {
   const start = Math.max(0, text.length - length)
   return text.slice(splitsCharacter(text, start) ? start + 1 : start)

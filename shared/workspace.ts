@@ -105,7 +105,7 @@ export interface MonitorState {
   events: number
   /** The socket's address. */
   ws?: string
-  /** Its time ran out. */
+  /** The monitor's time ran out. */
   expired?: boolean
   /** Stopped for too many events a minute. */
   tooMany?: boolean
@@ -183,7 +183,7 @@ export interface FetchMeta {
   /** The part given to the model, in characters; absent when it got the whole page. */
   from?: number
   to?: number
-  /** The same part in PDF pages. */
+  /** The part given to the model, in PDF pages. */
   pages?: [first: number, last: number]
   digest?: PageDigest
   error?: string
@@ -202,7 +202,7 @@ export interface Worktree {
   /** The repository's top folder. */
   top: string
   dir: string
-  /** Its own. */
+  /** The worktree's own branch. */
   branch: string
   /** The commit on which the branch begins. */
   base: string

@@ -115,7 +115,7 @@ export class DevTools {
       if (message.method === 'Target.detachedFromTarget' && message.params?.sessionId) {
         this.endSession(message.params.sessionId)
       }
-      // It can be loaded again, but what it was asked before is never answered.
+      // A crashed page can be loaded again, but what it was asked before is never answered.
       if (message.method === 'Inspector.targetCrashed') this.rejectWaitingOf(session, 'the page has crashed')
     }
   }

@@ -56,8 +56,8 @@ export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | nu
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
   writePreferences(options.profile)
   const child = spawn(options.path, switchesFor(options), {
-    // Its protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the browser
-    // ends with them.
+    // The browser's protocol comes on the descriptors 3 and 4. They close with this process, however it ends, and the
+    // browser ends with them.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A terminal that closes ends its whole group at once. In one of its own, the browser stays until pages have saved.
     detached: process.platform !== 'win32',
@@ -72,7 +72,7 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   const exited = new Promise<'clean' | 'crashed'>(resolve => {
     child.on('error', () => resolve('crashed'))
     child.on('exit', (code, signal) => {
-      // Also in order: somebody may have ended all browsers of the computer.
+      // The browser may end in order too: somebody may have ended all browsers of the computer.
       if (code !== 0 || !running.closing) options.log('browser: ended by itself', signal ?? code, errors.slice(-500))
       resolve(code === 0 ? 'clean' : 'crashed')
     })
@@ -138,7 +138,7 @@ function switchesFor(options: LaunchOptions): string[] {
     `--disable-features=${unwantedFeatures}`,
     '--autoplay-policy=no-user-gesture-required',
     // A frame can then be kept from taking the focus before the user has pressed in it.
-    // And fields for dates and times speak the language of their page, not that of the browser.
+    // Fields for dates and times speak the language of their page, not that of the browser.
     '--enable-blink-features=BlockingFocusWithoutUserActivation,LangAttributeAwareFormControlUI',
     // Hidden windows go on working at full speed.
     '--disable-renderer-backgrounding',

@@ -4,7 +4,7 @@ const encoder = new TextEncoder()
 
 /** Knows sizes and pixels, but no picture format: encoded bytes are a text as "png 20x10", which can be decoded again. */
 export class FakePictures implements Pictures {
-  /** One sees through none of them, not even PNG. */
+  /** One sees through none of the pictures, not even PNG. */
   areOpaque?: boolean
 
   async decode(bytes: Uint8Array): Promise<Picture> {

@@ -43,7 +43,7 @@ export interface HelperWindow {
   min: boolean
   /** Not really on the screen. */
   ghost: boolean
-  /** Its process has higher rights than ours, so the system refuses input to it. */
+  /** The window's process has higher rights than ours, so the system refuses input to it. */
   admin: 0 | 1
   /** A menu or a tooltip: it can't be brought to the front. */
   popup?: boolean
@@ -62,7 +62,7 @@ export interface UiaElement {
   name?: string
   /** "Button", "MenuItem" … */
   type?: string
-  /** The same for people. */
+  /** The type in words for people. */
   kind?: string
   /** A password box. */
   pw?: boolean

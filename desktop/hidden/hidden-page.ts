@@ -100,7 +100,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     return this.sendMouse(event)
   }
 
-  /** Also for what the user does in the live picture. */
+  /** Also sends the page what the user does in the live picture. */
   sendMouse(event: MouseInput): Promise<void> {
     this.pointer ??= new Mouse(this.devtools())
     return this.pointer.send(event)
@@ -140,7 +140,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     await session.send('Network.clearBrowserCache')
   }
 
-  /** Its target has gone without being asked to: with the browser, or because the page closed itself. */
+  /** The page's target has gone without being asked to: with the browser, or because the page closed itself. */
   private lose(): void {
     if (this.destroyed) return
     this.end()

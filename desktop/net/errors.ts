@@ -27,7 +27,7 @@ const names: [RegExp, string][] = [
   [/^(ERR_SSL_|EPROTO$)/, 'ERR_SSL_PROTOCOL_ERROR'],
 ]
 
-/** The same failure in the words that the program knows. Time-outs and aborts stay what they are. */
+/** A failed request's error in the words that the program knows. Time-outs and aborts stay what they are. */
 export function netError(error: unknown): Error {
   for (const step of causes(error)) {
     if (step instanceof NetError || step.name === 'TimeoutError' || step.name === 'AbortError') return step

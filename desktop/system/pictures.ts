@@ -6,7 +6,7 @@ const formats = ['Png', 'Jpeg', 'Webp', 'Nsgif', 'Tiff', 'Svg'].map(name => `Vip
 /** The picture codec. It is large, so the first use loads it. */
 async function codec() {
   const { default: sharp } = await import('sharp')
-  // It reads many more formats, which hardly anybody sends: less to go wrong with pictures from outside.
+  // The codec reads many more formats, which hardly anybody sends: less to go wrong with pictures from outside.
   sharp.block({ operation: ['VipsForeignLoad'] })
   sharp.unblock({ operation: formats })
   return sharp

@@ -51,7 +51,7 @@ async function claimOnWindows(name: string): Promise<boolean> {
   const patientUntil = Date.now() + patience
   while (!takeName(name)) {
     letOthersToFront()
-    // One that ends is waited for, and one that has only just begun does not listen yet.
+    // A copy that ends is waited for, and one that has only just begun does not listen yet.
     if ((await ask(path)) === 'running' || Date.now() > patientUntil) return false
     await wait(100)
   }
@@ -69,7 +69,7 @@ async function claim(path: string): Promise<boolean> {
   return true
 }
 
-/** Also hears of copies that were started before. */
+/** Also tells of copies that were started before anybody listened. */
 export function onSecondStart(fn: () => void): void {
   tell = fn
   if (secondStarts > 0) setImmediate(fn)

@@ -5,7 +5,7 @@ import { processes } from './calls/processes'
 import * as windows from './calls/windows'
 
 const browserWindow = 'Chrome_WidgetWin_1'
-/** Its part that shows the page. The rest is the title bar and the edges. */
+/** The part of a browser's window that shows the page. The rest is the title bar and the edges. */
 const pagePart = 'Chrome_RenderWidgetHostHWND'
 /** Far outside every screen. */
 const away = { x: -30_000, y: 0 }

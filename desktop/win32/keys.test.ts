@@ -6,7 +6,7 @@ import { listener } from './listener'
 const escapeKey = 27
 const press = () => send(keyEvent(escapeKey, 1), keyEvent(escapeKey, 1, { up: true }))
 
-/** It works the real mouse and keyboard: `OWN_SCREEN=1 DISPLAY=:9 node scripts/windows.mjs test desktop/win32/`. */
+/** Tests work the real mouse and keyboard: `OWN_SCREEN=1 DISPLAY=:9 node scripts/windows.mjs test desktop/win32/`. */
 const hasOwnScreen = process.env.OWN_SCREEN !== undefined
 
 test.runIf(hasOwnScreen)('Escape is heard in every program, until it is given back', async () => {

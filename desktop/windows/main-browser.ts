@@ -71,7 +71,7 @@ export class MainBrowser {
   }
 }
 
-/** It then hands over to the one that has the profile, and ends in order, or complains of it. */
+/** A second browser hands over to the one that has the profile, and ends in order, or complains of it. */
 async function foundProfileTaken({ exited, lastErrors }: RunningBrowser): Promise<boolean> {
   const end = await Promise.race([exited, wait(2000)]) // one that lives on without its line is none that we can use
   return end === 'clean' || /ProcessSingleton/.test(lastErrors())

@@ -23,7 +23,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private readonly frame: Frame
   private readonly drawnFrame: DrawnFrame | null = null
   private readonly overlay: WindowOptions['overlay']
-  /** One that covers a display, where the browser leaves out its title bar only in full screen. */
+  /** An overlay that covers a display, where the browser leaves out its title bar only in full screen. */
   private readonly fillsScreen: boolean
   private settled = false
   /** What the page says. It does not always notice that its window was hidden, and then has no news when it is back. */
@@ -82,7 +82,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   /** The page has been drawn for the first time. */
   markReady(): void {
     this.settle()
-    // One that covers the screen must not do so before it is asked to, also where only the browser can hide it.
+    // An overlay that covers the screen must not do so before it is asked to, also where only the browser can hide it.
     if (this.overlay && !this.visible) this.hide()
     this.emit('ready')
   }
@@ -105,7 +105,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   hide(): void {
     const seen = this.visible
     this.visible = false
-    // Also before it was shown: where only the browser can hide a window, it is on the screen from the start.
+    // Even a window that was never shown: where only the browser can hide it, it is on the screen from the start.
     if (!this.frame.hide() && !this.services.headless) this.change({ windowState: 'minimized' })
     if (!seen) return
     this.setFocused(false)

@@ -155,7 +155,7 @@ test('a menu is drawn in the page and picked by keyboard', async () => {
   await eventually(() => copy.mock.calls.length).toBe(1)
 })
 
-/** Its top left corner is at 200, 400 on the screen. */
+/** The preview's top left corner is at 200, 400 on the screen. */
 async function showPreview(html: string): Promise<void> {
   desktop.platform.schemes.handle('zivel-preview', () => ({
     status: 200,

@@ -134,7 +134,7 @@ async function feed(job: JobAtWork, frames: AsyncIterable<StudioFrame>, count: n
   }
 }
 
-/** They arrive in the page as bytes, without passing this process. */
+/** Files arrive in the page as bytes, without passing this process. */
 async function fileBytes(path: string | undefined): Promise<FileBytes | null> {
   if (!path) return null
   return access(path, constants.R_OK).then(

@@ -23,7 +23,7 @@ export const conversationRequests = {
   /** Answers the stored name. */
   saveAttachment: ask<[name: string, bytes: Uint8Array], string>('attach:save'),
   deleteAttachment: ask<[storedName: string], void>('attach:delete'),
-  /** Both answer the number of conversations, or null when the dialog was cancelled. */
+  /** Export and import answer the number of conversations, or null when the dialog was cancelled. */
   exportData: ask<[], number | null>('data:export'),
   importData: ask<[], number | null>('data:import'),
   statsSummary: ask<[], ConversationStats>('stats:summary'),

@@ -23,7 +23,7 @@ export const kilnorRequests = {
   kilnorState: ask<[], KilnorState>('kilnor:state'),
   /** Without a folder: the one that an install would take. */
   kilnorCheck: ask<[root?: string], KilnorCheckResult>('kilnor:check'),
-  /** These two answer at once. The job is part of the state. */
+  /** Install and update answer at once. The job is part of the state. */
   kilnorInstall: ask<[options: KilnorInstallOptions], boolean>('kilnor:install'),
   kilnorUpdate: ask<[], boolean>('kilnor:update'),
   kilnorCancel: ask<[], boolean>('kilnor:cancel'),
@@ -34,7 +34,7 @@ export const kilnorRequests = {
   kilnorUnload: ask<[], boolean>('kilnor:unload'),
   /** Answers why it could not be opened, or an empty text. */
   kilnorReveal: ask<[what: 'log' | 'setup-log' | 'folder'], string>('kilnor:reveal'),
-  /** Its files stay. */
+  /** The engine's files stay. */
   kilnorForget: ask<[], boolean>('kilnor:forget'),
   kilnorPick: ask<[start?: string], string | null>('kilnor:pick'),
   /** Deletes the files of a size that is not in use. */

@@ -12,7 +12,7 @@ export interface ParsedCron {
   /** The field is a plain star. */
   domAny: boolean
   dowAny: boolean
-  /** It keeps an interval all through the hour or the day, and names no times of day. */
+  /** The expression keeps an interval all through the hour or the day, and names no times of day. */
   steady: boolean
 }
 

@@ -4,7 +4,7 @@ import { message } from './table'
 export function jobRows<Job extends { type: string }, Result>(kind: string) {
   return {
     says: {
-      /** Its script has run and listens. */
+      /** The page's script has run and listens. */
       ready: message(`${kind}:ready`),
       done: message<[id: string, result: Result]>(`${kind}:done`),
       fail: message<[id: string, message: string]>(`${kind}:fail`),

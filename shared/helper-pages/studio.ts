@@ -14,7 +14,7 @@ export const studioPage = {
   says: {
     ...jobs.says,
     progress: message<[id: string, stage: string, done: number, total: number]>('studio:progress'),
-    /** That frame is with the encoder: there is room for another. */
+    /** The frame of this index is with the encoder: there is room for another. */
     ack: message<[id: string, index: number]>('studio:ack'),
   },
   hears: {

@@ -11,7 +11,7 @@ export interface Answered {
   answer: string
   /** The tools called for it, also by agents. */
   tools: Iterable<string>
-  /** Those called for earlier answers of the conversation. */
+  /** The tools called for earlier answers of the conversation. */
   toolsBefore: Iterable<string>
 }
 

@@ -30,7 +30,7 @@ export const searched = anyOf(
   String.raw`\b(i|after)\b.{0,12}\b(search|check|look|brows|found|read|went)\w* .{0,30}\b(web|online|internet|(web)?sites?|news)\b`,
 )
 
-/** It says itself that it has not. */
+/** The model says itself that it has not looked anything up. */
 export const notSearched = /没.{0,4}(搜|查)|(n['’]t|not) (really |actually )?(search|look)/i
 
 export const theWeb = /网|百度|谷歌|\b(web|online|internet|google\w*|(web)?sites?|news)\b/i

@@ -16,7 +16,7 @@ export interface MediaRoute extends ModelChoice {
 
 type Providers = Pick<Settings, 'providers'>
 
-/** Also of a model that is switched off. Null for one that is gone, or chats. */
+/** The way to a model, also to one that is switched off. Null for one that is gone, or chats. */
 export function resolveGenRoute(
   { providers }: Providers,
   providerId: string | undefined,
@@ -47,7 +47,7 @@ export function pickMediaModel(
   return enabledRoutes(settings, kind).find(fits) ?? null
 }
 
-/** The same model, asked for videos through one interface whatever is set for it. */
+/** A model, asked for videos through the given interface whatever is set for it. */
 export function videoRouteThrough(api: GenerationApi, { provider, model }: ModelChoice): MediaRoute {
   return routeAs('video', { provider, model: { ...model, api } })
 }

@@ -6,7 +6,7 @@ export function formatMinutesSeconds(seconds: number): string {
   return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
 }
 
-/** The same for a clock that runs: a second counts once it is over. */
+/** Minutes and seconds of a clock that runs: a second counts once it is over. */
 export function formatMinSec(seconds: number): string {
   return formatMinutesSeconds(Math.floor(seconds))
 }

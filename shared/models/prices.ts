@@ -40,7 +40,7 @@ export function mediaPriceText(mediaPrice: MediaPrice, symbol?: string): string 
   return translate(text, formatPrice(cheapest, symbol))
 }
 
-/** The same with every resolution. Empty when the service names no price. */
+/** What a picture or video costs, with every resolution. Empty when the service names no price. */
 export function mediaPriceFullText({ mediaPrice }: ModelEntry): string {
   if (!mediaPrice) return ''
   if (mediaPrice.per === 'image') return translate('每张图片 {0}', formatPrice(mediaPrice.price))

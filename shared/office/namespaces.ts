@@ -28,7 +28,7 @@ export class Prefixes {
   /** Only those that differ from the usual ones; in most files none do. */
   constructor(private readonly unusual: ReadonlyMap<string, string> = new Map()) {}
 
-  /** Those that hold inside an element with these attributes. */
+  /** The prefixes that hold inside an element with these attributes. */
   inside(attributes: string): Prefixes {
     if (!attributes.includes('xmlns')) return this
     const unusual = new Map(this.unusual)

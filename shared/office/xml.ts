@@ -25,7 +25,7 @@ const nameEnd = /[\s/>]/g
 /** Calls the visitor for each tag and text in turn. Comments, declarations and processing instructions are passed over. */
 export function walkXml(xml: string, { open, text, close, isDone }: XmlVisitor): void {
   let prefixes = new Prefixes()
-  /** Those around each element that is open. */
+  /** The prefixes around each element that is open. */
   const outer: Prefixes[] = []
   let at = 0
   while (at < xml.length && !isDone?.()) {

@@ -84,7 +84,7 @@ export interface SlideBase {
   title?: string
   /** What to say over the slide. */
   notes?: string
-  /** Its points appear one click at a time. */
+  /** The slide's points appear one click at a time. */
   build?: true
   transition?: SlideTransition
   /** A picture that fills the slide behind the words: title, section, statement, quote, end, html and canvas only. */

@@ -61,7 +61,7 @@ interface ElementBase {
   name?: string
   /** The click on which it appears. Absent or 0: it is always there. */
   step?: number
-  /** It belongs to the template: shown in previews, but not written, as the template's own parts hold it. */
+  /** Part of the template: shown in previews, but not written, as the template's own parts hold it. */
   tpl?: boolean
 }
 
@@ -95,7 +95,7 @@ export interface TextPara {
   bullet?: boolean
   /** The bullet's character, when it is not the usual one. */
   mark?: string
-  /** Its mark is this number. */
+  /** The paragraph's mark is this number. */
   number?: number
   markColor?: string
   /** Where the words start, and where the mark stands, from the box's left edge. */

@@ -36,7 +36,7 @@ export interface PageRect {
 export interface ShownSlide {
   /** Where they lie, by their place among the slide's elements. */
   parts: (PageRect & { index: number })[]
-  /** Those whose picture can't be read. */
+  /** Elements whose picture can't be read. */
   broken: number[]
 }
 
@@ -56,7 +56,7 @@ export interface ContactSheet {
 }
 
 export interface PdfFile {
-  /** Its address. The window keeps the last few open under it. */
+  /** The file's address. The window keeps the last few files open under theirs. */
   key: string
   bytes: Uint8Array
 }

@@ -5,13 +5,13 @@ import type { Box, SlideElement } from './elements'
 export interface TemplateParts extends TemplateDesign {
   /** Of a slide, in EMU. */
   size: { cx: number; cy: number }
-  /** Its further masters, as far as `slides` use them. */
+  /** The template's further masters, as far as `slides` use them. */
   others: TemplateDesign[]
   /** The first of its own slides, each with the path of its layout. */
   slides: (TemplatePart & { layout: string })[]
   /** Data URLs of its pictures, by their paths. */
   media: Record<string, string>
-  /** It isn't 16:9, so it lends only its colours and typefaces. */
+  /** The template isn't 16:9, so it lends only its colours and typefaces. */
   styleOnly?: true
 }
 
@@ -77,10 +77,10 @@ export interface FrameBox extends Box {
 
 /** What is copied from a slide of the template under one of ours. */
 export interface TemplateCopy {
-  /** Its path. */
+  /** The slide's path. */
   slide: string
-  /** Its decorations. */
+  /** The slide's decorations. */
   xml: string
-  /** Its background element. */
+  /** The slide's background element. */
   bg?: string
 }

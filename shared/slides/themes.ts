@@ -24,7 +24,7 @@ export interface DeckTheme {
   series: string[]
   /** Titles stand in a band of the accent colour. */
   band?: boolean
-  /** These four come only with a style. */
+  /** `look` and all after it come only with a style. */
   look?: TitleLook
   titleColor?: string
   titleAlign?: 'c'

@@ -43,7 +43,7 @@ export interface SpeechDownloadProgress {
   received: number
   total: number
   phase: 'probe' | 'download' | 'extract'
-  /** That source's host. */
+  /** Host of the source in use. */
   from?: string
   /** Bytes a second. Absent until measured. */
   rate?: number
@@ -52,7 +52,7 @@ export interface SpeechDownloadProgress {
 export interface SttState {
   /** Whether the recogniser's program is there. */
   engine: boolean
-  /** Those that are ready. */
+  /** The models that are ready. */
   models: SpeechModel[]
   /** Ids of models whose files are still being joined. */
   preparing: string[]

@@ -28,7 +28,7 @@ async function ping({ client, atom }: X11, window: number): Promise<void> {
   await wait(20) // some answer ahead of the keys that they have queued
 }
 
-/** One that can't be asked has nothing left to do when it sleeps through a round of ours to the server. */
+/** A program that can't be asked has nothing left to do when it sleeps through a round of ours to the server. */
 async function comesToRest({ client }: X11, pid: number): Promise<void> {
   const doings = async () =>
     (await readFile(`/proc/${pid}/status`, 'utf8').catch(() => '')).match(/^(State|\w+_ctxt_switches):.*/gm)?.join()

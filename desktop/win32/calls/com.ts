@@ -51,7 +51,7 @@ export function release(object: Handle): void {
   if (object) releaseIt(object)
 }
 
-/** The same object by another of its faces. Throws when it lacks that. */
+/** An object by another of its faces. Throws when it lacks that. */
 const queryInterface = method<[face: Buffer, object: Out<Handle>]>(0, 'uint8 *face, _Out_ intptr *object')
 export const faceOf = (object: Handle, face: string): Handle =>
   answered(other => queryInterface(object, guid(face), other))
@@ -65,7 +65,7 @@ export function takeText(pointer: Handle): string {
 
 const SysFreeString = library('oleaut32.dll')<(text: Handle) => void>('void SysFreeString(intptr text)')
 
-/** The same for the texts of objects that scripts can use too. */
+/** A text that an object for scripts made for us, and that has to be given back. */
 export function takeString(pointer: Handle): string {
   const text = textAt(pointer)
   SysFreeString(pointer)

@@ -121,7 +121,7 @@ const ActivateActCtx = kernel<(context: Handle, cookie: Out<number>) => boolean>
 const DeactivateActCtx = kernel<(flags: number, cookie: number) => boolean>(
   'bool DeactivateActCtx(uint32 flags, uintptr cookie)',
 )
-// These two are packed to single bytes.
+// The structures of a task dialog are packed to single bytes.
 koffi.pack('TASKDIALOG_BUTTON', { id: 'int', text: 'str16' })
 koffi.pack('TASKDIALOGCONFIG', {
   size: 'uint32',

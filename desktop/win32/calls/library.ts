@@ -27,7 +27,7 @@ export function library(name: string) {
 
 const perMonitor = -4
 
-/** The same for threads that Windows starts in this process. Only before anything else. */
+/** Asks for real pixels also for threads that Windows starts in this process. Only before anything else. */
 export const countEverywhereInPixels = (): unknown =>
   koffi.load('user32.dll').func('bool SetProcessDpiAwarenessContext(intptr context)')(perMonitor)
 

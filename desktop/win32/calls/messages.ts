@@ -125,7 +125,7 @@ export function workMessages(): void {
   }
 }
 
-/** The same for what has come so far, in a thread that has other things to do. */
+/** Works off the messages that have come so far, in a thread that has other things to do. */
 export function workMessagesSoFar(): void {
   const message: Partial<Message> = {}
   while (PeekMessageW(message, 0, 0, 0, 1)) DispatchMessageW(message)

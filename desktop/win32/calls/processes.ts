@@ -55,7 +55,7 @@ export function commandLineOf(id: number): string {
       sure(ReadProcessMemory(process, at, bytes, size, null))
       return bytes
     }
-    // It lies in the process itself, among what it was started with.
+    // The command line lies in the process itself, among what it was started with.
     const about = Buffer.alloc(48) // PROCESS_BASIC_INFORMATION
     succeeded(NtQueryInformationProcess(process, 0, about, about.length, null))
     const started = read(about.readBigInt64LE(8) + 0x20n, 8).readBigInt64LE()

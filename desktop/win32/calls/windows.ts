@@ -101,7 +101,7 @@ export const frontWindow = GetForegroundWindow
 /** Windows only lets a program do that which the user has just worked with. Answers whether it did. */
 export const toFront = (window: Handle): boolean => SetForegroundWindow(window)
 
-/** Their own programs may hang, so none of these waits for the window. */
+/** A window's program may hang, so none of these ways to show or hide it waits for the window. */
 const ways = { hide: 0, maximise: 3, showQuietly: 8, minimise: 6, restore: 9, show: 5 }
 export const display = (window: Handle, how: keyof typeof ways): boolean => ShowWindowAsync(window, ways[how])
 

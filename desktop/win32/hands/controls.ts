@@ -27,7 +27,7 @@ export function serveControls(): void {
   async function answer(window: Handle, ask: (finder: Finder) => Iterable<UiaElement>): Promise<UiaAnswer> {
     const find = () => firstOf(finders.map(finder => () => nearest(ask(finder))))
     const app = processOf(window)
-    // One made with a browser looks for its controls when it is first asked, and until then names the whole page.
+    // An app made with a browser looks for its controls when it is first asked, and until then names the whole page.
     if (browserWindow.test(classOf(window)) && !known.has(app)) {
       known.add(app)
       find()

@@ -19,7 +19,7 @@ import type { PasswordJobs } from './password-dialog.fixture'
 import passwordDialog from './password-dialog.fixture?thread'
 import { topLevels } from './top-levels'
 
-/** It works the real mouse and keyboard: `OWN_SCREEN=1 DISPLAY=:9 node scripts/windows.mjs test desktop/win32/`. */
+/** Tests work the real mouse and keyboard: `OWN_SCREEN=1 DISPLAY=:9 node scripts/windows.mjs test desktop/win32/`. */
 const hasOwnScreen = process.env.OWN_SCREEN !== undefined
 const { signal } = new AbortController()
 

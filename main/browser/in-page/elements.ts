@@ -82,7 +82,7 @@ const leastField = 8
 
 const isSeen = (element: HTMLElement) => element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
 
-/** So whoever presses that one presses the box. */
+/** Whoever presses the element, which is done in its middle, then presses the box. */
 export function holdsMiddleOf(box: Element, element: Element): boolean {
   const { left, top, right, bottom } = box.getBoundingClientRect()
   const { x, y, width, height } = element.getBoundingClientRect()

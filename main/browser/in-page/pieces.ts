@@ -24,7 +24,7 @@ const skipped = `${unread}, [aria-hidden=true]`
 export interface Piece {
   element: HTMLElement
   role: string
-  /** It gets a number. */
+  /** The piece gets a number. */
   isControl: boolean
   pieces: Piece[]
   /** Something in it must be told on its own. */

@@ -61,7 +61,7 @@ export interface ElementLocation extends ElementPlace {
 
 export interface FormFacts {
   search: boolean
-  /** It holds a password box. */
+  /** The form holds a password box. */
   password: boolean
   fields: number
   /** The name of the button that Enter in one of its fields presses. Empty when it has none. */

@@ -12,7 +12,7 @@ export interface BrowserToolContext {
   card: Pick<ToolCard, 'approve' | 'show'>
   /** The model can see pictures. */
   vision: boolean
-  /** It gets more of a page. */
+  /** The model gets more of a page. */
   full: boolean
   /** The first call of its turn, which brings the browser into view. */
   first: boolean

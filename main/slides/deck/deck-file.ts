@@ -5,7 +5,7 @@ import type { AttachmentStore } from '../../shell'
 
 const { text, record, list } = shape
 
-/** Its slides are only records here: they are read anew, like a model's, before anything is made of them. */
+/** A deck's slides are only records here: they are read anew, like a model's, before anything is made of them. */
 const deckShape = record<DeckSpec>(
   { slides: list(record()), title: text, theme: text },
   { accent: text, footer: text, logo: text, transition: text, template: text, style: shape.table(text) },

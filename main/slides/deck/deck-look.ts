@@ -50,7 +50,7 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
   return Object.keys(style).length > 0 ? style : undefined
 }
 
-/** Its address, or nothing. */
+/** The template's address, or nothing. */
 function templateNamed(name: string, templates: readonly TemplateRef[], errors: string[]): string {
   if (/^(none|null|no|false)$/i.test(name)) return ''
   const found = findSentFile(templates, name)

@@ -9,7 +9,7 @@ export interface LeftOutSlide {
   n: number
   /** How many slides of the deck stand before the place where it belongs. */
   at: number
-  /** It was a change to a slide, which stays as it was. */
+  /** What was left out is a change to a slide, which stays as it was. */
   kept?: true
   why: string[]
 }

@@ -35,7 +35,7 @@ function elementsOf(slide: SlideSpec): SlideElement[] {
   return [slide.video ? { t: 'video', ...corner, src: slide.video } : { t: 'image', ...corner, src: slide.image ?? '' }]
 }
 
-/** It puts the one thing that a slide shows into `corner`. */
+/** This window puts the one thing that a slide shows into `corner`. */
 function plainWindow(): SlidesWindow {
   const layOut = (deck: DeckSpec) => ({
     slides: deck.slides.map(slide => ({ els: elementsOf(slide) })),

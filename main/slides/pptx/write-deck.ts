@@ -16,7 +16,7 @@ export interface DeckWriteInput {
   copies?: LayoutResult['copies']
 }
 
-/** Also for 400 MB of video on a slow disk. */
+/** Long enough for 400 MB of video on a slow disk. */
 const writingLimitMs = 180_000
 
 /** Writes a PowerPoint file in which every text, shape and table of the deck can be edited. */

@@ -80,7 +80,7 @@ export function drawFigure(
   }, signal)
 }
 
-/** The same picture when its longer side is short enough. */
+/** The picture itself when its longer side is short enough. */
 async function within(picture: Picture, longest: number): Promise<Picture> {
   const scale = longest / Math.max(picture.width, picture.height)
   return scale < 1 ? picture.resize({ width: picture.width * scale, height: picture.height * scale }) : picture

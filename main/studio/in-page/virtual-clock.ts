@@ -43,7 +43,7 @@ function setAnimations(): void {
     try {
       moveAnimation(animation)
     } catch {
-      // It follows something other than time, such as scrolling.
+      // The animation follows something other than time, such as scrolling.
     }
   }
   for (const drawing of document.querySelectorAll('svg')) {
@@ -68,7 +68,7 @@ function moveAnimation(animation: Animation): void {
   else position += (time.now - before.at) * playbackRate
   const over = !begins && isOver(position)
   held.set(animation, { position, at: time.now, over })
-  // One that is only paused at its end never tells a script that waits for it.
+  // An animation that is only paused at its end never tells a script that waits for it.
   if (over) animation.finish()
   else {
     pause.call(animation)

@@ -8,7 +8,7 @@ export function mp4FullBox(type: string, version: number, flags: number, ...payl
   return mp4Box(type, bytesOf(version, flags >> 16), be16(flags), ...payload)
 }
 
-/** Its size always takes four bytes, of seven bits each. */
+/** A descriptor's size always takes four bytes, of seven bits each. */
 export function mp4Descriptor(tag: number, ...payload: Uint8Array[]): Uint8Array {
   const size = sizeOfAll(payload)
   return concatBytes([

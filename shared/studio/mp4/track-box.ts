@@ -7,7 +7,7 @@ export interface TrackPlace {
   id: number
   /** Where in the file each of its samples lies. */
   offsets: number[]
-  /** They need 64 bits. */
+  /** The offsets need 64 bits. */
   large: boolean
   qt: boolean
 }

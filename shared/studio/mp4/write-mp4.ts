@@ -13,7 +13,7 @@ export function writeMp4(tracks: readonly Mp4Track[], options?: Mp4Options): Byt
   return concatBytes(mp4Parts(tracks, options))
 }
 
-/** The same in pieces, for whoever writes them to disk and need not hold the samples twice. */
+/** The whole file in pieces, for whoever writes them to disk and need not hold the samples twice. */
 export function mp4Parts(given: readonly Mp4Track[], { qt = false }: Mp4Options = {}): Uint8Array[] {
   const tracks = given.filter(({ samples }) => samples.length > 0).map(prepareMp4Track)
   const { data, offsets } = interleave(tracks)

@@ -21,7 +21,7 @@ export interface Link extends Relationship {
 interface Part {
   name: string
   content: ZipContent
-  /** It came with the archive that was opened. */
+  /** The part came with the archive that was opened. */
   unpack?: ZipEntry['unpack']
 }
 

@@ -53,7 +53,7 @@ class Archive {
     await this.append(fileHeader(name, facts), data)
   }
 
-  /** Its header is written twice, as the checksum is known only at the end. */
+  /** The file's header is written twice, as the checksum is known only at the end. */
   async addFile(name: Buffer, path: string): Promise<void> {
     const start = this.length
     const facts = { deflated: false, crc: 0, size: 0, packedSize: 0 }

@@ -20,7 +20,7 @@ export function writeImage(image: ImageElement, context: ShapeContext): string {
 
 const photographNames = { math: 'Equation', chart: 'Chart', draw: 'Drawing' }
 
-/** Its source is kept as the picture's description, so that it can be made again. */
+/** The element's source is kept as the picture's description, so that it can be made again. */
 export function writePhotograph(element: MathElement | ChartElement | DrawElement, context: ShapeContext): string {
   const descr = element.t === 'math' ? element.latex : element.t === 'draw' && element.code.slice(0, 1500)
   return writePicture(element, element.src, { ...identity(photographNames[element.t], context), descr }, context)

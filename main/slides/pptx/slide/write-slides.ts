@@ -16,7 +16,7 @@ export interface SlidesOptions extends Scaled {
   layout(slide: LaidSlide): string
   /** Each slide has a background of its own, in the theme's colour. */
   bg: boolean
-  /** Its part. There is one when a slide has notes. */
+  /** The notes master's part. There is one when a slide has notes. */
   notesMaster: string
   /** Begins the names of pictures and videos. */
   prefix: string

@@ -41,7 +41,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   })
   putPresentation(file, presentation, slides, newNotesMaster)
 
-  // Its thumbnail shows a slide that is gone.
+  // The template's thumbnail shows a slide that is gone.
   const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind !== 'thumbnail')
   if (!kept.some(({ type }) => type.endsWith('/officeDocument')))
     kept.push(relationship('rIdTavrin', 'officeDocument', '', presentation.part))

@@ -19,7 +19,7 @@ export async function deleteOldSlides(file: OfficePackage, presentation: Present
 /** A click or hover that jumps, or a slide in the list of a view. */
 const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld')
 
-/** Such a slide is gone, or one of the deck's has its name now. */
+/** The slide that a link of the template leads to is gone, or one of the deck's has its name now. */
 export function withoutSlideLinks(xml: string, links: readonly Link[]): string {
   const toSlides = new Set(links.filter(({ kind }) => kind === 'slide').map(({ id }) => id))
   if (toSlides.size === 0) return xml

@@ -11,7 +11,7 @@ export interface LoadedTemplate {
   name: string
   bytes: Buffer
   parts: TemplateParts
-  /** Its slides are 16:9. */
+  /** The template's slides are 16:9. */
   wide: boolean
   /** The names of its layouts. */
   designs: string[]
@@ -22,7 +22,7 @@ export interface LoadedTemplate {
 
 const mostSlides = 30
 
-/** Those that a browser can show. */
+/** Pictures that a browser can show. */
 const templatePictureTypes = {
   png: 'image/png',
   jpg: 'image/jpeg',
