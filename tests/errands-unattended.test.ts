@@ -171,8 +171,8 @@ test('after a reload both agents go on, and the question can still be answered',
   expect([payments(), existsSync(report)]).toEqual([paid + 1, true])
 })
 
-/** An incognito chat is kept like any other: itself, its title, its agents' runs and what it has cost. */
-const ownRecords = ['conversations', 'index.json', 'tasks', 'usage.json']
+/** An incognito chat is kept like any other: itself, its title and its agents' runs. The usage book has only numbers of it. */
+const ownRecords = ['conversations', 'index.json', 'tasks']
 
 test('what the user says once is learned; what is said incognito, also to an agent with a memory, is not', async () => {
   await chat('I keep a lighthouse.')
