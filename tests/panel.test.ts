@@ -98,6 +98,10 @@ test('a page that a model wrote can store what it likes as long as it is shown, 
   await say(page, `#say \`\`\`html\n<!doctype html><html><body><script>${script}</script></body></html>\n\`\`\``)
   const card = page.locator('.artifact-card:not(.generating)')
   if (!(await card.getAttribute('class'))?.includes('active')) await card.click() // it opens only if it was seen to grow
-  await page.frameLocator('.preview-frame').getByText('kept 1 theme=dark').click()
-  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText().catch(() => ''))).toBe('copied')
+  const inPage = page.frameLocator('.preview-frame').getByText('kept 1 theme=dark')
+  const copied = async () => {
+    await inPage.click() // on a busy machine the page may not have the focus yet that copying takes
+    return page.evaluate(() => navigator.clipboard.readText().catch(() => ''))
+  }
+  await expect.poll(copied).toBe('copied')
 })
