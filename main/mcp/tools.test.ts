@@ -119,6 +119,13 @@ test.each([
   expect(mcpNeedsApproval({ approval, tool } as OfferedMcpTool, mode)).toBe(asks)
 })
 
+const declared = (inputSchema: unknown) =>
+  mcpToolDeclaration({
+    full: 'mcp__a__b',
+    server: 'a',
+    tool: { name: 'b', inputSchema },
+  } as unknown as OfferedMcpTool).function.parameters
+
 test('a tool that is described as a choice between forms is declared as a plain object with the fields of all', () => {
   const form = (action: string, field: string) => ({ properties: { action: { const: action }, [field]: {} } })
   const inputSchema = {
@@ -127,12 +134,20 @@ test('a tool that is described as a choice between forms is declared as a plain 
     required: ['action'],
     oneOf: [form('add', 'text'), form('drop', 'id')],
   }
-  const tool = { full: 'mcp__a__b', server: 'a', tool: { name: 'b', inputSchema } } as unknown as OfferedMcpTool
-  expect(mcpToolDeclaration(tool).function.parameters).toEqual({
+  expect(declared(inputSchema)).toEqual({
     type: 'object',
     required: ['action'],
     properties: { action: { anyOf: [{ const: 'add' }, { const: 'drop' }] }, text: {}, id: {} },
   })
+})
+
+test('a schema that only names the place of its fields is declared with them', () => {
+  const city = { type: 'object', required: ['name'], properties: { name: { $ref: '#/$defs/name' } } }
+  const $defs = { 'a/city': city, name: { type: 'string' }, loop: { $ref: '#/$defs/loop' } }
+  const { required, properties } = city
+  expect(declared({ $ref: '#/$defs/a~1city', $defs })).toEqual({ type: 'object', required, properties, $defs })
+  expect(declared({ anyOf: [{ $ref: '#/$defs/a~1city' }], $defs })).toEqual({ type: 'object', properties, $defs })
+  expect(declared({ $ref: '#/$defs/loop', $defs })).toMatchObject({ type: 'object', properties: {} })
 })
 
 test.each([

@@ -254,10 +254,16 @@ function bomb(): Uint8Array {
   return bytes
 }
 
+/** As much of it as says what it is. */
+function lockedDocument(): Uint8Array {
+  return new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, ...Buffer.from('..EncryptedPackage', 'utf16le')])
+}
+
 test.each<[string, Uint8Array, RegExp]>([
   ['a Word document without its main part', archive({ 'word/other.xml': '' }), /无法读取这个 Word 文档/],
   ['one that would fill the memory', bomb(), /文件太大，无法提取文字/],
   ['one that is none', strToU8('hello'), /文件已损坏/],
+  ['one with a password', lockedDocument(), /密码保护/],
 ])('%s fails with a message, and still attaches as a file', async (_, bytes, message) => {
   await expect(extractText('a.docx', bytes)).rejects.toThrow(message)
   const main = fakeBridge({ saveAttachment: () => 'stored.docx' })

@@ -61,6 +61,13 @@ function unzip(bytes: Uint8Array, filter: UnzipFileFilter): Record<string, Uint8
   try {
     return unzipSync(bytes, { filter })
   } catch (error) {
-    throw error instanceof Error && 'code' in error ? new Error(translate('文件已损坏')) : error
+    if (!(error instanceof Error && 'code' in error)) throw error
+    throw new Error(isLocked(bytes) ? translate('这个文件有密码保护，打不开') : translate('文件已损坏'))
   }
+}
+
+/** Office stores a document with a password as an encrypted part of its older kind of file. */
+function isLocked(bytes: Uint8Array): boolean {
+  const isOlderKind = [0xd0, 0xcf, 0x11, 0xe0].every((byte, at) => bytes[at] === byte)
+  return isOlderKind && new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage')
 }

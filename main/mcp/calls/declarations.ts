@@ -17,13 +17,25 @@ export function mcpToolDeclaration({ full, server, tool }: OfferedMcpTool): Func
  * choice between forms. Of forms the model learns all fields; which of them go together, the server will say.
  */
 function mcpToolSchema(schema: Record<string, unknown>): ToolParameters {
-  const { $schema, $id, $comment, anyOf, oneOf, allOf, not, enum: values, ...plain } = schema
-  const forms = [plain, ...[anyOf, oneOf, allOf].flatMap(listOf)].map(form => fieldsOf(fieldsOf(form).properties))
+  const { $schema, $id, $comment, anyOf, oneOf, allOf, not, enum: values, ...plain } = resolved(schema, schema)
+  const forms = [plain, ...[anyOf, oneOf, allOf].flatMap(listOf)].map(form =>
+    fieldsOf(resolved(fieldsOf(form), schema).properties),
+  )
   const properties: Record<string, unknown> = {}
   for (const [name, field] of forms.flatMap(form => Object.entries(form))) {
     properties[name] = Object.hasOwn(properties, name) ? { anyOf: [properties[name], field] } : field
   }
   return { ...plain, type: 'object', properties }
+}
+
+/** Generated schemas often only name the place, within themselves, where the fields stand. */
+function resolved(form: Record<string, unknown>, schema: Record<string, unknown>, depth = 0): Record<string, unknown> {
+  const { $ref, ...rest } = form
+  if (typeof $ref !== 'string' || depth > 5) return rest
+  const steps = $ref.replace(/^#\/?/, '').split('/').filter(Boolean)
+  const names = steps.map(step => step.replaceAll('~1', '/').replaceAll('~0', '~'))
+  const target = names.reduce((place, name) => fieldsOf(place[name]), schema)
+  return { ...resolved(target, schema, depth + 1), ...rest }
 }
 
 export function mcpSystemText(tools: readonly OfferedMcpTool[], deferred: boolean): string {

@@ -20,6 +20,8 @@ export interface McpEndpoint {
 const sendingMs = 30_000
 /** The program may be waiting to quit. */
 const farewellMs = 2000
+/** What many servers say after a restart, where the protocol has 404. */
+const lostSession = /session[ -]?id|(?:invalid|unknown|expired) session|session (?:not found|expired)|not initialized/i
 
 /** One POST for each message. What the server has to say meanwhile comes in the answer to it. */
 export class StreamableHttpChannel extends McpChannel {
@@ -80,7 +82,7 @@ export class StreamableHttpChannel extends McpChannel {
     if (response.ok) return response
     const { status } = response
     const text = withoutKeys(await textOf(response).catch(() => ''))
-    if (status === 404 && this.session) {
+    if (this.session && (status === 404 || (status === 400 && lostSession.test(text)))) {
       // The server has forgotten us, and would answer so for good: only a new handshake helps.
       this.session = null
       this.end(translate('连接断开了'))

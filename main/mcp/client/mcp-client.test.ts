@@ -93,17 +93,41 @@ test('a session that the server has forgotten is begun anew, and ended at the st
   expect(await nextLine()).toBe('ended')
 })
 
-/** The reference server listens where it is told to. */
-async function referenceAddress(transport: string, path: string): Promise<McpAddress> {
+/** The reference server listens where it is told to. `restart` gives it no memory of before. */
+async function referenceAddress(transport: string, path: string) {
   const probe = createServer().listen(0)
   const { port } = probe.address() as AddressInfo
   await once(probe.close(), 'close')
   const { command, args } = referenceProgram('everything', transport)
-  const child = spawn(command, args, { env: { PORT: String(port) }, stdio: ['ignore', 'ignore', 'pipe'] })
-  onTestFinished(() => void child.kill())
-  await new Promise(resolve => child.stderr.on('data', text => String(text).includes(`${port}`) && resolve(null)))
-  return { id: 'a', name: 'a', enabled: true, transport: 'http', url: `http://localhost:${port}${path}` }
+  const start = async () => {
+    const child = spawn(command, args, { env: { PORT: String(port) }, stdio: ['ignore', 'ignore', 'pipe'] })
+    onTestFinished(() => void child.kill())
+    await new Promise(resolve => child.stderr.on('data', text => String(text).includes(`${port}`) && resolve(null)))
+    return child
+  }
+  let child = await start()
+  const url = `http://localhost:${port}${path}`
+  return {
+    cfg: { id: 'a', name: 'a', enabled: true, transport: 'http', url } satisfies McpAddress,
+    async restart() {
+      child.kill()
+      await once(child, 'exit')
+      child = await start()
+    },
+  }
 }
+
+test('a server that was restarted is greeted anew, one that only dislikes a request is not', async () => {
+  const { cfg, restart } = await referenceAddress('streamableHttp', '/mcp')
+  const { started, until, call } = startServers(cfg)
+  const { since } = await started()
+  await expect(call('get-sum', { a: 'two' })).resolves.toContain('rror')
+  expect((await started()).since).toBe(since)
+  await restart()
+  await expect(call('get-sum', { a: 2, b: 40 })).rejects.toThrow('连接断开了')
+  await until(({ status }) => status === 'ready')
+  expect(await call('get-sum', { a: 2, b: 40 })).toContain('42')
+})
 
 test.each([
   ['stdio', '', 'legacy'],
@@ -111,7 +135,7 @@ test.each([
   ['sse', '/sse', 'sse'],
 ])("the protocol's reference server works over %s", async (transport, path, era) => {
   const { started, call } = startServers(
-    path ? await referenceAddress(transport, path) : referenceProgram('everything'),
+    path ? (await referenceAddress(transport, path)).cfg : referenceProgram('everything'),
   )
   expect(await started()).toMatchObject({ status: 'ready', era })
   expect(await call('get-sum', { a: 2, b: 40 })).toContain('42')
