@@ -41,6 +41,21 @@ test.each([
     'let n = 0; setInterval(() => show(++n >> 2), 10); clearTimeout(setTimeout(() => document.body.remove(), 100))',
   ],
   [
+    'waits between the steps of a script',
+    `const sleep = ms => new Promise(resolve => setTimeout(resolve, ms))
+    const step = async n => { for (let i = 0; i < 8; i++) await sleep(5); show(n) }
+    const play = async () => { for (let n = 1; ; n++) await step(n) }
+    show(0); play()`,
+  ],
+  [
+    'scripts that count sixty frames a second',
+    'let n = 0; const tick = () => { show(Math.round(n++ / 2.4)); requestAnimationFrame(tick) }; requestAnimationFrame(tick)',
+  ],
+  [
+    'timers that set themselves again at once',
+    'let n = 0; const tick = () => { show(Math.floor(Math.max(0, n++ - 5) / 10)); setTimeout(tick) }; tick()',
+  ],
+  [
     'the date',
     'const start = Date.now(); setInterval(() => show(Math.round((new Date() - start + performance.now()) / 80)), 40)',
   ],

@@ -10,6 +10,8 @@ const held = new WeakMap<Animation, { position: number; at: number; over: boolea
 /** By a script, while it was held here. */
 const stopped = new WeakSet<Animation>()
 const { pause, play, reverse } = Animation.prototype
+/** The time of the picture that is shown or made. The clock is behind it while scripts run. */
+let shown = 0
 
 class TavrinDate extends Date {
   constructor(...args: [] | [number]) {
@@ -23,7 +25,8 @@ class TavrinDate extends Date {
 
 /** Answers when the frame has been drawn. */
 async function seek(ms: number): Promise<true> {
-  time.advanceTo(ms)
+  shown = ms
+  await time.advanceTo(ms)
   setAnimations()
   await setMedia()
   await nextFrame()
@@ -40,6 +43,7 @@ async function ready(): Promise<true> {
 function setAnimations(): void {
   for (const animation of document.getAnimations()) {
     if (animation.playState === 'paused' && !held.has(animation)) continue // by the page, which will start it
+    if (animation.playState !== 'running' && time.now < shown) continue // its turn comes after the scripts
     try {
       moveAnimation(animation)
     } catch {
@@ -48,15 +52,15 @@ function setAnimations(): void {
   }
   for (const drawing of document.querySelectorAll('svg')) {
     drawing.pauseAnimations()
-    if (Math.abs(drawing.getCurrentTime() - time.now / 1000) > 0.001) drawing.setCurrentTime(time.now / 1000)
+    if (Math.abs(drawing.getCurrentTime() - shown / 1000) > 0.001) drawing.setCurrentTime(shown / 1000)
   }
 }
 
 function moveAnimation(animation: Animation): void {
   const running = animation.playState === 'running'
   const before = held.get(animation)
-  if (!running && before?.at === time.now) return // to set it again would draw the page again
-  if (before && stopped.has(animation)) return void held.set(animation, { ...before, at: time.now })
+  if (!running && before?.at === shown) return // to set it again would draw the page again
+  if (before && stopped.has(animation)) return void held.set(animation, { ...before, at: shown })
   const reached = Number(animation.currentTime)
   const { playbackRate, effect } = animation
   const end = Number(effect?.getComputedTiming().endTime)
@@ -65,9 +69,9 @@ function moveAnimation(animation: Animation): void {
   let position = before && running ? before.position : reached
   const begins = !before || (running && (before.over || isOver(position)))
   if (begins) position = playbackRate < 0 ? end : 0
-  else position += (time.now - before.at) * playbackRate
+  else position += (shown - before.at) * playbackRate
   const over = !begins && isOver(position)
-  held.set(animation, { position, at: time.now, over })
+  held.set(animation, { position, at: shown, over })
   // An animation that is only paused at its end never tells a script that waits for it.
   if (over) animation.finish()
   else {
@@ -103,7 +107,7 @@ function followScripts(): void {
 function setMedia(): Promise<unknown> {
   const seeks = players().map(player => {
     player.pause()
-    player.currentTime = time.now / 1000
+    player.currentTime = shown / 1000
     return (
       player.seeking && within(3000, new Promise(resolve => player.addEventListener('seeked', resolve, { once: true })))
     )

@@ -4,12 +4,16 @@ interface Timer {
   due: number
   /** Of an interval. */
   period?: number
+  /** How many timers were set by one another up to this one. */
+  depth: number
   callback: Callback
   args: unknown[]
 }
 
-/** A timer that sets itself again at once would otherwise never let time go on. */
-const mostRunsAtOnce = 100_000
+/** As on a screen, in milliseconds. */
+const betweenFrames = 1000 / 60
+/** Browsers let timers that go on setting one another wait at least so long. Else time would stand still for them. */
+const shortestWait = (depth: number) => (depth > 5 ? 4 : 0)
 
 /** Timers and animation frames in a time that moves only when it is told to. Milliseconds. */
 export class VirtualTime {
@@ -18,14 +22,16 @@ export class VirtualTime {
   private readonly frames = new Map<number, Callback>()
   private lastTimer = 0
   private lastFrame = 0
+  /** Of the timer that runs. */
+  private depth = 0
 
   /** What the page gets in place of the browser's own. */
   readonly functions = {
     setTimeout: (callback: Callback, delay?: unknown, ...args: unknown[]) =>
-      this.addTimer({ due: this.now + Math.max(0, Number(delay) || 0), callback, args }),
+      this.addTimer(callback, args, Math.max(0, Number(delay) || 0)),
     setInterval: (callback: Callback, delay?: unknown, ...args: unknown[]) => {
       const period = Math.max(1, Number(delay) || 0)
-      return this.addTimer({ due: this.now + period, period, callback, args })
+      return this.addTimer(callback, args, period, period)
     },
     clearTimeout: (id: number) => void this.timers.delete(id),
     clearInterval: (id: number) => void this.timers.delete(id),
@@ -36,22 +42,37 @@ export class VirtualTime {
     cancelAnimationFrame: (id: number) => void this.frames.delete(id),
   }
 
-  /** Runs the timers on the way, each at its own time, and then one animation frame. */
-  advanceTo(time: number): void {
-    for (let runs = 0; runs < mostRunsAtOnce; runs++) {
-      const [id, timer] = this.firstDue(time) ?? []
-      if (!id || !timer) break
-      this.now = timer.due
-      if (timer.period) timer.due += timer.period
-      else this.timers.delete(id)
-      run(timer.callback, timer.args)
+  /** Runs the timers and the animation frames on the way, each at its own time. The last frame is at `time`. */
+  async advanceTo(time: number): Promise<void> {
+    const start = this.now
+    const frames = Math.max(1, Math.round(time / betweenFrames) - Math.round(start / betweenFrames))
+    for (let frame = frames - 1; frame >= 0; frame--) {
+      const due = time - ((time - start) * frame) / frames
+      await this.runTimers(due)
+      this.now = due
+      for (const [id, callback] of [...this.frames]) if (this.frames.delete(id)) run(callback, [due])
+      await promises()
     }
-    this.now = time
-    for (const [id, callback] of [...this.frames]) if (this.frames.delete(id)) run(callback, [time])
   }
 
-  private addTimer(timer: Timer): number {
-    this.timers.set(++this.lastTimer, timer)
+  private async runTimers(until: number): Promise<void> {
+    for (;;) {
+      const [id, timer] = this.firstDue(until) ?? []
+      if (!id || !timer) return
+      this.now = timer.due
+      this.depth = timer.depth
+      if (timer.period) timer.due += Math.max(timer.period, shortestWait(++timer.depth))
+      else this.timers.delete(id)
+      run(timer.callback, timer.args)
+      await promises()
+      this.depth = 0
+    }
+  }
+
+  private addTimer(callback: Callback, args: unknown[], delay: number, period?: number): number {
+    const depth = this.depth + 1
+    const due = this.now + Math.max(delay, shortestWait(depth))
+    this.timers.set(++this.lastTimer, { due, period, depth, callback, args })
     return this.lastTimer
   }
 
@@ -70,4 +91,14 @@ function run(callback: Callback, args: unknown[]): void {
   } catch (error) {
     console.error(error)
   }
+}
+
+const { port1, port2 } = new MessageChannel()
+
+/** Until the page's promises have gone on as far as they can: a script that waits between its steps sets its next timer. */
+function promises(): Promise<unknown> {
+  return new Promise(resolve => {
+    port1.onmessage = resolve
+    port2.postMessage(0)
+  })
 }
