@@ -1,6 +1,6 @@
 import type { ProviderMessage } from '../../../shared/chat'
 import { appendSystemText, appendUserNote, replaceSystemText } from '../../models'
-import { dropEarliestMessages, foldOldToolResults, thinScreenshots } from './folding'
+import { dropEarliestMessages, foldOldToolResults, shortenLongTexts, thinScreenshots } from './folding'
 
 /**
  * What the model is sent: the conversation so far, and the current task with all that has been done for it. Each change
@@ -86,5 +86,12 @@ export class Dialogue {
     this.list = trimmed.messages
     this.start = trimmed.taskStart
     return trimmed.dropped
+  }
+  /** Cuts the longest texts until the list takes `target` tokens. False when nothing was long enough to be cut. */
+  shortenTexts(target: number): boolean {
+    const shortened = shortenLongTexts(this.list, target)
+    if (!shortened) return false
+    this.list = shortened
+    return true
   }
 }

@@ -1,6 +1,7 @@
 import type { ContentPart, ProviderMessage } from '../../../shared/chat'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { ownNote } from '../../../shared/own-notes'
+import { firstCharacters, withoutMiddle } from '../../../shared/values'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
 
@@ -87,6 +88,59 @@ export function dropEarliestMessages(
 }
 
 const leftOutNote = "[Tavrin: the earliest part of this conversation was left out to fit the model's context window.]"
+
+/** Shorter texts are left whole, however full it gets. */
+const leastTokens = 150
+
+/** Cuts the longest texts, all down to the same size, until the list takes `target` tokens. Null when none is long. */
+export function shortenLongTexts(messages: readonly ProviderMessage[], target: number): ProviderMessage[] | null {
+  const excess = roughContextTokens(messages) - target
+  const sizes = messages.flatMap(message => (message.role === 'system' ? [] : textsOf(message).map(estimateTokens)))
+  const most = Math.max(leastTokens, commonSize(sizes, excess))
+  if (!sizes.some(size => size > most)) return null
+  return messages.map(message => {
+    if (message.role === 'system') return message
+    const cut = (text: string) => shorten(text, most, message.role)
+    if (typeof message.content === 'string') return { ...message, content: cut(message.content) }
+    if (!Array.isArray(message.content)) return message
+    const content = message.content.map(part => (part.type === 'text' ? { ...part, text: cut(part.text) } : part))
+    return { ...message, content } as ProviderMessage
+  })
+}
+
+function textsOf({ content }: ProviderMessage): string[] {
+  if (typeof content === 'string') return [content]
+  return (content ?? []).flatMap(part => (part.type === 'text' ? part.text : []))
+}
+
+/** To which size the largest have to shrink for all of them to lose the excess together. */
+function commonSize(sizes: readonly number[], excess: number): number {
+  const sorted = [...sizes].sort((one, other) => other - one)
+  let sum = 0
+  for (const [i, size] of sorted.entries()) {
+    sum += size
+    const common = Math.floor((sum - excess) / (i + 1))
+    if (common >= (sorted[i + 1] ?? 0)) return common
+  }
+  return 0
+}
+
+/** What a user asks stands before or after a long text, what a tool found begins with what matters. */
+function shorten(text: string, most: number, role: ProviderMessage['role']): string {
+  const size = estimateTokens(text)
+  if (size <= most) return text
+  const kept = Math.floor((text.length * Math.max(0, most - noteTokens)) / size)
+  const left = text.length - kept
+  if (role === 'tool') {
+    const note = `[Tavrin: the other ${left} characters were left out, as you can read only so much at once. Ask for a smaller part of it if you need them, and don't answer as if you had read them.]`
+    return `${firstCharacters(text, kept)}\n…\n${ownNote(note)}`
+  }
+  const note = `[Tavrin: ${left} characters were left out here, as you can read only so much at once. Say so in your answer.]`
+  const half = Math.floor(kept / 2)
+  return withoutMiddle(text, half, `\n…\n${ownNote(note)}\n…\n`, half)
+}
+
+const noteTokens = 60
 
 function isTextResult(message: ProviderMessage): message is ProviderMessage & { role: 'tool'; content: string } {
   return message.role === 'tool' && typeof message.content === 'string'

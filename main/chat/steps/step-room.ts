@@ -3,33 +3,45 @@ import { ownNote } from '../../../shared/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { roughContextTokens } from '../../models'
 import { log } from '../../shell'
-import type { RunningTurn } from '../state/running-turn'
+import { offeredTools } from '../calls/tool-offers'
+import { perTurn, type RunningTurn } from '../state/running-turn'
 
 /** Shortens what the model has read already, before it is sent once more. */
 export function makeRoom(turn: RunningTurn): void {
   turn.dialogue.thinScreenshots()
-  if (turn.step === 0) return
-  guardLocalWindow(turn)
-  turn.dialogue.foldResults(turn.limits.foldAt)
+  fitLocalWindow(turn)
+  if (turn.step > 0) turn.dialogue.foldResults(turn.limits.foldAt)
 }
 
+const windowOf = perTurn(() => ({ wasCut: false }))
+
 /**
- * A local server cuts off what doesn't fit, silently and at the wrong end. So the list is kept below 85 % of the window,
- * and when nothing can be left out any more the model has to answer.
+ * A local server cuts off what doesn't fit, silently and at the wrong end: the question goes first. So the list is kept
+ * below 85 % of the window: older results and exchanges go before texts of the task are shortened. A window that stays
+ * too narrow beside the tools, or is full for the second time, is left to the answer.
  */
-function guardLocalWindow(turn: RunningTurn): void {
-  const window = turn.limits.localWindow
-  if (!window || !turn.toolsOn || turn.answerNow) return
-  const tools = estimateTokens(JSON.stringify(turn.tools))
-  const size = () => roughContextTokens(turn.messages) + tools + 1024
-  const isFull = () => size() > window * 0.85
+function fitLocalWindow(turn: RunningTurn): void {
+  const { localWindow: window } = turn.limits
+  if (!window) return
+  const room = () => Math.round(window * 0.85) - 1024 - estimateTokens(JSON.stringify(offeredTools(turn)))
+  const isFull = () => roughContextTokens(turn.messages) > room()
 
   if (isFull()) turn.dialogue.foldResults(0, 1)
-  if (isFull()) turn.dialogue.dropEarliest(Math.max(1, Math.floor(window * 0.7) - tools))
+  if (isFull()) turn.dialogue.dropEarliest(Math.max(1, room() - Math.round(window * 0.05)))
   if (!isFull()) return
-  const full = size()
+  const state = windowOf(turn)
+  const texts = room() - roughContextTokens(turn.messages.filter(({ role }) => role === 'system'))
+  if (turn.toolsOn && !turn.answerNow && (state.wasCut || texts < window / 4)) answerFromWhatIsThere(turn, window)
+  if (!isFull() || !turn.dialogue.shortenTexts(room()) || state.wasCut) return
+  state.wasCut = true
+  turn.notice(translate('这个本地模型一次只能读约 {0} tokens：文字太长，放不下的部分没有给它看', formatCount(window)))
+}
+
+function answerFromWhatIsThere(turn: RunningTurn, window: number): void {
+  const full = roughContextTokens(turn.messages)
   turn.answerNow = true
   log('local: window nearly full', full, 'of', window)
+  if (turn.step === 0) return // nothing was looked up yet, and the question says what is wanted
   turn.dialogue.addNote(
     ownNote(
       '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
