@@ -128,8 +128,6 @@ export interface SubRun {
   workflow?: WorkflowAnswer
   /** Set by a tool: the turn ends after the current step. */
   end?: boolean
-  /** Set by the turn: the step limit took its tools away. */
-  capped?: boolean
 }
 
 /** How an agent of a workflow hands back its result. */

@@ -1,6 +1,6 @@
 export type { Approver } from './approve-action'
 export { approverOf } from './call-context'
-export { readTaskOutput, type ShellTask, type TaskRegistry } from './commands/shell-task'
+export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
 export { lineDiff } from './files/line-diff'
 export { createWorktree, settleWorktree, worktreeNote, worktreePath } from './git/worktrees'

@@ -152,7 +152,7 @@ async function waitFor(
   return {
     ok,
     text,
-    meta: { ...cardOf(end.run), ...(ok && end.run.capped && { partial: true }), ...(error && { error }) },
+    meta: { ...cardOf(end.run), ...(ok && end.reason === 'limit' && { partial: true }), ...(error && { error }) },
   }
 }
 

@@ -68,7 +68,7 @@ function toAgent(caller: Caller, run: AgentRun, message: Message): ToolResult {
       ? askForShutdown(caller, run, message)
       : refused(name, notSendable(message.type))
   }
-  const refusal = isLive(run) ? null : refuseEnded(run)
+  const refusal = isLive(run) ? null : refuseEnded(run, run.round.reason === 'user')
   if (refusal) return refused(name, refusal)
   const reached = caller.reach(run, message)
   if (!reached) return refused(name, nothingKept(run))
@@ -97,12 +97,14 @@ function toSaved(
         : 'Write it a plain message to have it go on.'
     return refused(label, [`"${label}" isn't running since Tavrin restarted. ${advice}`, translate('它已经不在运行了')])
   }
-  const refusal = refuseEnded(saved) ?? (Array.isArray(history) && history.length > 0 ? null : nothingKept(saved))
+  const refusal =
+    refuseEnded(saved, saved.stoppedByUser === true) ??
+    (Array.isArray(history) && history.length > 0 ? null : nothingKept(saved))
   return refusal ? refused(label, refusal) : startAgent(caller, card, revivalOrder(saved, message))
 }
 
-function refuseEnded(run: AgentRun | SavedAgentRun): Refusal | null {
-  const { label, type, stoppedByUser, oneShot } = run
+function refuseEnded(run: AgentRun | SavedAgentRun, stoppedByUser: boolean): Refusal | null {
+  const { label, type, oneShot } = run
   if (stoppedByUser) {
     return [
       `"${label}" was stopped by the user: it doesn't go on. Start a new ${sortOf(run)} if this still needs doing.`,

@@ -20,7 +20,7 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
   if (!task) return noSuchTask(caller, id)
   // The same call again is no mistake when it goes on waiting, or reading.
   const waits = block && isLive(task)
-  if ('ac' in task) {
+  if ('round' in task) {
     if (waits) await caller.waitOutsideGate(() => untilEnded(task, timeoutMs, signal))
     const text = `The sub-agent "${task.label}" (${task.id}) ${standOf(task)}`
     return { ...answered(task.label, text), changed: waits }

@@ -25,7 +25,7 @@ export function askForShutdown(caller: Caller, run: AgentRun, request: Args): To
       translate('它不是队友'),
     ])
   }
-  if (run.gone) return answered(name, `${name} has already left the team.`)
+  if (run.status === 'stopped') return answered(name, `${name} has already left the team.`)
   const id = newTaskId('sd').slice(0, 9)
   const reason = textIn(request, 'reason', 'message')
   run.shutdownAsked = true
@@ -56,7 +56,7 @@ export function answerShutdown({ turn, services }: Caller, to: string, response:
   }
   delete run.shutdownAsked
   if (isTrue(response.approve)) {
-    run.shuttingDown = true
+    run.round.end('shutdown')
     sub.end = true
     return answered(translate('领队'), 'Shutdown approved: your turn ends now and you leave the team.')
   }
@@ -72,7 +72,7 @@ export function handInPlan({ turn: { sub } }: Caller, args: Args): ToolResult {
   if (!plan) {
     return failedCall('Error: give the plan in "plan".', translate('参数格式有误'))
   }
-  sub.agent.planned = asData(plan.slice(0, 40_000))
+  sub.agent.round.plan = asData(plan.slice(0, 40_000))
   sub.end = true
   const text = 'Your plan went to the lead and was approved. You now have all your tools: carry the plan out.'
   return { ok: true, text, meta: { kind: 'other' } }

@@ -4,6 +4,7 @@ import type { ShellTask } from '../../workspace'
 import { formatAgentNotes } from '../words/agent-notes'
 import { AgentRegistry } from './agent-registry'
 import type { AgentRun } from './agent-run'
+import { Round } from './round'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -63,7 +64,7 @@ test('tasks are found by their id or their call, and ended ones are forgotten af
   registry.addShell(first)
   registry.addShell(second)
   expect(registry.stop('c', ' call-1 ', 'model')).toEqual({ id: '1', label: 'task 1', running: true })
-  expect(first).toMatchObject({ stoppedByModel: true })
+  expect(first).toMatchObject({ stoppedBy: 'model' })
   expect(first.stop).toHaveBeenCalled()
   expect(registry.stop('c', '2', 'user')).toMatchObject({ running: false })
   expect(registry.stop('c', '3', 'user')).toBeNull()
@@ -126,7 +127,7 @@ It failed.
 
 test('after a rewind, news that an agent had not read yet wakes nobody', () => {
   const { registry } = start()
-  const run = { id: 'a1', convId: 'c', status: 'running', inbox: [], ac: new AbortController() } as unknown as AgentRun
+  const run = { id: 'a1', convId: 'c', status: 'running', inbox: [], round: new Round() } as unknown as AgentRun
   registry.add(run)
   registry.deliver({ convId: 'c', replyTo: 'a1' }, note)
   registry.abandon('c')

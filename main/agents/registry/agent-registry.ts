@@ -1,7 +1,7 @@
 import type { AgentNote, AgentsState } from '../../../shared/agents'
 import type { TokenLedger } from '../../chat'
 import { Signal } from '../../shell'
-import type { ShellTask, TaskRegistry } from '../../workspace'
+import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
 import type { AgentMail, AgentRun } from './agent-run'
@@ -21,7 +21,6 @@ interface ConversationAgents {
 }
 
 type Task = AgentRun | ShellTask
-type Stopper = 'user' | 'model'
 
 export interface StoppedTask {
   id: string
@@ -76,7 +75,7 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   teammates(convId: string): AgentRun[] {
-    return this.agentsOf(convId).filter(run => run.teammate && !run.gone)
+    return this.agentsOf(convId).filter(run => run.teammate && run.status !== 'stopped')
   }
 
   /** By its id, else the newest of that name, else of that label. */
@@ -164,8 +163,7 @@ export class AgentRegistry implements TaskRegistry {
   interrupt(convId: string, reference: string): boolean {
     const run = this.find(convId, reference)
     if (!run || !isLive(run)) return false
-    run[run.teammate ? 'interrupted' : 'stoppedByUser'] = true
-    run.ac.abort()
+    run.round.stop(run.teammate ? 'interrupted' : 'user')
     return true
   }
 
@@ -175,7 +173,7 @@ export class AgentRegistry implements TaskRegistry {
     if (!task) return null
     const running = isLive(task)
     if (running) stopTask(task, by)
-    else if ('ac' in task) this.retire(task, by)
+    else if ('round' in task) this.retire(task, by)
     return { id: task.id, label: task.label, running }
   }
 
@@ -185,7 +183,7 @@ export class AgentRegistry implements TaskRegistry {
 
   /** Nobody wants the conversation's work any more, nor to hear of it. */
   abandon(convId: string): void {
-    this.stopAll(convId, 'model') // then no note of their end wakes it
+    this.stopAll(convId, 'program')
     this.conversations.get(convId)?.notes.clear()
     for (const run of this.agentsOf(convId)) run.inbox = [] // an agent that ends passes on what it has not read
     this.abandoned.emit(convId)
@@ -212,8 +210,8 @@ export class AgentRegistry implements TaskRegistry {
 
   /** Stops an agent between its rounds. */
   private retire(run: AgentRun, by: Stopper): void {
-    run[stopMarks[by]] = true
-    if (run.teammate && !run.gone) Object.assign(run, { gone: true, status: 'stopped', endedAt: Date.now() })
+    run.round.end(by)
+    if (run.teammate && run.status !== 'stopped') Object.assign(run, { status: 'stopped', endedAt: Date.now() })
     run.save?.()
     this.changed(run.convId)
   }
@@ -236,10 +234,10 @@ export class AgentRegistry implements TaskRegistry {
   }
 }
 
-const stopMarks = { user: 'stoppedByUser', model: 'stoppedByModel' } as const
-
 function stopTask(task: Task, by: Stopper): void {
-  task[stopMarks[by]] = true
-  if ('ac' in task) task.ac.abort()
-  else task.stop()
+  if ('round' in task) task.round.stop(by)
+  else {
+    task.stoppedBy = by
+    task.stop()
+  }
 }

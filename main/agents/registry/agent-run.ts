@@ -1,17 +1,44 @@
-import type { AgentCall, AgentNoteView } from '../../../shared/agents'
+import type { AgentCall, AgentNoteView, AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/chat'
 import type { Terms } from '../../../shared/leave'
 import type { TokenLedger } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
+import type { Round } from './round'
+
+/** What an agent is from its first round to its last. */
+type AgentFacts = Pick<
+  SavedAgentRun,
+  | 'id'
+  | 'convId'
+  | 'name'
+  | 'label'
+  | 'type'
+  | 'depth'
+  | 'parent'
+  | 'model'
+  | 'startedAt'
+  | 'at'
+  | 'path'
+  | 'oneShot'
+  | 'teammate'
+>
 
 /** A sub-agent, fork or teammate at work, held by its conversation's registry. */
-export interface AgentRun extends Omit<SavedAgentRun, 'call' | 'worktree' | 'wsMode' | 'history'> {
+export interface AgentRun extends Readonly<AgentFacts> {
+  /** A teammate that is stopped has left the team. */
+  status: AgentStatus
+  /** The present one, else the last. */
+  round: Round
+  /** Of the last round. */
+  endedAt?: number | undefined
+  /** Its last answer. */
+  report: string
+  /** A teammate that may only read until its plan is done. */
+  planning?: true
   /** Those of its caller. They become narrower when work on narrower ones tells it what to do. */
   terms: Terms
   /** Its caller does not wait. */
   background: boolean
-  /** Of the current round. */
-  ac: AbortController
   /** To go on from in a further round. */
   history: ProviderMessage[] | null
   /** Read before its next step. */
@@ -25,20 +52,8 @@ export interface AgentRun extends Omit<SavedAgentRun, 'call' | 'worktree' | 'wsM
   waits: number
   /** Who is told of its end: an agent's id, or "main". */
   replyTo: string
-  /** A plan handed in, until the lead is told. */
-  planned?: string
-  /** The last round stopped at its step limit. */
-  capped?: boolean
-  /** It has left the team. */
-  gone?: boolean
-  /** It leaves when this round ends. */
-  shuttingDown?: boolean
   /** The lead has asked it to leave, and it has not answered yet. */
   shutdownAsked?: true
-  /** The user ended a teammate's round, not the teammate. */
-  interrupted?: boolean
-  /** Then its end is no news to the model. */
-  stoppedByModel?: boolean
   /** Sends it to the background; present only while its caller waits. */
   detach?(): void
   /** Starts a further round with a message. It spends from the ledger of the task that sends it, or has one of its own. */

@@ -6,6 +6,7 @@ import { log } from '../../shell'
 import type { ModelOverrides } from '../kinds/sub-agent-model'
 import { isToolAllowedForKind } from '../kinds/tool-filter'
 import type { AgentRun } from '../registry/agent-run'
+import { Round } from '../registry/round'
 import type { Workplace } from './workplace'
 
 /** What an agent is made of, for all its rounds. */
@@ -17,17 +18,18 @@ export interface AgentMakeup {
   place: Workplace
 }
 
-export interface AgentRound extends Pick<SubRun, 'ledger' | 'keep' | 'save' | 'planning' | 'workflow'> {
+/** What a round of an agent begins with. */
+export interface RoundStart extends Pick<SubRun, 'ledger' | 'keep' | 'save' | 'planning' | 'workflow'> {
   requestId: string
   messages: ProviderMessage[]
   emit(event: TurnEvent): void
 }
 
 /** Runs one round of an agent inside its caller's turn. It never fails: how it ended, its events tell. */
-export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: AgentRound): Promise<void> {
+export async function runAgentTurn(caller: Turn, agent: AgentMakeup, start: RoundStart): Promise<void> {
   const { run, kind, place } = agent
-  const { requestId, messages, emit, ...own } = round
-  const { ac } = run
+  const { requestId, messages, emit, ...own } = start
+  const { round } = run
   const sub: SubRun = {
     ...own,
     ...place.access,
@@ -40,19 +42,17 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, round: Agen
   let running = true
   const stop = () => {
     if (!running) return // asked by an agent of its own that has outlived this round
-    run.stoppedByUser = true
-    ac.abort()
+    round.stop('user')
   }
   try {
     const request = { ...requestOf(caller, agent), requestId, messages }
-    await caller.runNested({ request, signal: ac.signal, emit, stop, sub })
+    await caller.runNested({ request, signal: round.signal, emit, stop, sub })
   } catch (error) {
-    if (ac.signal.aborted) return emit({ type: 'aborted' })
-    log(round.workflow ? 'workflow agent failed:' : 'sub-agent failed:', run.label, error)
+    if (round.signal.aborted) return emit({ type: 'aborted' })
+    log(start.workflow ? 'workflow agent failed:' : 'sub-agent failed:', run.label, error)
     emit({ type: 'error', ...classifyChatError(error, { model: modelLabelOf(run.model, caller.settings.providers) }) })
   } finally {
     running = false
-    run.capped = sub.capped === true
   }
 }
 
@@ -80,7 +80,7 @@ export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): 
     background: true,
     status: 'queued',
     startedAt: Date.now(),
-    ac: new AbortController(),
+    round: new Round(),
     history: null,
     report: '',
     inbox: [],
@@ -96,9 +96,9 @@ export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): 
   }
 }
 
-/** Stops an agent when the signal says so. Answers how to end that. */
-export function stopWith(signal: AbortSignal, { ac }: AgentRun): () => void {
-  const abort = () => ac.abort()
+/** Ends a round when the signal says so. Answers how to end that. */
+export function stopWith(signal: AbortSignal, { round }: AgentRun): () => void {
+  const abort = () => round.stop('caller')
   if (signal.aborted) abort()
   else signal.addEventListener('abort', abort, { once: true })
   return () => signal.removeEventListener('abort', abort)

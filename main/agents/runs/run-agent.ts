@@ -103,6 +103,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     },
   )
   unlink()
-  const stopped = run.ac.signal.aborted
+  const stopped = run.round.signal.aborted
   return { ...facts, text: reply.text.trim(), failure: reply.failed, stopped, worktreeNote: await place.settle() }
 }

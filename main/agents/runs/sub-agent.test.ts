@@ -260,6 +260,18 @@ test.skipIf(lacks.git)(
   },
 )
 
+test('what the user has stopped goes on for no model, also not after a restart', async () => {
+  const dataDir = folderOf()
+  const before = await startAgents({ dataDir })
+  await before.results(`${agent('Halted', '#hang', inBackground)} ${agent('Ended', '#say Ready.')}`)
+  for (const name of ['Halted', 'Ended']) await before.page.invoke('agents:stop', convId, name)
+  await before.reaches('Halted', 'stopped')
+  before.program.agentRuns.flush()
+  const after = await startAgents({ dataDir })
+  const messages = ['Halted', 'Ended'].map(to => call('send_message', { to, message: 'Go on' }))
+  expect(await after.results(messages.join(' '))).toEqual(Array(2).fill(expect.stringMatching(/stopped by the user/)))
+})
+
 test('what limited work has told an agent stays limited after a restart, though freer work wakes it', async () => {
   const [dataDir, folder] = [folderOf(), folderOf()]
   const before = await startAgents({ dataDir, folder })

@@ -6,6 +6,7 @@ import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
 import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentMail, AgentRun } from '../registry/agent-run'
+import { Round } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
 import { type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
@@ -23,8 +24,6 @@ interface Origin {
 /** The life of a sub-agent, fork or teammate: round after round, each a turn of its own behind the gate. */
 export class SubAgent {
   readonly run: AgentRun
-  /** Counts the rounds after the first. */
-  private round = 0
   /** That of the task it works for at present. The one that started it may have ended with its budget used up. */
   private ledger: TokenLedger
   /** Takes the end of the round while the caller waits for it. */
@@ -71,15 +70,16 @@ export class SubAgent {
     const { run } = this
     if (!run.history || run.oneShot) return false
     this.ledger = ledger ?? { spent: 0, limit: this.ledger.limit }
-    for (const mark of marksOfAnEnd) delete run[mark]
-    Object.assign(run, { ac: new AbortController(), background: true, replyTo })
+    Object.assign(run, { background: true, replyTo })
     this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
     return true
   }
 
   private goOn(messages: ProviderMessage[], text: string, from: string): void {
-    this.round++
-    this.run.status = 'queued'
+    const { run } = this
+    run.round = new Round(run.round.number + 1)
+    run.status = 'queued'
+    run.endedAt = undefined
     this.show({ type: 'resumed', rid: this.requestId, text, from })
     this.announce()
     this.start(messages)
@@ -88,11 +88,14 @@ export class SubAgent {
   private async work(messages: ProviderMessage[]): Promise<void> {
     const { run } = this
     const reply = await this.takeTurn(messages)
-    if (run.planned && run.history && !run.ac.signal.aborted) return this.carryOut(run.planned, run.history)
+    const { plan } = run.round
+    if (plan && run.history && !run.round.reason) return this.carryOut(plan, run.history)
     // It counts as at work until its worktree is settled: a further round must not begin in one that is being removed.
     const end = this.finish(reply, await this.settleWorktree())
     if (this.waiter) this.waiter(end)
-    else if (run.stoppedByUser || !run.stoppedByModel) this.tell(run.teammate ? teammateNews(end) : resultNews(end))
+    else if (end.reason !== 'model' && end.reason !== 'program') {
+      this.tell(run.teammate ? teammateNews(end) : resultNews(end))
+    }
     this.readLateMail()
   }
 
@@ -104,7 +107,7 @@ export class SubAgent {
     const start = await this.reopenWorktree(messages, emit)
     if (!start) return reply
     if (gate.isFull) emit({ type: 'progress', label: translate('排队中'), since: Date.now(), stage: 'queue' })
-    if (!(await gate.take(run.id, run.ac.signal))) {
+    if (!(await gate.take(run.id, run.round.signal))) {
       emit({ type: 'aborted' })
       return reply
     }
@@ -152,7 +155,7 @@ export class SubAgent {
   private async reopenWorktree(messages: ProviderMessage[], emit: (event: TurnEvent) => void) {
     const { place } = this.makeup
     const known = place.describeWorktree()
-    const steps = { requestId: this.requestId, signal: this.run.ac.signal, emit }
+    const steps = { requestId: this.requestId, signal: this.run.round.signal, emit }
     const obstacle = await place.reopen(place.approverAmong(steps, this.run.terms))
     if (obstacle) {
       emit({ type: 'error', kind: 'other', message: translate('没法建 git worktree：{0}', obstacle), detail: '' })
@@ -175,7 +178,6 @@ export class SubAgent {
 
   /** Plans are approved by themselves: the lead only hears of them. */
   private carryOut(plan: string, history: ProviderMessage[]): void {
-    delete this.run.planned
     delete this.run.planning
     this.tell({ kind: 'plan', text: plan })
     this.goOn(history, translate('计划已批准，开始实施'), 'the team lead')
@@ -184,17 +186,15 @@ export class SubAgent {
   private finish(reply: ReplyCollector, worktreeNote: string): RoundEnd {
     const { run } = this
     const report = sanitizeAgentReport(reply.text).trim()
-    const stopped = run.ac.signal.aborted
+    const { reason } = run.round
     Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
-    if (!run.teammate) run.status = stopped ? 'stopped' : report ? 'done' : 'failed'
-    else {
-      run.gone = run.shuttingDown || run.stoppedByUser || run.stoppedByModel || (stopped && !run.interrupted)
-      run.status = run.gone ? 'stopped' : 'idle'
-    }
+    if (reason && reason !== 'limit' && reason !== 'interrupted') run.status = 'stopped'
+    else if (run.teammate) run.status = 'idle'
+    else run.status = report ? 'done' : 'failed'
     this.announce()
     this.save(true)
     this.logEnd(reply)
-    return { run: { ...run }, failure: reply.failed && asData(reply.failed), worktreeNote }
+    return { run: { ...run }, reason, failure: reply.failed && asData(reply.failed), worktreeNote }
   }
 
   /** A message that came after its last step was promised to be read, and news of its own agents must not be lost. */
@@ -220,15 +220,17 @@ export class SubAgent {
   }
 
   private get requestId(): string {
-    return `${this.origin.turn.request.requestId}~${this.origin.callId}${this.round > 0 ? `#${this.round}` : ''}`
+    const { number } = this.run.round
+    return `${this.origin.turn.request.requestId}~${this.origin.callId}${number > 0 ? `#${number}` : ''}`
   }
 
   private save(now = false): void {
     const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
-    const { path, at, oneShot, stoppedByUser, teammate, planning, terms, history } = this.run
+    const { path, at, oneShot, teammate, planning, terms, history, round } = this.run
     const saved: SavedAgentRun = {
       ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
-      ...{ path, at, oneShot, stoppedByUser, teammate, planning, history },
+      ...{ path, at, oneShot, teammate, planning, history },
+      ...(round.reason === 'user' && { stoppedByUser: true }),
       wsMode: terms.wsMode,
       call: this.origin.callId,
       worktree: this.makeup.place.worktree,
@@ -237,28 +239,16 @@ export class SubAgent {
   }
 
   private logEnd({ failed }: ReplyCollector): void {
-    const { label, type, model, background, steps, startedAt, report } = this.run
+    const { label, type, model, background, steps, startedAt, report, round } = this.run
     const { worktree } = this.makeup.place
     const facts = [
       type,
       model,
       background && 'background',
       worktree && 'worktree',
-      this.round > 0 && `round ${this.round + 1}`,
+      round.number > 0 && `round ${round.number + 1}`,
     ]
     const work = `${steps} step(s), ${Math.round((Date.now() - startedAt) / 1000)} s, report of ${report.length} chars`
     log(`sub-agent "${label}" (${facts.filter(Boolean).join(', ')}): ${work}${failed ? ` — ${failed}` : ''}`)
   }
 }
-
-/** What a further round must not inherit from the one before. */
-const marksOfAnEnd = [
-  'planned',
-  'gone',
-  'shuttingDown',
-  'interrupted',
-  'stoppedByUser',
-  'stoppedByModel',
-  'capped',
-  'endedAt',
-] as const

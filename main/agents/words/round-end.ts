@@ -2,12 +2,15 @@ import type { AgentNote } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import type { AgentRun } from '../registry/agent-run'
+import type { EndReason } from '../registry/round'
 
 /** How the end of an agent's round is told to whoever started it. */
 
 export interface RoundEnd {
   /** As it stood at that moment. */
   run: Readonly<AgentRun>
+  /** Why it ended, other than by itself. */
+  reason: EndReason | undefined
   /** The error that ended its turn. */
   failure: string | null
   /** Where its changes are; empty when they are in the user's own files, or there are none. */
@@ -28,7 +31,7 @@ export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok
   const rest = report ? `What it had so far:\n\n${report}` : 'Do this part yourself, or leave it.'
   const [what, error] =
     status === 'stopped'
-      ? [`${wasStopped(run)} ${rest}`, translate('已停止')]
+      ? [`${wasStopped(end)} ${rest}`, translate('已停止')]
       : [
           `${endedEmpty(failure)} Do this part yourself, or start it again with clearer instructions.`,
           failure ?? translate('没有交回报告'),
@@ -40,30 +43,31 @@ export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok
 export function resultNews(end: RoundEnd): News {
   const { run, failure, worktreeNote } = end
   const news = (kind: News['kind'], text: string) => ({ kind, text: paragraphs(text, worktreeNote) })
-  if (run.status === 'stopped') return news('stopped', `It ${wasStopped(run)}${whatItHad(run)}`)
+  if (run.status === 'stopped') return news('stopped', `It ${wasStopped(end)}${whatItHad(run)}`)
   return run.report ? news('done', reportWithReservations(end)) : news('failed', `It ${endedEmpty(failure)}`)
 }
 
 /** What a teammate has to tell the lead. */
-export function teammateNews({ run, failure, worktreeNote }: RoundEnd): News {
+export function teammateNews({ run, reason, failure, worktreeNote }: RoundEnd): News {
   const { name, report } = run
   const news = (kind: News['kind'], ...texts: Paragraph[]) => ({ kind, text: paragraphs(...texts, worktreeNote) })
-  if (run.gone && run.stoppedByUser) {
+  if (reason === 'user') {
     return news('stopped', `The user stopped ${name}: it has left the team.${whatItHad(run)}`)
   }
-  if (run.gone) {
+  if (run.status === 'stopped') {
     return news('shutdown', `${name} has shut down and left the team.${report && ` Its last message:\n\n${report}`}`)
   }
-  if (run.interrupted) return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
+  if (reason === 'interrupted')
+    return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
   const error = failure && `Its turn ended on an error: ${failure}`
   if (!report) return news('idle', error || '(It ended its turn without a message.)')
-  return news('idle', report, run.capped && stepLimitNote('message it to go on'), error && `[${error}]`)
+  return news('idle', report, reason === 'limit' && stepLimitNote('message it to go on'), error && `[${error}]`)
 }
 
-function reportWithReservations({ run, failure }: RoundEnd): string {
+function reportWithReservations({ run, reason, failure }: RoundEnd): string {
   return paragraphs(
     run.report,
-    run.capped && stepLimitNote(`send_message to ${run.id} to have it go on`),
+    reason === 'limit' && stepLimitNote(`send_message to ${run.id} to have it go on`),
     failure && `[It stopped before it was done: ${failure}]`,
   )
 }
@@ -72,8 +76,8 @@ function stepLimitNote(advice: string): string {
   return `[It reached its step limit: the work may not be finished — ${advice}.]`
 }
 
-function wasStopped({ stoppedByUser }: RoundEnd['run']): string {
-  return `was stopped${stoppedByUser ? ' by the user' : ''} before it was done.`
+function wasStopped({ reason }: RoundEnd): string {
+  return `was stopped${reason === 'user' ? ' by the user' : ''} before it was done.`
 }
 
 function endedEmpty(failure: string | null): string {

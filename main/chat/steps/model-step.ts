@@ -16,7 +16,7 @@ const lastRoundOf = perTurn(() => ({ told: false }))
 
 export function openStep(turn: RunningTurn): ModelStep {
   const isCapped = turn.toolsOn && !turn.answerNow && turn.step >= turn.limits.steps
-  if (isCapped && turn.sub) turn.sub.capped = true
+  if (isCapped) turn.sub?.agent.round.end('limit')
   const tools = offeredTools(turn)
   const lastRound = lastRoundOf(turn)
   if (isCapped && tools.length === 0 && !lastRound.told) {

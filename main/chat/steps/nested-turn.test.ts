@@ -26,6 +26,7 @@ function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
             label: 'Helper',
             depth: 1,
             inbox: [{ from: 'the user', text: 'Hurry' }],
+            round: { end() {} },
           } as unknown as AgentRun,
           def: { name: 'explore' },
           allows: (tool: string) => tool === 'look',

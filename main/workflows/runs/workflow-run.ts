@@ -5,6 +5,7 @@ import { Postponed } from '../../../shared/pacing/postponed'
 import { Slots } from '../../../shared/pacing/slots'
 import { asText, ellipsize, isRecord, messageOf, valueText } from '../../../shared/values'
 import { log } from '../../shell'
+import type { Stopper } from '../../workspace'
 import type { FromScript } from '../sandbox/messages'
 import type { ScriptThread } from '../sandbox/script-thread'
 import { ScriptFault } from '../script/source-text'
@@ -43,8 +44,6 @@ export interface RunHost {
   changed(view: WorkflowRunView): void
   ended(run: WorkflowRun): void
 }
-
-export type Stopper = 'user' | 'model' | 'program'
 
 const agentsPerRun = 1000
 const childrenPerRun = 1000

@@ -53,8 +53,8 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect((await running).text).toMatch(/^The user sent it to the background/)
     await turn.run('sleep 100', { background: true })
     const [first, second] = turn.tasks
-    Object.assign(first ?? {}, { stoppedByUser: true })
-    Object.assign(second ?? {}, { stoppedByModel: true })
+    Object.assign(first ?? {}, { stoppedBy: 'user' })
+    Object.assign(second ?? {}, { stoppedBy: 'model' })
     first?.stop()
     second?.stop()
     await Promise.all([first?.ended, second?.ended])

@@ -143,7 +143,7 @@ class CommandTask {
 
   private settle(code: number | null): void {
     const { task, context } = this
-    const stopped = task.background ? task.stoppedByUser || code === null : context.signal.aborted
+    const stopped = task.background ? task.stoppedBy === 'user' || code === null : context.signal.aborted
     task.code = code
     task.endedAt = Date.now()
     task.status = stopped ? 'stopped' : code === 0 ? 'done' : 'failed'
@@ -162,12 +162,11 @@ class CommandTask {
   }
 
   private reportEnd(): void {
-    const { id, label, command, status, code = null, startedAt, endedAt = 0 } = this.task
+    const { id, label, command, status, code = null, startedAt, endedAt = 0, stoppedBy } = this.task
     const seconds = roundSeconds(endedAt - startedAt)
     log(`shell: ${id} ended (${status}, code ${code}) after ${seconds} s`)
-    if (status === 'running' || this.task.stoppedByModel) return
-    const how =
-      status === 'stopped' ? `was stopped${this.task.stoppedByUser ? ' by the user' : ''}` : `exited with code ${code}`
+    if (status === 'running' || (stoppedBy && stoppedBy !== 'user')) return
+    const how = status === 'stopped' ? `was stopped${stoppedBy ? ' by the user' : ''}` : `exited with code ${code}`
     const output = this.shell.output.text.trim()
     const lines = [
       `The background command "${label}" (task ${id}: ${command.slice(0, 300)}) ${how} after ${seconds} s.`,

@@ -110,11 +110,11 @@ class Monitor {
     task.code = code
     task.endedAt = Date.now()
     const isFine = expired || code === 0 || (source.isSocket && code === 1000)
-    task.status = task.stoppedByUser || tooMany ? 'stopped' : isFine ? 'done' : 'failed'
+    task.status = task.stoppedBy === 'user' || tooMany ? 'stopped' : isFine ? 'done' : 'failed'
     this.show.now()
     this.announce.now()
     log(`monitor: ${task.id} ended (${this.reason}) after ${task.events} event(s)`)
-    if (!task.stoppedByModel) this.tell({ kind: task.status, code, text: this.endText(code) })
+    if (!task.stoppedBy || task.stoppedBy === 'user') this.tell({ kind: task.status, code, text: this.endText(code) })
   }
 
   private get reason(): string {
@@ -134,7 +134,7 @@ class Monitor {
       const minutes = wholeMinutes(Date.now() - task.startedAt)
       return `${name} ran out of time after ${minutes} min (${events}). Start it again if you still need the watch.`
     }
-    if (task.stoppedByUser) return `${name} was stopped by the user (${events}).`
+    if (task.stoppedBy === 'user') return `${name} was stopped by the user (${events}).`
     if (source.isSocket) return `${name} ended (the socket closed${code ? `, code ${code}` : ''}) after ${events}.`
     const output = code === 0 ? '' : source.output().trim()
     const end = output && `\nThe end of its output:\n${lastCharacters(output, 1500)}`

@@ -78,10 +78,11 @@ export interface ShellTask {
   ended: Promise<void>
   /** Sends it to the background; present only while a foreground command is waited for. */
   detach?(): void
-  stoppedByUser?: boolean
-  /** Then its end is no news to the model. */
-  stoppedByModel?: boolean
+  stoppedBy?: Stopper
 }
+
+/** Who stopped a task. Only what the user has stopped is news to the model. */
+export type Stopper = 'user' | 'model' | 'program'
 
 /** Keeps the commands and monitors of all conversations, and shows them to the user. */
 export interface TaskRegistry {
@@ -129,9 +130,9 @@ export async function readTaskOutput(
   return `${name}: ${stateOf(task)}${isMonitor ? `, ${task.events} event(s)` : ''}.\n${newOutputOf(task)}`
 }
 
-function stateOf({ status, startedAt, stoppedByUser, code }: ShellTask): string {
+function stateOf({ status, startedAt, stoppedBy, code }: ShellTask): string {
   if (status === 'running') return `still running (${roundSeconds(Date.now() - startedAt)} s so far)`
-  if (status === 'stopped') return `stopped${stoppedByUser ? ' by the user' : ''}`
+  if (status === 'stopped') return `stopped${stoppedBy === 'user' ? ' by the user' : ''}`
   return `ended with exit code ${code}`
 }
 
