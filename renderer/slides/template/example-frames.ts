@@ -16,7 +16,7 @@ export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'end', E
 export function chooseExamples(slides: ExampleSlide[]): Examples {
   const last = slides.at(-1)
   const end = slides.length >= 3 && endWords.test(last?.text ?? '') ? last : undefined
-  const candidates = slides.slice(1).filter(slide => slide !== end && !contentsWords.test(slide.text))
+  const candidates = withoutContent(slides.slice(1).filter(slide => slide !== end && !contentsWords.test(slide.text)))
   const [content] = candidates
     .filter(({ words }) => titleWord(words, false))
     .sort((a, b) => lookCover(a, edgeLooks(a)) - lookCover(b, edgeLooks(b)) || b.words.length - a.words.length)
@@ -25,6 +25,19 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
     slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover,
   )
   return { cover: slides[0], content, section: largest(dividers, slide => lookCover(slide)), end }
+}
+
+/**
+ * A finished deck serves as a template too, and what it shows must not get into the new one. Cover and last page are
+ * designed as a whole; of other slides a picture only counts when it is at the edge, or returns on another slide.
+ */
+function withoutContent(slides: ExampleSlide[]): ExampleSlide[] {
+  const shown = slides.flatMap(({ looks }) => [...new Set(looks.flatMap(({ pictures }) => pictures))])
+  const returns = (picture: string) => shown.indexOf(picture) !== shown.lastIndexOf(picture)
+  return slides.map(slide => ({
+    ...slide,
+    looks: slide.looks.filter(({ edge, pictures }) => edge || pictures.every(returns)),
+  }))
 }
 
 /** None when the slide adds nothing to its layout, or has no title. */

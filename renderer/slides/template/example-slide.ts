@@ -1,7 +1,8 @@
 import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
-import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
 import { type Background, readBackground } from './drawing/background'
+import { linkedPart } from './drawing/paint'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
@@ -30,6 +31,8 @@ export interface SlideLook {
   box: Box
   /** The decoration frames the page, and so suits any content. */
   edge: boolean
+  /** The paths of its pictures. */
+  pictures: string[]
 }
 
 export interface SlideWord {
@@ -104,9 +107,20 @@ function lookOf(node: Element, context: PartContext): SlideLook | undefined {
   const copy = node.cloneNode(true) as Element
   for (const inner of [...descendants(copy, 'sp').filter(hasVisibleText), ...descendants(copy, 'graphicFrame')])
     inner.remove()
+  for (const shape of descendants(copy, 'cNvPr')) forget(shape)
   const mapping = slideMapping(context.k)
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
-  return box && els.length > 0 ? { els, xml: standingAlone(copy, node), box, edge: isEdgeLook(box) } : undefined
+  if (!box || els.length === 0) return undefined
+  const pictures = descendants(copy, 'blip').map(blip => linkedPart(blip, context) ?? '')
+  const edge = pictures.length > 0 ? isAtEdge(box) : isEdgeLook(box)
+  return { els, xml: standingAlone(copy, node), box, edge, pictures }
+}
+
+/** What somebody wrote about a shape, the file that it came from, and where a click on it led. */
+function forget(shape: Element): void {
+  shape.setAttribute('name', 'Template')
+  for (const name of ['descr', 'title']) shape.removeAttribute(name)
+  for (const inner of children(shape)) inner.remove()
 }
 
 /** Prefixes that only the value of an attribute names ("Requires") would lose their namespace outside the slide. */
@@ -126,6 +140,14 @@ function isEdgeLook(box: Box): boolean {
   const [x, y] = [box.x / slideSize.w + w / 2, box.y / slideSize.h + h / 2]
   const band = (h <= 0.06 && w >= 0.35) || (w <= 0.06 && h >= 0.35)
   return w * h >= 0.8 || band || y <= 0.2 || y >= 0.86 || x <= 0.08 || x >= 0.92
+}
+
+/** A picture behind the whole page, along one of its sides or in its margin. One that lies anywhere else shows something. */
+function isAtEdge(box: Box): boolean {
+  const [w, h] = [slideSize.w, slideSize.h]
+  const touched = [box.x <= 2, box.y <= 2, rightOf(box) >= w - 2, bottomOf(box) >= h - 2].filter(Boolean).length
+  const inMargin = bottomOf(box) <= 0.2 * h || box.y >= 0.84 * h || rightOf(box) <= 0.12 * w || box.x >= 0.88 * w
+  return touched >= 3 || inMargin || (touched === 2 && visibleShare(box) <= 0.15)
 }
 
 /** The share of the page that it covers. */

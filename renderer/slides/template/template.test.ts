@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import {
+  type At,
   background,
   block,
   fill,
@@ -221,6 +222,17 @@ describe('example slides', () => {
       end: { copy: { slide: 'slide6', xml: expect.stringContaining('AA0002') } },
     })
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
+  })
+
+  test('what a finished deck shows stays out of the new one', () => {
+    const shot = (...at: At) => picture('photo', at).replace('name=""', 'name="anna.png" descr="Chat with Anna"')
+    const shown = (...shapes: string[]) =>
+      framesOf(design('m', plain), [cover, page, { shapes: [...shapes, words('Method', [200, 200, 600, 60], 36)] }])
+    expect(shown(shot(100, 280, 700, 250)).section).toBeUndefined()
+    expect(shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"')).section?.under).toEqual([
+      expect.objectContaining({ t: 'image', w: 960 }),
+    ])
+    expect(JSON.stringify(shown(shot(0, 0, 960, 540)).section)).not.toMatch(/anna/i)
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', () => {

@@ -78,6 +78,7 @@ function putPresentation(
     part,
     before + el('p:sldIdLst', prefix, slideList(slides)) + rest.slice(at),
     'presentationml.presentation.main+xml',
-    [...links.filter(({ kind }) => kind !== 'slide'), ...notes, ...slides],
+    // Nothing is left of the comments, so their authors' names go too.
+    [...links.filter(({ kind }) => !['slide', 'commentAuthors', 'authors'].includes(kind)), ...notes, ...slides],
   )
 }

@@ -38,6 +38,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, more = {} } 
       `<p:presentation ${prefixes}>${lists}</p:presentation>`,
       ...numbers.map(n => `s${n} slide slides/slide${n}.xml`).reverse(),
       'm slideMaster slideMasters/m.xml',
+      'who commentAuthors commentAuthors.xml',
     ),
     ...part(
       'ppt/slideMasters/m.xml',
@@ -81,6 +82,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, more = {} } 
         'embeddings/figures.xlsx',
         'notesSlides/notesSlide1.xml',
         'comments/c.xml',
+        'commentAuthors.xml',
         'media/clip.mp4',
         '../docProps/thumbnail.jpeg',
       ].map(name => [join('ppt', name), 'secret']),
