@@ -94,7 +94,7 @@ export function strengthOf(sound: Float32Array, hertz: number, time: number): nu
 
 export interface Probe {
   format: { format_name: string; duration: string }
-  streams: { codec_name: string; width?: number; height?: number; duration?: string }[]
+  streams: { codec_name: string; width?: number; height?: number; duration?: string; color_range?: string }[]
   packets: { stream_index: number; pts_time: string; size: string; flags: string }[]
 }
 

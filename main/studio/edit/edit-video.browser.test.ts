@@ -96,6 +96,7 @@ test.each([
   const { bytes } = await turn.call('edit_video', { src: 'v2', output: { format, height: 72 } })
   const errors = (await framesOf(bytes)).at(0).map((value, i) => Math.abs(value - ([0xe0, 0x30, 0x20, 255][i] ?? 0)))
   expect(Math.max(...errors)).toBeLessThan(10) // read the wrong way, red is off by 20
+  expect((await probe(bytes)).streams[0]?.color_range).toBe('tv') // the limited one, which players expect
 })
 
 test('a video that was filmed upright stays so, and is cropped as it is seen', async () => {

@@ -9,15 +9,20 @@ export interface EncodedVideo {
 
 const secondsBetweenKeys = 2
 
+/** As cameras and players have it. */
+const limitedRange = { matrix: 'rgb', primaries: 'bt709', transfer: 'bt709', fullRange: false } as const
+
 /** Encodes frames that follow each other at an even rate. */
 export class VideoEncodeSession {
   private readonly encoding: Encoding<VideoFrame>
+  private readonly pixels: Uint8Array
   private count = 0
 
   constructor(
     private readonly plan: EncoderPlan,
     private readonly fps: number,
   ) {
+    this.pixels = new Uint8Array(4 * plan.config.width * plan.config.height)
     this.encoding = new Encoding(outputs => {
       const encoder = new VideoEncoder(outputs)
       encoder.configure(plan.config)
@@ -26,9 +31,9 @@ export class VideoEncodeSession {
   }
 
   /** What the canvas shows now. Waits while the encoder is busy. */
-  add(canvas: OffscreenCanvas): Promise<void> {
+  async add(canvas: OffscreenCanvas): Promise<void> {
     const index = this.count++
-    const frame = new VideoFrame(canvas, { timestamp: this.timeOf(index), duration: this.timeOf(1) })
+    const frame = await this.frameOf(canvas, { timestamp: this.timeOf(index), duration: this.timeOf(1) })
     return this.encoding.add(frame, { keyFrame: index % Math.round(secondsBetweenKeys * this.fps) === 0 })
   }
 
@@ -40,6 +45,22 @@ export class VideoEncodeSession {
 
   close(): void {
     this.encoding.close()
+  }
+
+  /**
+   * A frame right from a canvas is encoded in the full colour range, and players that don't expect that crush the
+   * shadows.
+   */
+  private async frameOf(canvas: OffscreenCanvas, times: { timestamp: number; duration: number }): Promise<VideoFrame> {
+    const drawn = new VideoFrame(canvas, times)
+    try {
+      await drawn.copyTo(this.pixels)
+      const format = drawn.format?.startsWith('BGR') ? 'BGRX' : 'RGBX'
+      const size = { codedWidth: canvas.width, codedHeight: canvas.height }
+      return new VideoFrame(this.pixels, { ...times, ...size, format, colorSpace: limitedRange })
+    } finally {
+      drawn.close()
+    }
   }
 
   private timeOf(frame: number): number {
