@@ -6,7 +6,7 @@ import os from 'node:os'
 import { join } from 'node:path'
 import { setUp } from './setup.mjs'
 
-setUp({ tests: true, bench: true })
+await setUp({ tests: true, bench: true })
 const bench = join(import.meta.dirname, '../bench')
 const install = ['install', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
 if (spawnSync('npm', install, { cwd: bench, stdio: 'inherit', shell: process.platform === 'win32' }).status !== 0) {

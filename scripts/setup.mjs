@@ -1,6 +1,6 @@
 // Brings a fresh machine to the point where the program can be built: npm packages, and on Debian the system
 // packages too. Plain JavaScript without imports from npm, because it runs before there are any.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
@@ -49,15 +49,15 @@ const benchPackages = [
  * `tests`, `bench`: also what only the tests of the whole program or the measurements need. Ends the process when
  * something vital is missing.
  */
-export function setUp({ tests = false, bench = false } = {}) {
+export async function setUp({ tests = false, bench = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     fail(`Tavrin needs Node.js 20.19 or newer; this is ${process.version}.`)
   // Who has the developer's packages keeps them.
-  installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest')))
-  if (tests) installNpmPackages(join(root, 'tests/components'), true)
+  await installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest')))
+  if (tests) await installNpmPackages(join(root, 'tests/components'), true)
   if (process.platform !== 'linux') return
-  installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
+  await installSystemPackages([...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])])
 }
 
 export function fail(message) {
@@ -65,22 +65,56 @@ export function fail(message) {
   process.exit(1)
 }
 
-function installNpmPackages(folder, withDev) {
+async function installNpmPackages(folder, withDev) {
   const present = existsSync(join(folder, 'node_modules'))
   if (present && !npmPackagesMissing(folder, withDev)) return
-  console.log('Installing npm packages …')
   // Packages may run no scripts of their own: none of ours needs one.
-  const args = [present ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
+  const args = [
+    present ? 'install' : 'ci',
+    '--ignore-scripts',
+    '--no-audit',
+    '--no-fund',
+    '--no-progress',
+    '--loglevel=error',
+  ]
   args.push(withDev ? '--include=dev' : '--omit=dev')
-  const npm = spawnSync('npm', args, { cwd: folder, stdio: 'inherit', shell: process.platform === 'win32' })
-  if (npm.status !== 0) fail('npm could not install the packages (see above).')
+  const wanted = wantedPackages(folder, withDev)
+  const npm = spawn('npm', args, {
+    cwd: folder,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    shell: process.platform === 'win32',
+  })
+  const status = await watchWork('Installing npm packages', npm, () => {
+    const there = wanted.filter(([path]) => existsSync(join(folder, path, 'package.json'))).length
+    return `${there} of ${wanted.length}`
+  })
+  if (status !== 0) fail('npm could not install the packages (see above).')
+}
+
+/** Ends with the program's exit code. In a terminal the line keeps moving, as this can take minutes. */
+async function watchWork(text, child, progress) {
+  const { stdout } = process
+  if (!stdout.isTTY) console.log(`${text} …`)
+  const show = () => stdout.isTTY && stdout.write(`\r\x1b[K${text} … ${progress()}`)
+  show()
+  const timer = setInterval(show, 500)
+  const status = await new Promise(resolve => child.on('close', resolve).on('error', () => resolve(1)))
+  clearInterval(timer)
+  show()
+  if (stdout.isTTY) stdout.write('\n')
+  return status
+}
+
+function wantedPackages(folder, withDev) {
+  const { packages } = JSON.parse(readFileSync(join(folder, 'package-lock.json'), 'utf8'))
+  return Object.entries(packages).filter(([path, entry]) => {
+    if (!path || entry.optional) return false // optional ones exist for other systems
+    return withDev || !(entry.dev || entry.devOptional)
+  })
 }
 
 function npmPackagesMissing(folder, withDev) {
-  const wanted = JSON.parse(readFileSync(join(folder, 'package-lock.json'), 'utf8')).packages
-  return Object.entries(wanted).some(([path, entry]) => {
-    if (!path || entry.optional) return false // optional ones exist for other systems
-    if (!withDev && (entry.dev || entry.devOptional)) return false
+  return wantedPackages(folder, withDev).some(([path, entry]) => {
     try {
       return JSON.parse(readFileSync(join(folder, path, 'package.json'), 'utf8')).version !== entry.version
     } catch {
@@ -89,20 +123,23 @@ function npmPackagesMissing(folder, withDev) {
   })
 }
 
-function installSystemPackages(wanted) {
+async function installSystemPackages(wanted) {
   const missing = wanted.filter(entry => entry.missing()).map(entry => entry.package)
   if (missing.length === 0) return
   const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n']
   const mayInstall = onPath('apt-get') && (asRoot.length === 0 || spawnSync('sudo', ['-n', 'true']).status === 0)
   if (mayInstall) {
-    console.log(`Installing system packages: ${missing.join(', ')} …`)
+    const [command, ...before] = [...asRoot, 'apt-get']
     const aptGet = (...args) =>
-      spawnSync([...asRoot, 'apt-get'][0], [...asRoot, 'apt-get', ...args].slice(1), {
+      spawn(command, [...before, ...args], {
         stdio: ['ignore', 'ignore', 'inherit'],
         env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       })
-    aptGet('update', '-qq')
-    aptGet('install', '-y', '--no-install-recommends', ...missing)
+    const since = Date.now()
+    const seconds = () => `${Math.round((Date.now() - since) / 1000)} s`
+    await watchWork('Looking for system packages', aptGet('update', '-qq'), seconds)
+    const install = aptGet('install', '-y', '--no-install-recommends', ...missing)
+    await watchWork(`Installing system packages: ${missing.join(', ')}`, install, seconds)
   }
   const left = wanted.filter(entry => entry.missing()).map(entry => entry.package)
   if (left.length > 0) {

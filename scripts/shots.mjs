@@ -1,7 +1,7 @@
 // npm run shots -- STEP …: pictures of the real program, see tests/shots.ts.
 import { setUp } from './setup.mjs'
 
-setUp({ tests: true })
+await setUp({ tests: true })
 // The packages that these two import are only there now.
 const [{ buildAll }, { run }] = await Promise.all([import('./build.mjs'), import('./run.mjs')])
 await buildAll()

@@ -12,7 +12,7 @@ const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch)$/)
   ? process.argv.slice(2)
   : ['', ...process.argv.slice(2)]
 
-setUp()
+await setUp()
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   fail('There is no display here. Start Tavrin from a desktop session, or under a virtual one: xvfb-run npm start')
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setUp } from './setup.mjs'
 import { hasWine, prepareWindows } from './windows.mjs'
 
-setUp({ tests: true })
+await setUp({ tests: true })
 const root = join(import.meta.dirname, '..')
 const script = name => join(import.meta.dirname, name)
 

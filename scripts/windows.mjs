@@ -230,7 +230,7 @@ const commands = {
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const [command, ...args] = process.argv.slice(2)
   if (!commands[command]) fail(`node scripts/windows.mjs ${Object.keys(commands).join('|')} …`)
-  setUp({ tests: true })
+  await setUp({ tests: true })
   if (!hasWine()) fail('This needs Wine, which only runs on Linux.')
   prepareWindows()
   process.exit(await commands[command](args))
