@@ -96,6 +96,8 @@ export interface AgentNote {
   /** What the model reads. */
   text: string
   teammate?: true
+  /** A workflow has a result, though some of its agents failed or were cut off. */
+  partial?: true
 }
 
 /** A note as the page shows it: its text only for a monitor's event, and then just the first line. */
@@ -327,8 +329,10 @@ export interface WorkflowToolMeta {
   /** Once started. */
   runId?: string
   status?: WorkflowStatus
-  /** How many there were, once ended; so are the tokens. */
+  /** How many there were, once ended, and how many of them failed or were stopped; so are the tokens. */
   agents?: number
+  failed?: number
+  stopped?: number
   tokens?: number
   error?: string
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/agents'
 import { call, convId, folderOf, startAgents, type TeamOptions, textsIn } from '../agents/agents.fixture'
+import { formatAgentNotes } from '../agents/words/agent-notes'
 import { setup } from './setup'
 
 const project = join(import.meta.dirname, '../..')
@@ -38,7 +39,8 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
       await expect.poll(async () => (await runs()).at(-1)?.endedAt, { timeout: 50_000 }).toBeDefined()
       const notes = team.readNews()
       // A run that is quicker than its turn has been read by the model already.
-      const note = notes.at(-1)?.text ?? textsIn(team.service.requests.at(-1)?.body, 'user').at(-1) ?? ''
+      const note =
+        notes.length > 0 ? formatAgentNotes(notes) : (textsIn(team.service.requests.at(-1)?.body, 'user').at(-1) ?? '')
       return { ...(await detail()), note }
     },
     /** Waits until the agents of the newest run stand so. */

@@ -16,12 +16,13 @@ export function formatAgentNotes(notes: Note[]): string {
 }
 
 /** What the user gets to see of it. */
-export function agentNoteView({ agent, label, kind, teammate, task, code, text }: Note): AgentNoteView {
+export function agentNoteView({ agent, label, kind, teammate, task, code, text, partial }: Note): AgentNoteView {
   return {
     agent,
     label,
     kind,
     ...(teammate && { teammate }),
+    ...(partial && { partial }),
     ...(task && { task }),
     ...(code !== undefined && { code }),
     ...(task === 'monitor' && kind === 'event' && { text: text.split('\n')[0]?.slice(0, 120) ?? '' }),
@@ -34,7 +35,7 @@ function headlineOfMany(notes: Note[]): string {
     : 'news from your sub-agents and background tasks'
 }
 
-function headlineOf({ kind, task, label, teammate }: Note): string {
+function headlineOf({ kind, task, label, teammate, partial }: Note): string {
   if (kind === 'idle') return `your teammate "${label}" has gone idle`
   if (kind === 'plan') {
     return `your teammate "${label}" made its plan (approved automatically: it is carrying it out now)`
@@ -42,6 +43,7 @@ function headlineOf({ kind, task, label, teammate }: Note): string {
   if (kind === 'shutdown') return `news about your teammate "${label}" shutting down`
   if (task === 'workflow') {
     const started = `the workflow "${label}" you started`
+    if (partial) return `${started} has ended, but not all of its agents did their part — its result`
     if (kind === 'done') return `${started} has finished — its result`
     return `${started} ${kind === 'stopped' ? 'was stopped' : 'failed'}`
   }
@@ -60,9 +62,9 @@ function blockOf(note: Note): string {
 }
 
 function tagOf(note: Note): [tag: string, attributes: Record<string, string | number>] {
-  const { kind, task, agent: id, code, teammate } = note
+  const { kind, task, agent: id, code, teammate, partial } = note
   const name = asData(attributeText(note.label))
-  const status = kind === 'done' ? 'completed' : kind
+  const status = partial ? 'incomplete' : kind === 'done' ? 'completed' : kind
   if (kind === 'idle') return ['teammate-idle', { name, id }]
   if (kind === 'plan') return ['teammate-plan', { name, id, approved: 'true' }]
   if (kind === 'shutdown') return ['teammate-shutdown', { name, id }]

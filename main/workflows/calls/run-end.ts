@@ -11,18 +11,25 @@ const agentsNamed = 20
 /** Tells the card, and the assistant unless it has stopped the run itself or nobody is left to tell. */
 export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { registry } }: WorkflowServices): void {
   const { view } = run
-  const { id, convId, name, description, status, agents, tokens, error } = view
+  const { id, convId, name, description, status, agents, tokens, error, phases } = view
+  const countOf = (end: 'failed' | 'stopped') => phases.reduce((sum, phase) => sum + phase[end], 0)
+  const [failed, stopped] = [countOf('failed'), countOf('stopped')]
   card.update({
     ...{ kind: 'workflow', name, description, status, agents, tokens },
     runId: id,
     phases: titlesOf(view),
+    ...(failed > 0 && { failed }),
+    ...(stopped > 0 && { stopped }),
     ...(error && { error: error.slice(0, 200) }),
   } satisfies WorkflowToolMeta)
   if (run.stoppedBy && run.stoppedBy !== 'user') return
   const kind = status === 'done' || status === 'stopped' ? status : 'failed'
   registry.deliver(
     { convId, replyTo: 'main' },
-    { agent: id, label: name, kind, task: 'workflow', text: lossesOf(run) + newsOf(run, view) },
+    {
+      ...{ agent: id, label: name, kind, task: 'workflow', text: lossesOf(run) + newsOf(run, view) },
+      ...(kind === 'done' && failed + stopped > 0 && { partial: true }),
+    },
   )
 }
 

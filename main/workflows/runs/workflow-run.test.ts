@@ -198,6 +198,7 @@ test('the news of a run names the agents that failed or were cut off, before a r
     /2 of 4 agent\(s\) failed and gave the script null:\n- #error auth: \S.*\n- lost: .*wizard.*\n\nAll files were audited\n/,
   )
   expect(failing.note).not.toContain('cut off')
+  expect(failing.note).toMatch(/has ended, but not all of its agents did their part.* status="incomplete">/s)
 
   const early = await flows.run(
     workflow(`async function main() { ${all(...Array.from({ length: 22 }, (_, i) => `#hang ${i}`))} }

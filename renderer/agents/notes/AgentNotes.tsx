@@ -23,7 +23,8 @@ export const AgentNotes = memo(function AgentNotes({ part }: { part: NotePart })
   return (
     <ul className="agent-notes">
       {part.items.map((note, i) => {
-        const NoteIcon = (note.task && taskIcons[note.task]) ?? kindIcons[note.kind] ?? ErrorIcon
+        const NoteIcon =
+          (note.task && taskIcons[note.task]) ?? (note.partial ? undefined : kindIcons[note.kind]) ?? ErrorIcon
         return (
           <li key={i} className="agent-note">
             <NoteIcon />

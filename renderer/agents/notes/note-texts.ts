@@ -20,11 +20,12 @@ const ofAgents: Sentences = {
 }
 const ofTeammates: Sentences = { ...ofAgents, message: '队友「{0}」发来消息', stopped: '队友「{0}」被停下了' }
 
-export function agentNoteText({ task, kind, teammate, label, text = '', code }: AgentNoteView): string {
+export function agentNoteText({ task, kind, teammate, label, text = '', code, partial }: AgentNoteView): string {
   const say = (sentences: Sentences, more: string | number = '') =>
     translate(sentences[kind] ?? sentences.other, label, more)
   if (task === 'monitor') return say(ofMonitors, text)
   if (task === 'command') return say(ofCommands, code ?? '—')
+  if (partial) return translate('工作流「{0}」结束了，但有智能体没有做完；结果已交给模型', label)
   return say(teammate ? ofTeammates : ofAgents)
 }
 

@@ -11,7 +11,7 @@ import { timeTaken } from '../labels'
 import { type MarkState, StateMark } from '../StateMark'
 import { PhaseRow } from '../workflows/PhaseRow'
 import { WorkflowAsks, WorkflowLogs } from '../workflows/run-pieces'
-import { workflowStatusLabel } from '../workflows/run-texts'
+import { lossesText, workflowStatusLabel } from '../workflows/run-texts'
 import { WorkflowResultBox } from '../workflows/WorkflowResultBox'
 import { AgentButtons, WorkflowAgentMark, workflowAgentStatusText } from './agent-pieces'
 import { enter, type Move, type Scene, type WorkflowFilter, workflowFilters } from './place'
@@ -46,7 +46,7 @@ export function RunsLevel({ scene, go }: LevelProps) {
       className={classNames('wf-row wf-item', i === scene.cursor && 'on')}
       onClick={() => go(enter(scene, i))}
     >
-      <StateMark state={runMarks[run.status]} />
+      <StateMark state={run.status === 'done' && lossesText(run.phases) ? 'partial' : runMarks[run.status]} />
       <b className="ell">{run.name}</b>
       <small className="wf-doing ell">{workflowStatusLabel(run)}</small>
       <small className="wf-figures num">

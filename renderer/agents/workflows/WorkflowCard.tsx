@@ -13,7 +13,7 @@ import { openWorkflows, useStore, workflowAction } from '../../state'
 import { timeTaken, tokensText } from '../labels'
 import { PhaseRow } from './PhaseRow'
 import { LargeMark, WorkflowAsks, WorkflowLogs } from './run-pieces'
-import { isWorkflowActive, lastLogLine, workflowProgressKey, workflowStatsLine } from './run-texts'
+import { isWorkflowActive, lastLogLine, lossesText, workflowProgressKey, workflowStatsLine } from './run-texts'
 import { WorkflowResultBox } from './WorkflowResultBox'
 
 /** The call that starts a workflow. It returns at once; the card follows the run to its end. */
@@ -66,8 +66,16 @@ function statusOf(run: WorkflowRunView | undefined, meta: WorkflowToolMeta | und
   if (run?.status === 'paused') return <span className="tag">{translate('已暂停')}</span>
   if (run?.status === 'running') return <span className="tag wait">{translate('后台运行')}</span>
   if ((run ?? meta)?.status === 'stopped') return <span className="tag">{translate('已停止')}</span>
-  if (run) return joinFacts(translate('{0} 个智能体', run.agents), timeTaken(run))
-  return meta?.agents ? translate('{0} 个智能体', meta.agents) : undefined
+  const agents = run?.agents ?? meta?.agents ?? 0
+  if (!run && agents === 0) return undefined
+  const losses = lossesText(run?.phases ?? [meta ?? {}])
+  return (
+    <>
+      {translate('{0} 个智能体', agents)}
+      {losses && <span className="wf-failed"> · {losses}</span>}
+      {run?.endedAt !== undefined && ` · ${timeTaken(run)}`}
+    </>
+  )
 }
 
 function NowLine({ run }: { run: WorkflowRunView }) {

@@ -16,8 +16,16 @@ const statusLabels: Record<WorkflowStatus, string> = {
   failed: '失败',
 }
 
-export function workflowStatusLabel({ status, asks }: WorkflowRunView): string {
-  return translate(status === 'running' && asks.length > 0 ? '等你确认' : statusLabels[status])
+export function workflowStatusLabel({ status, asks, phases }: WorkflowRunView): string {
+  if (status === 'running' && asks.length > 0) return translate('等你确认')
+  return joinFacts(translate(statusLabels[status]), status === 'done' && lossesText(phases))
+}
+
+/** The agents that gave a run nothing. Empty when all of them did their part. */
+export function lossesText(counts: { failed?: number; stopped?: number }[]): string {
+  const sumOf = (end: 'failed' | 'stopped') => counts.reduce((sum, count) => sum + (count[end] ?? 0), 0)
+  const [failed, stopped] = [sumOf('failed'), sumOf('stopped')]
+  return joinFacts(failed > 0 && translate('{0} 个失败', failed), stopped > 0 && translate('{0} 个停下', stopped))
 }
 
 export function currentPhase({ phases }: WorkflowRunView): WorkflowPhaseView | undefined {

@@ -35,8 +35,12 @@ test('the card follows its run from the script to the end, and knows the end aft
   expect(glimpse()).toEqual(['found two', 'Find（第 1/2 阶段） · 1 个智能体在做 · 共 4 个智能体'])
   tell({ status: 'done', agents: 4, endedAt: 5000 })
   expect(line()[2]).toBe('4 个智能体 · 5 秒')
+  tell({ status: 'done', agents: 4, endedAt: 5000, phases: [phaseView('Find', { failed: 1, stopped: 2 })] })
+  expect(line()[2]).toBe('4 个智能体 · 1 个失败 · 2 个停下 · 5 秒')
 
   tell()
+  redraw(started({ status: 'done', agents: 4, failed: 1 }))
+  expect(line()[2]).toBe('4 个智能体 · 1 个失败')
   redraw(started({ status: 'failed', error: 'No luck', phases: ['Find'] }))
   fireEvent.click(screen.getByText('失败'))
   expect(document.querySelector('.wf-stack')?.textContent).toBe('FindNo luck查看进度')
