@@ -74,6 +74,8 @@ export interface ChatRequest {
   wsMode?: ApprovalMode
   /** The scheduled task that started the turn. */
   taskId?: string
+  /** The prompt on a timer that the turn answers: it waits no longer. */
+  cronId?: string
 }
 
 /** A slide deck made in the conversation. */

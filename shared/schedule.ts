@@ -25,6 +25,8 @@ export interface ConversationCron {
   fallback?: true
   fired?: number
   lastFired?: number
+  /** It is due, and its turn begins as soon as the conversation is free. Only in lists. */
+  waits?: true
 }
 
 /** A loop whose model decides when the next round comes. At most one a conversation. */
@@ -37,7 +39,7 @@ export interface ConversationLoop {
   startedAt: number
 }
 
-/** All that a conversation has running on timers. */
+/** All that a conversation has running on timers. What waits comes first. */
 export interface ConversationCrons {
   crons: ConversationCron[]
   loop: ConversationLoop | null

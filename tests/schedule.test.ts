@@ -7,7 +7,7 @@ import { settingsDefaults } from '../shared/settings'
 import { movableClock, passHours } from './program/clock'
 import { type RunningProgram, startProgram } from './program/program'
 import { removeFolder } from './program/remove-folder'
-import { answerEnded, openNewestChat, say, startChat } from './program/user'
+import { answerEnded, answerEndsWith, openNewestChat, say, startChat } from './program/user'
 import { type ModelService, startModelService } from './services/model'
 
 const root = mkdtempSync(join(tmpdir(), 'tavrin-'))
@@ -63,6 +63,29 @@ test('a reminder is noticed while another chat is open, and leads to its own', a
   await toast.waitFor()
   await toast.getByRole('button', { name: 'Open' }).click()
   await page.locator('.thread').getByText('Drink some water.', { exact: true }).waitFor()
+})
+
+test('what comes due while its chat is busy can be cancelled, outlives a kill and comes once', async () => {
+  await startChat(program.page)
+  const reminders = ['Tea is ready.', 'Bins out.', 'Call Mia.'].map(words => {
+    const reminder = { cron: '59 * * * *', prompt: `#say ${words}`, recurring: false }
+    return `#call cron_create ${JSON.stringify(reminder)}`
+  })
+  await say(program.page, `Remind me. ${reminders.join(' ')}`, '#say So far. #wait 5000 #say And so on.')
+  await program.page.locator('.thread').getByText('So far.', { exact: true }).waitFor()
+  passHours(program, 1.1)
+  await program.page.locator('.agent-panel-toggle').click()
+  const waiting = program.page.locator('.agent-panel-list > *', { hasText: 'waits for this turn to end' })
+  await waiting.nth(2).waitFor()
+  await waiting.nth(1).getByRole('button', { name: 'Cancel this schedule' }).click()
+  await waiting.nth(2).waitFor({ state: 'detached' })
+  await program.stop('SIGKILL')
+
+  program = await startProgram({ root, env: movableClock(root) })
+  await openNewestChat(program.page)
+  await answerEndsWith(program.page, 'Call Mia.')
+  const thread = await program.page.locator('.thread').innerText()
+  expect(thread.match(/^(Tea is ready|Bins out|Call Mia)\.$/gm)).toEqual(['Tea is ready.', 'Call Mia.'])
 })
 
 test('a daily task asks once, tells its end after a reload, and then runs by itself', async () => {

@@ -87,12 +87,13 @@ export function setup(program: Program): Schedules {
         for (const off of offs) off()
       }),
     )
+    for (const convId of crons.awaited) changed(convId)
     tick()
     for (const file of untold.splice(0)) tellOfTrouble(program, file)
   })
   const watcher: RequestWatcher = {
-    started({ convId }) {
-      if (convId) crons.turnStarted(convId)
+    started({ convId, cronId }) {
+      if (convId) crons.turnStarted(convId, cronId)
     },
     ended({ convId }) {
       if (convId && !quitting) crons.turnEnded(convId)
@@ -127,6 +128,7 @@ function answerScheduleRequests(
       tasks.ran({ taskId, at, convId: asText(convId), status: runStatuses.includes(status) ? status : 'done' }),
     scheduleRevoke: (_, { id, scope }) => tasks.revoke(id, scope),
     cronList: (_, convId) => ({ crons: crons.list(convId), loop: crons.loopOf(convId) }),
+    cronSkip: (_, { convId, id }) => crons.skip(convId, id),
     cronDelete: (_, { convId, id }) => crons.remove(convId, id) !== undefined,
     cronStopLoop: (_, convId) => crons.stopLoop(convId),
     cronLoop(_, { convId, text, folders }) {

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import type { LiveReply } from '../../shared/channels/chat'
 import type { ChatEvent, ChatRequest, TurnEvent } from '../../shared/chat'
 import type { Conversation } from '../../shared/conversation'
+import type { ConversationCron } from '../../shared/schedule'
 import { type Settings, settingsDefaults } from '../../shared/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
 
@@ -12,6 +13,8 @@ export const practice = {
   disk: new Map<string, Conversation>(),
   diskFull: false,
   live: [] as LiveReply[],
+  /** Prompts whose time has come. */
+  due: [] as ConversationCron[],
   settings: settingsDefaults,
   main: fakeBridge(),
   /** Happens while the page reads a conversation. */
@@ -34,7 +37,7 @@ export function startPractice(settings: Partial<Settings> = {}): void {
   beforeAll(async () => void (await loadPage()), 60_000)
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-    Object.assign(practice, { disk: new Map(), diskFull: false, live: [], whileReading() {} })
+    Object.assign(practice, { disk: new Map(), diskFull: false, live: [], due: [], whileReading() {} })
     practice.settings = { ...settingsDefaults, autoTitle: false, providers: [provider], ...settings }
   })
   afterEach(() => void vi.useRealTimers())
@@ -59,8 +62,14 @@ export async function loadPage(): Promise<Page> {
       text: '',
       atts: [],
     }),
-    chatStart: () => true,
+    chatStart: ({ cronId = '' }: ChatRequest) => waitsNoLonger(cronId),
     chatLive: () => practice.live,
+    cronList: (convId: string) => ({ crons: practice.due.filter(cron => cron.convId === convId), loop: null }),
+    cronSkip: ({ id }: ConversationCron) => waitsNoLonger(id),
+    cronDelete: ({ id }: ConversationCron) => waitsNoLonger(id),
+    scheduleReady() {
+      for (const { convId } of practice.due) practice.main.tell('onScheduleChanged', { convId })
+    },
   })
   const page = await import('.')
   await (await import('./window/boot')).bootRenderer()
@@ -70,6 +79,23 @@ export async function loadPage(): Promise<Page> {
 function write(step: () => unknown): boolean {
   if (practice.diskFull) throw new Error('ENOSPC: no space left on device')
   step()
+  return true
+}
+
+/** The time of a prompt has come. */
+export function comesDue(
+  cron: Pick<ConversationCron, 'id' | 'convId' | 'prompt' | 'kind'> & Partial<ConversationCron>,
+) {
+  const due: ConversationCron = { recurring: false, nextAt: 0, createdAt: 0, ...cron, waits: true }
+  practice.due.push(due)
+  practice.main.tell('onCronFire', due)
+  practice.main.tell('onScheduleChanged', { convId: due.convId })
+}
+
+function waitsNoLonger(cronId: string): boolean {
+  const cron = practice.due.find(({ id }) => id === cronId)
+  practice.due = practice.due.filter(one => one !== cron)
+  if (cron) practice.main.tell('onScheduleChanged', { convId: cron.convId })
   return true
 }
 

@@ -20,12 +20,15 @@ export const scheduleRequests = {
   scheduleRan: ask<[run: ScheduleRunReport], void>('schedule:ran'),
   scheduleRevoke: ask<[grant: { id: string; scope: string }], void>('schedule:revoke'),
   cronList: ask<[convId: string], ConversationCrons>('cron:list'),
+  /** What is due runs this time without a turn: none can answer it, or the user has stopped it before it began. */
+  cronSkip: ask<[cron: { convId: string; id: string }], void>('cron:skip'),
   cronDelete: ask<[cron: { convId: string; id: string }], boolean>('cron:delete'),
   cronStopLoop: ask<[convId: string], boolean>('cron:stop-loop'),
   cronLoop: ask<[loop: { convId: string; text: string; folders: string[] }], LoopStart>('cron:loop'),
 }
 
 export const scheduleNews = {
+  /** The time of a prompt has come. It waits in the main process until its turn begins. */
   onCronFire: tell<ConversationCron>('cron:fire'),
   onScheduleRun: tell<ScheduleRun>('schedule:run'),
   /** Without a conversation, the list of tasks changed. */

@@ -14,7 +14,7 @@ const fallbackDelayMs = 20 * 60_000
 
 export interface CronHooks {
   now(): number
-  /** False when no page can take it: it then stays due. */
+  /** Tells that its time has come. False when no page hears it: it is then told again. */
   fireCron(cron: ConversationCron): boolean
   changed(convId: string): void
 }
@@ -37,6 +37,8 @@ interface RunningLoop {
 export class CronStore {
   readonly file: ScheduleFile
   private crons: ConversationCron[]
+  /** Rounds whose time has come, and whose turns have not begun yet. Oldest first. */
+  private due: ConversationCron[]
   private readonly loops = new Map<string, RunningLoop>()
   private lastLook = 0
 
@@ -44,14 +46,22 @@ export class CronStore {
     path: string,
     private readonly hooks: CronHooks,
   ) {
-    this.file = new ScheduleFile(path, { crons: [], loops: [] })
+    this.file = new ScheduleFile(path, { crons: [], due: [], loops: [] })
     this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now()))
+    this.due = this.file.entries('due', waitingAfterRestart)
     this.save()
   }
 
-  /** Earliest first. Without a conversation, those of all. */
+  /** First those that wait for their conversation, in their order, then the earliest. Without a conversation, those of all. */
   list(convId?: string): ConversationCron[] {
-    return this.crons.filter(cron => convId === undefined || cron.convId === convId).sort((a, b) => a.nextAt - b.nextAt)
+    const waiting = this.due.map(round => ({ ...round, waits: true as const }))
+    const others = this.crons.filter(({ id }) => !this.isDue(id)).sort((a, b) => a.nextAt - b.nextAt)
+    return [...waiting, ...others].filter(cron => convId === undefined || cron.convId === convId)
+  }
+
+  /** The conversations that something waits for. */
+  get awaited(): Set<string> {
+    return new Set(this.due.map(({ convId }) => convId))
   }
 
   create(convId: string, wish: CronWish): ConversationCron | string {
@@ -89,19 +99,20 @@ export class CronStore {
 
   /** A loop ends with its wake-up. */
   remove(convId: string, id: string): ConversationCron | undefined {
-    const cron = this.crons.find(one => one.id === id && one.convId === convId)
+    const isMeant = (one: ConversationCron) => one.id === id && one.convId === convId
+    const cron = this.crons.find(isMeant) ?? this.due.find(isMeant)
     if (!cron) return undefined
-    this.crons = this.crons.filter(one => one !== cron)
+    this.drop(isMeant)
     if (cron.kind === 'wakeup') this.loops.delete(convId)
     this.changed(convId)
     return cron
   }
 
   removeConv(convId: string): void {
-    this.file.forget('crons', record => record.convId === convId)
+    for (const list of ['crons', 'due']) this.file.forget(list, record => record.convId === convId)
     this.save()
     if (!this.loops.delete(convId) && this.list(convId).length === 0) return
-    this.crons = this.crons.filter(cron => cron.convId !== convId)
+    this.drop(cron => cron.convId === convId)
     this.changed(convId)
   }
 
@@ -110,9 +121,11 @@ export class CronStore {
     const isSetBack = now < this.lastLook - clockSetBackMs
     this.lastLook = now
     if (isSetBack) for (const cron of this.crons) cron.nextAt = nextTime(cron, now) ?? cron.nextAt
-    const fired = this.crons.filter(cron => cron.nextAt <= now && this.hooks.fireCron({ ...cron }))
+    const due = this.crons.filter(cron => cron.nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)
+    const fired = due.filter(cron => this.hooks.fireCron({ ...cron }))
     if (fired.length === 0) return
     for (const cron of fired) {
+      if (!this.isDue(cron.id)) this.due.push({ ...cron }) // what comes round again runs once
       cron.fired = (cron.fired ?? 0) + 1
       cron.lastFired = now
       const running = cron.kind === 'wakeup' && this.loops.get(cron.convId)
@@ -157,10 +170,22 @@ export class CronStore {
     return this.nextWakeUp(running, numberBetween(delaySeconds, 0, 60, 3600) * 1000, { reason })
   }
 
-  /** A round whose time comes in the middle of a turn waits for its end. */
-  turnStarted(convId: string): void {
+  /** A turn begins, and with it the round that it answers, if any. */
+  turnStarted(convId: string, cronId?: string): void {
+    if (cronId && this.isDue(cronId)) {
+      this.due = this.due.filter(({ id }) => id !== cronId)
+      this.changed(convId)
+    }
     const running = this.loops.get(convId)
-    if (running?.round === 'due') running.round = 'begun'
+    const stillWaits = this.due.some(isNextRoundOf(convId)) // the user's own turn comes before it
+    if (running?.round === 'due' && !stillWaits) running.round = 'begun'
+  }
+
+  /** No turn can answer the round, or the user doesn't want it. */
+  skip(convId: string, id: string): void {
+    if (!this.isDue(id)) return
+    this.turnStarted(convId, id)
+    this.turnEnded(convId)
   }
 
   /** A round that asked for no next one gets one more; when that asks for none either, the loop is over. */
@@ -185,8 +210,17 @@ export class CronStore {
     return next
   }
 
+  private isDue(cronId: string): boolean {
+    return this.due.some(({ id }) => id === cronId)
+  }
+
   private dropWakeUp(convId: string): void {
-    this.crons = this.crons.filter(cron => cron.convId !== convId || cron.kind !== 'wakeup')
+    this.drop(isNextRoundOf(convId))
+  }
+
+  private drop(isMeant: (cron: ConversationCron) => boolean): void {
+    this.crons = this.crons.filter(cron => !isMeant(cron))
+    this.due = this.due.filter(cron => !isMeant(cron))
   }
 
   private changed(convId: string): void {
@@ -195,8 +229,13 @@ export class CronStore {
   }
 
   private save(): boolean {
-    return this.file.write({ crons: this.crons, loops: [...this.loops.values()].map(({ loop }) => loop) })
+    const loops = [...this.loops.values()].map(({ loop }) => loop)
+    return this.file.write({ crons: this.crons, due: this.due, loops })
   }
+}
+
+function isNextRoundOf(convId: string) {
+  return (cron: ConversationCron) => cron.convId === convId && cron.kind === 'wakeup'
 }
 
 function firstTime(timer: { id: string; cron: string; recurring: boolean }, now: number): number | string {
@@ -230,14 +269,24 @@ const wsModes: unknown[] = [undefined, 'ask', 'auto', 'full'] satisfies Conversa
 
 /** What was missed while the program was closed is not made up, and a loop that sets its own pace has ended. */
 function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null | undefined {
+  const cron = cronIn(record)
+  if (!cron || cron.kind === 'wakeup') return cron && null
+  if (cron.recurring && now > (cron.expiresAt ?? now)) return null
+  const nextAt = nextTime(cron, now)
+  return nextAt === null ? null : { ...cron, nextAt }
+}
+
+/** Its time had come before the program ended, however long ago. */
+function waitingAfterRestart(record: Record<string, unknown>): ConversationCron | null | undefined {
+  const cron = cronIn(record)
+  return cron?.kind === 'wakeup' ? null : cron
+}
+
+function cronIn(record: Record<string, unknown>): ConversationCron | undefined {
   const isWhole =
     [record.id, record.convId, record.prompt, record.cron ?? ''].every(text => typeof text === 'string') &&
     [record.nextAt, record.expiresAt ?? 0].every(Number.isFinite) &&
     cronKinds.includes(record.kind) &&
     wsModes.includes(record.wsMode)
-  if (!isWhole) return undefined
-  const cron = record as unknown as ConversationCron
-  if (cron.kind === 'wakeup' || (cron.recurring && now > (cron.expiresAt ?? now))) return null
-  const nextAt = nextTime(cron, now)
-  return nextAt === null ? null : { ...cron, nextAt }
+  return isWhole ? (record as unknown as ConversationCron) : undefined
 }

@@ -4,8 +4,14 @@ import { expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { lateWrites } from '../../shell'
 import { at, made, practiceSchedules } from '../schedule.fixture'
+import type { CronStore } from './cron-store'
 import { startLoopCommand } from './loop-command'
 import { parseLoopInterval, splitLoopText } from './loop-interval'
+
+/** A turn begins. It answers what has waited longest, unless it is the user's own. */
+function begin({ crons }: { crons: CronStore }): void {
+  crons.turnStarted('c', crons.list('c').find(({ waits }) => waits)?.id)
+}
 
 const quarterly = { cron: '*/15 * * * *', prompt: 'look', kind: 'cron' } as const
 
@@ -18,8 +24,10 @@ test('what repeats keeps its offset, waits for the page, and fires one last time
   s.pageReady = true
   s.goTo('2025-06-02 08:41')
   s.goTo('2025-06-02 08:42')
+  begin(s)
   expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt: at('2025-06-02 08:45') + offset }])
   s.goTo('2025-06-09 08:01')
+  begin(s)
   expect([s.fired.length, s.crons.list()]).toEqual([2, []])
 })
 
@@ -27,6 +35,7 @@ test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing
   const s = practiceSchedules()
   const { nextAt } = made(s.crons.create('c', quarterly))
   s.goTo('2025-06-05 12:00')
+  begin(s)
   s[how]('2025-06-02 08:01')
   expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt }])
 })
@@ -49,6 +58,31 @@ test('a new start makes nothing up, ends loops, and keeps what only a later vers
   expect(s.crons.list()[1]?.nextAt).toBe(at('2025-06-02 12:31'))
   s.crons.removeConv('c')
   expect(JSON.parse(readFileSync(s.crons.file.path, 'utf8'))).toMatchObject({ crons: [later[0]], places: 1 })
+})
+
+test('what is due waits for its turn, over a kill too, and comes once', () => {
+  const s = practiceSchedules()
+  const add = (convId: string, prompt: string, cron: string, recurring = false) =>
+    made(s.crons.create(convId, { cron, prompt, kind: recurring ? 'cron' : 'reminder', recurring })).id
+  add('c', 'tea', '1 9 * * *')
+  const often = add('c', 'look', '*/15 * * * *', true)
+  const cancelled = add('c', 'bins', '2 9 * * *')
+  add('gone', 'water', '2 9 * * *')
+  s.crons.startLoop('c', 'watch', '')
+  s.crons.wakeup('c', 3600, '')
+  const waiting = () => s.crons.list().flatMap(({ waits, prompt }) => (waits ? [prompt] : []))
+  for (const time of ['08:30', '09:01', '09:02', '09:30']) s.goTo(`2025-06-02 ${time}`)
+  expect(waiting()).toEqual(['look', 'watch', 'tea', 'bins', 'water'])
+  s.crons.remove('c', cancelled)
+  s.crons.wakeup('c', 3600, 'not yet')
+  s.crons.removeConv('gone')
+  s.restart('2025-06-04 10:00')
+  expect(waiting()).toEqual(['look', 'tea'])
+  begin(s)
+  begin(s)
+  expect(s.crons.list()).toMatchObject([{ id: often }])
+  s.restart('2025-06-04 10:01')
+  expect(waiting()).toEqual([])
 })
 
 test('what the disk refuses is not planned, and what ends meanwhile ends in the file too', () => {
@@ -87,8 +121,9 @@ test('a conversation holds fifty, and takes them with it', () => {
 test('a loop goes on while its rounds ask for the next; one that forgets gets one more look', () => {
   const s = practiceSchedules()
   const wait = () => s.crons.list('c').map(({ nextAt }) => (nextAt - s.time) / 1000)
-  const turn = (meanwhile = () => {}) => {
-    s.crons.turnStarted('c')
+  const turn = (meanwhile = () => {}, isOwn = false) => {
+    if (isOwn) s.crons.turnStarted('c')
+    else begin(s)
     meanwhile()
     s.crons.turnEnded('c')
   }
@@ -100,9 +135,10 @@ test('a loop goes on while its rounds ask for the next; one that forgets gets on
   expect(wait()).toEqual([60])
   s.goTo(s.time + 60_000)
   turn()
-  turn() // the user's own
+  turn(undefined, true)
   expect(wait()).toEqual([1200])
-  turn(() => s.goTo(s.time + 1_200_000)) // the last look is due while the user's own turn still runs
+  turn(() => s.goTo(s.time + 1_200_000), true) // the last look is due while the user's own turn still runs
+  turn(undefined, true)
   expect(s.crons.loopOf('c')).not.toBeNull()
   turn()
   expect([wait(), s.crons.loopOf('c')]).toEqual([[], null])

@@ -24,11 +24,22 @@ export function listCrons({ crons, convId }: ScheduleCall): ScheduleAnswer {
   return { text: lines.join('\n'), count: list.length }
 }
 
-function cronLine({ id, kind, cron, recurring, reason = '', nextAt, expiresAt, prompt }: ConversationCron): string {
+function cronLine({
+  id,
+  kind,
+  cron,
+  recurring,
+  reason = '',
+  waits,
+  nextAt,
+  expiresAt,
+  prompt,
+}: ConversationCron): string {
   const rhythm = cron ? `"${cron}" ${recurring ? 'recurring' : 'once'}` : 'once'
   const what = kind === 'wakeup' ? `the loop's next iteration (${reason})` : rhythm
   const end = expiresAt ? `, ends ${localTime(expiresAt)}` : ''
-  return `${id} — ${what}, next ${localTime(nextAt)}${end}: ${prompt.slice(0, 200)}`
+  const next = waits ? 'due now, comes when this turn has ended' : `next ${localTime(nextAt)}`
+  return `${id} — ${what}, ${next}${end}: ${prompt.slice(0, 200)}`
 }
 
 export function deleteCron({ crons, convId, args }: ScheduleCall): ScheduleAnswer {

@@ -23,7 +23,7 @@ export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId:
           label={cronLabel(cron)}
           kind={joinFacts(translate(isLoop(cron) ? '循环' : cron.recurring ? '定时' : '提醒'), cron.id)}
           now={cron.reason || cron.prompt}
-          time={describeFireTime(cron.nextAt)}
+          time={cron.waits ? translate('等这一轮结束') : describeFireTime(cron.nextAt)}
         >
           {cron.kind === 'wakeup' ? (
             stopButton

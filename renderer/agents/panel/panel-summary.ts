@@ -82,10 +82,11 @@ function tasksText({ tasks }: PanelItems): string {
 
 function timersText({ crons, loop }: PanelItems): string {
   const any = crons.length > 0
+  const coming = crons.flatMap(({ waits, nextAt }) => (waits ? [] : [nextAt]))
   return joinFacts(
     any && translate('{0} 个定时', crons.length),
     loop && translate('循环中'),
-    any && translate('下次 {0}', describeFireTime(Math.min(...crons.map(({ nextAt }) => nextAt)))),
+    coming.length > 0 && translate('下次 {0}', describeFireTime(Math.min(...coming))),
   )
 }
 

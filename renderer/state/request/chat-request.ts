@@ -42,6 +42,8 @@ export interface RequestOptions extends Terms {
   resume?: string
   /** Leave pictures out, for a model that can't see them. */
   noImages?: boolean
+  /** The prompt on a timer that is due. */
+  cronId?: string
 }
 
 /** The messages before the answer. */
@@ -79,7 +81,7 @@ function powerOf({ conversation, settings, choice }: TurnBasis): ResolvedPower {
 export function buildChatRequest(turn: Turn, options: RequestOptions = {}): ChatRequest {
   const { requestId, target, conversation, settings, choice, platform, gen } = turn
   const { provider, model } = choice
-  const { resume, wsMode, taskId, noImages } = options
+  const { resume, wsMode, taskId, cronId, noImages } = options
   const history = historyBefore(conversation, target)
   const asked = history.findLast(message => message.role === 'user')
   const flags = turnFlagsOf(turn)
@@ -123,6 +125,7 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     ...(resume && { resume }),
     ...(wsMode && { wsMode }),
     ...(taskId && { taskId }),
+    ...(cronId && { cronId }),
   }
 }
 

@@ -6,7 +6,7 @@ import { compactConversation } from '../summaries/compact-conversation'
 import type { EndedTurn } from './end-turn'
 import { reportScheduledRun } from './scheduled-runs'
 import { sendMessage } from './send-message'
-import { runQueuedCron } from './unasked-turns'
+import { runDueCron } from './unasked-turns'
 
 /** Does what has waited for the end of a turn. */
 export function afterTurn({ event, target, unread }: EndedTurn): void {
@@ -19,5 +19,5 @@ export function afterTurn({ event, target, unread }: EndedTurn): void {
   } else if (unread) giveBack()
   void reportScheduledRun(convId, event.type)
   // A breath in between, for the user who wants to say something first.
-  if (!unread || event.type !== 'done') setTimeout(() => void runQueuedCron(convId), 400)
+  if (!unread || event.type !== 'done') setTimeout(() => void runDueCron(convId), 400)
 }

@@ -1,29 +1,14 @@
 import { describeCron } from '../../../shared/cron/describe'
-import type { ConversationCron, ConversationCrons } from '../../../shared/schedule'
+import type { ConversationCron } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import type { RendererState } from '../renderer-state'
 import { setStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 
-/** Prompts whose time has come, by the conversation that has to be free for them. */
-export const firedCrons = new Map<string, ConversationCron[]>()
-
 export async function loadCrons(convId: string): Promise<void> {
   const entry = await ipcClient.cronList(convId).catch(() => null) // the list known so far stays
-  if (!entry) return
-  forgetFired(convId, cron => wasStopped(cron, entry))
-  setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
-}
-
-/**
- * By the model, in the very turn that the prompt waits for: it has called the prompt off, or put the next round later.
- * What has come for the last time is not listed either.
- */
-function wasStopped(fired: ConversationCron, { crons, loop }: ConversationCrons): boolean {
-  const { id, kind, recurring, nextAt, expiresAt = 0 } = fired
-  if (kind === 'wakeup') return loop === null || crons.some(cron => cron.kind === 'wakeup' && !cron.fallback)
-  return recurring && Math.max(nextAt, Date.now()) < expiresAt && !crons.some(cron => cron.id === id)
+  if (entry) setStoreState(({ crons }) => ({ crons: { ...crons, [convId]: entry } }))
 }
 
 export async function loadSchedules(): Promise<void> {
@@ -43,22 +28,19 @@ export function isLoopActive(state: RendererState, convId: string): boolean {
 }
 
 export async function stopLoop(convId: string): Promise<void> {
-  forgetFired(convId, ({ kind }) => kind === 'wakeup')
   await ipcClient.cronStopLoop(convId).catch(() => {}) // the list shows whether it still runs
   await loadCrons(convId)
   showToast(translate('循环停了'))
 }
 
 export async function deleteCron(convId: string, cronId: string): Promise<void> {
-  forgetFired(convId, ({ id }) => id === cronId)
   await ipcClient.cronDelete(convId, cronId).catch(() => {}) // the list shows whether it is still there
   await loadCrons(convId)
 }
 
-/** What the user stops must not come once more after the turn that it waits for. */
-function forgetFired(convId: string, isStopped: (cron: ConversationCron) => boolean): void {
-  const waiting = firedCrons.get(convId)?.filter(cron => !isStopped(cron))
-  if (waiting) firedCrons.set(convId, waiting)
+/** A prompt that is due gets no turn this time. */
+export function skipCron(convId: string, id: string): void {
+  ipcClient.cronSkip({ convId, id }).catch(() => {}) // it then comes once more
 }
 
 export function cronLabel({ kind, recurring, cron }: ConversationCron): string {

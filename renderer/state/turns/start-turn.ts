@@ -15,6 +15,7 @@ import { effortRequests, liveRequests, preparing, requestModels } from './live-r
 import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
 import { goOnWithRun } from './scheduled-runs'
+import { skipCron } from './schedules'
 
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
@@ -39,7 +40,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   if (plan?.answered) answerAsk(target.convId, plan.answered.msgId, plan.answered.values)
   if (plan?.ask) return close(target, { status: 'done', parts: [plan.ask] })
 
-  const requestId = followRequest(target, choice)
+  const requestId = followRequest(target, choice, options.cronId)
   try {
     const terms =
       options.goesOn && (await goOnWithRun({ ...conversation, messages: historyBefore(conversation, target) }))
@@ -54,6 +55,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
     await ipcClient.chatStart(request)
   } catch (failure) {
     preparing.delete(requestId)
+    if (options.cronId) skipCron(target.convId, options.cronId) // it would fail again and again
     handleChatEvent({ requestId, seq: 0, type: 'error', kind: 'other', message: cleanIpcError(failure), detail: '' })
   }
 }
@@ -72,11 +74,11 @@ export function faultOf(choice: ModelChoice | undefined): string | undefined {
 }
 
 /** The conversation is busy from now on. Known before it is sent: the first events may overtake the call's answer. */
-function followRequest(target: ReplyTarget, { provider, model }: ModelChoice): string {
+function followRequest(target: ReplyTarget, { provider, model }: ModelChoice, cronId?: string): string {
   const requestId = randomId(16)
   liveRequests.set(requestId, target)
   requestModels.set(requestId, { providerId: provider.id, model: model.id })
-  preparing.add(requestId)
+  preparing.set(requestId, cronId)
   setStoreState(({ streaming }) => ({ streaming: { ...streaming, [target.convId]: requestId } }))
   return requestId
 }

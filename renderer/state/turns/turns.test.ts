@@ -7,6 +7,7 @@ import type { ApprovalRequest } from '../../../shared/tool'
 import type { BrowserToolMeta } from '../../../shared/tool-cards'
 import {
   ask,
+  comesDue,
   done,
   loadPage,
   pass,
@@ -214,9 +215,7 @@ test('words that are taken back stand either in the message box or in the answer
 test('prompts on timers wait for the conversation, and run one after the other', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
-  const cron = (id: string) =>
-    ({ id, convId, prompt: `run ${id}`, kind: 'cron', recurring: true, nextAt: 0, createdAt: 0 }) as ConversationCron
-  for (const id of ['a', 'cancelled', 'b', 'a']) practice.main.tell('onCronFire', cron(id))
+  for (const id of ['a', 'cancelled', 'b']) comesDue({ id, convId, prompt: `run ${id}`, kind: 'cron' })
   await pass(1000)
   expect(requests()).toHaveLength(1)
   await page.deleteCron(convId, 'cancelled')
@@ -228,31 +227,30 @@ test('prompts on timers wait for the conversation, and run one after the other',
   expect(stored(convId)).toEqual(['hi', 'done: ok', 'run a', 'done: ok', 'run b', 'done: ok'])
 })
 
-test('what the model itself calls off does not come once more after that turn', async () => {
+test('a page that goes before the turn of a prompt has begun leaves it to the next page, where it stands once', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  tell(request, text('ok'), done)
+  practice.main.answers.chatStart = () => new Promise(() => {})
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'reminder' })
+  await pass(400)
+  expect(stored(convId)).toEqual(['hi', 'done: ok', 'water', 'streaming: '])
+  await loadPage()
+  await pass(400)
+  expect(stored(convId)).toEqual(['hi', 'done: ok', 'water', 'streaming: '])
+  expect([requests().length, practice.due]).toEqual([1, []])
+})
+
+test('the turn of a prompt that is stopped while it is still prepared does not come again', async () => {
   const page = await loadPage()
-  const { request, convId } = await ask(page, 'is the build done?')
-  const expiresAt = Date.now() + 60_000
-  const cron = { convId, prompt: 'check the build', recurring: true, nextAt: 0, expiresAt, createdAt: 0 }
-  const every5: ConversationCron = { ...cron, id: 'every5', kind: 'loop' }
-  const other: ConversationCron = { ...cron, id: 'other', kind: 'cron', prompt: 'water' }
-  const round: ConversationCron = { ...cron, id: 'round', kind: 'wakeup', recurring: false }
-  const last: ConversationCron = { ...cron, id: 'last', kind: 'cron', prompt: 'for the last time', nextAt: expiresAt }
-  practice.main.answers.cronList = () => ({ crons: [every5, other], loop: { convId } })
-  for (const fired of [every5, other, round, last]) practice.main.tell('onCronFire', fired)
-  await pass()
-  practice.main.answers.cronList = () => ({ crons: [other], loop: null })
-  practice.main.tell('onScheduleChanged', { convId })
-  await pass()
-  for (const turn of [request, 1, 2]) {
-    const running = typeof turn === 'number' ? requests()[turn] : turn
-    if (running) tell(running, text('ok'), done)
-    await pass(400)
-  }
-  expect(stored(convId)?.filter((_, index) => index % 2 === 0)).toEqual([
-    'is the build done?',
-    'water',
-    'for the last time',
-  ])
+  const { request, convId } = await ask(page, 'hi')
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'reminder' })
+  tell(request, text('ok'), done)
+  const passed = pass(400)
+  while (!page.getStoreState().streaming[convId]) await null
+  page.abortChat(convId)
+  await passed
+  await pass(1000)
+  expect(stored(convId)).toEqual(['hi', 'done: ok', 'water', 'stopped: '])
 })
 
 test('what was to come at its time is told on the desktop, and in the window while another chat is open', async () => {
@@ -261,8 +259,7 @@ test('what was to come at its time is told on the desktop, and in the window whi
   tell(request, done)
   const told = () => [practice.main.callsOf('notify').length, page.getStoreState().toasts.length]
   const [before = 0] = told()
-  const fire = (id: string, kind: ConversationCron['kind']) =>
-    practice.main.tell('onCronFire', { id, convId, prompt: 'Drink water', kind } as ConversationCron)
+  const fire = (id: string, kind: ConversationCron['kind']) => comesDue({ id, convId, prompt: 'Drink water', kind })
 
   fire('in view', 'reminder')
   await pass()
@@ -278,12 +275,7 @@ test('what was to come at its time is told on the desktop, and in the window whi
   // What comes again and again is told with its answer.
   const other = await ask(page, 'look every hour')
   tell(other.request, done)
-  practice.main.tell('onCronFire', {
-    id: 'hourly',
-    convId: other.convId,
-    prompt: 'Look',
-    kind: 'cron',
-  } as ConversationCron)
+  comesDue({ id: 'hourly', convId: other.convId, prompt: 'Look', kind: 'cron' })
   await pass()
   const run = requests().at(-1)
   if (run) tell(run, text('It rains.'), done)
@@ -297,7 +289,7 @@ test('a prompt on a timer also comes after a turn that failed and gave unread wo
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
   page.steerTask('faster')
-  practice.main.tell('onCronFire', { id: 'a', convId, prompt: 'water', kind: 'reminder' } as ConversationCron)
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'reminder' })
   tell(request, { type: 'error', kind: 'network', message: 'offline', detail: '' })
   await pass(400)
   expect(stored(convId)).toEqual(['hi', 'error: ', 'water', 'streaming: '])
@@ -309,8 +301,7 @@ test('prompts on timers that find no model say so, each of them', async () => {
   await pass(2000)
   practice.settings = { ...practice.settings, providers: [] }
   const page = await loadPage()
-  for (const id of ['a', 'b'])
-    practice.main.tell('onCronFire', { id, convId, prompt: `water\n${id}`, kind: 'cron' } as ConversationCron)
+  for (const id of ['a', 'b']) comesDue({ id, convId, prompt: `water\n${id}`, kind: 'cron' })
   await pass(100)
   expect(page.getStoreState().toasts).toMatchObject([
     { kind: 'error', text: expect.stringMatching(/water a.*No models/) },
@@ -438,7 +429,7 @@ test.each([
     const convId = requests()[0]?.convId ?? ''
     practice.main.answers.scheduleList = () => [{ ...task, history: [{ at: 1, convId, status: 'done' }] }]
     for (const request of requests()) tell(request, done)
-    practice.main.tell('onCronFire', { id: 'timer', convId, prompt: 'Go on', kind: 'reminder' } as ConversationCron)
+    comesDue({ id: 'timer', convId, prompt: 'Go on', kind: 'reminder' })
     await pass()
     expect(requests().map(({ wsMode, taskId }) => [wsMode, taskId])).toEqual([
       [mode, 'task'],
@@ -453,8 +444,7 @@ test('what limited work has put on a timer stays limited, also beside the userâ€
   await page.sendMessage('Thanks')
   const [{ convId = '' } = {}] = requests()
   for (const request of requests()) tell(request, done)
-  const timer = { id: 'timer', convId, prompt: 'Go on', kind: 'reminder', wsMode: 'ask' } as ConversationCron
-  practice.main.tell('onCronFire', timer)
+  comesDue({ id: 'timer', convId, prompt: 'Go on', kind: 'reminder', wsMode: 'ask' })
   await pass()
   for (const request of requests().slice(-1)) tell(request, done)
   await page.sendMessage('Fine')

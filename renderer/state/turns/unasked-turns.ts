@@ -8,7 +8,7 @@ import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../shar
 import { localeTag, translate } from '../../../shared/texts/translate'
 import { ellipsize, firstCharacters, oneLine } from '../../../shared/values'
 import { appendExchange } from '../conversations/append-exchange'
-import { putConversation } from '../conversations/conversation-cache'
+import { putConversation, updateConversation } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
 import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
@@ -17,45 +17,54 @@ import { showToast } from '../toasts'
 import { notifyEverywhere, notifyUser } from './notify-turn'
 import { forgetResumableOf } from './resume'
 import { reportRun } from './scheduled-runs'
-import { cronLabel, firedCrons, loadCrons } from './schedules'
-import { faultOf, startTurn } from './start-turn'
+import { cronLabel, loadCrons, skipCron } from './schedules'
+import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
-/** A timer's turn is due. One that comes round again before it could start runs once. */
-export function cronFired(cron: ConversationCron): void {
-  const waiting = firedCrons.get(cron.convId) ?? []
-  if (!waiting.some(({ id }) => id === cron.id)) firedCrons.set(cron.convId, [...waiting, cron])
-  if (cron.kind === 'reminder') remind(cron)
-  void loadCrons(cron.convId)
-  void runQueuedCron(cron.convId)
-}
-
-/** On time, also while its conversation is busy or no model answers. */
-function remind({ convId, prompt }: ConversationCron): void {
+/** A reminder comes on time, also while its conversation is busy or no model answers. */
+export function cronFired({ kind, convId, prompt }: ConversationCron): void {
+  if (kind !== 'reminder') return
   const title = getStoreState().convs.find(({ id }) => id === convId)?.title ?? 'Tavrin'
   notifyEverywhere({ title: translate('提醒 · {0}', title), body: prompt, convId })
 }
 
-/** Starts the next prompt that waits. In a busy conversation the end of the turn comes back to it. */
-export async function runQueuedCron(convId: string): Promise<void> {
-  if (!firedCrons.has(convId) || isBusy(convId)) return
+/**
+ * Starts the next prompt that waits for the conversation. The main process keeps it until its turn has begun, and says so
+ * whenever something changes there; in a busy conversation the end of the turn comes back to it.
+ */
+export async function runDueCron(convId: string): Promise<void> {
+  await loadCrons(convId)
+  if (!dueIn(convId) || isBusy(convId)) return
   const conversation = await existingConversation(convId)
-  if (!conversation) firedCrons.delete(convId)
-  if (!conversation || isBusy(convId)) return
-  const [cron, ...waiting] = firedCrons.get(convId) ?? []
-  if (waiting.length) firedCrons.set(convId, waiting)
-  else firedCrons.delete(convId)
-  const choice = usableModel(conversation.modelRef)
-  if (!cron) return
+  const cron = dueIn(convId) // it may have been cancelled meanwhile
+  if (!cron || isBusy(convId)) return
+  const { id, kind, prompt, wsMode } = cron
+  const choice = conversation && usableModel(conversation.modelRef)
   if (!choice) {
-    const words = ellipsize(oneLine(cron.prompt), 24)
-    const fault = translate('定时的「{0}」没有运行：{1}', words, faultOf(modelChoice(conversation.modelRef)) ?? '')
-    showToast(fault, 'error')
-    notifyUser({ title: translate('出错了 · {0}', conversation.title), body: fault, convId })
-    return runQueuedCron(convId) // no turn will end and come back to the others
+    if (conversation) tellNotRun(cron, conversation)
+    return skipCron(convId, id)
   }
   deleteUnusedAttachments(convId)
-  const { id, kind, prompt, wsMode } = cron
-  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron), wsMode } }, choice)
+  dropUnanswered(conversation, id)
+  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron), wsMode } }, choice, { cronId: id })
+}
+
+function dueIn(convId: string): ConversationCron | undefined {
+  return getStoreState().crons[convId]?.crons.find(({ waits }) => waits)
+}
+
+function tellNotRun({ convId, prompt }: ConversationCron, { title, modelRef }: Conversation): void {
+  const fault = faultOf(modelChoice(modelRef)) ?? ''
+  const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(prompt), 24), fault)
+  showToast(body, 'error')
+  notifyUser({ title: translate('出错了 · {0}', title), body, convId })
+}
+
+/** The page or the program ended before the turn began: the prompt stands there already, and would stand there twice. */
+function dropUnanswered({ id: convId, messages }: Conversation, cronId: string): void {
+  const [asked, answer] = messages.slice(-2)
+  const isSame = asked?.role === 'user' && asked.scheduled?.id === cronId
+  const isEmpty = answer?.role === 'assistant' && answer.variants.every(one => one.interrupted && !one.parts.length)
+  if (isSame && isEmpty) updateConversation(convId, one => ({ ...one, messages: messages.slice(0, -2) }))
 }
 
 const agentNewsNote =
@@ -73,9 +82,14 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
   sendUnasked(convId, { text: agentNewsNote, notice: { kind: 'agents', items } }, choice)
 }
 
-function sendUnasked(convId: string, content: Pick<SentMessage, 'text' | 'scheduled' | 'notice'>, choice: ModelChoice) {
+function sendUnasked(
+  convId: string,
+  content: Pick<SentMessage, 'text' | 'scheduled' | 'notice'>,
+  choice: ModelChoice,
+  options: TurnOptions = {},
+): void {
   forgetResumableOf(convId)
-  void startTurn(appendExchange(convId, content, choice), { goesOn: true })
+  void startTurn(appendExchange(convId, content, choice), { ...options, goesOn: true })
 }
 
 /** Carries out a scheduled task in a conversation of its own, which stays in the background. */

@@ -23,8 +23,8 @@ import { turnEndedBus } from '../turns/end-turn'
 import { handleChatEvent } from '../turns/handle-chat-event'
 import { reattachLiveRequests } from '../turns/reattach'
 import { resumeInterruptedTasks } from '../turns/resume'
-import { loadCrons, loadSchedules } from '../turns/schedules'
-import { cronFired, runScheduledTask, wakeForAgentNews } from '../turns/unasked-turns'
+import { loadSchedules } from '../turns/schedules'
+import { cronFired, runDueCron, runScheduledTask, wakeForAgentNews } from '../turns/unasked-turns'
 import { startInLanguage, takeOpenBefore } from './language'
 import { offerLocalSpeech } from './offer-local-speech'
 import { followUpdates } from './updates'
@@ -46,8 +46,8 @@ export async function bootRenderer(): Promise<void> {
   void offerLocalSpeech()
   await reattachLiveRequests()
   for (const convId of Object.keys(getStoreState().cache)) void wakeForAgentNews(convId) // told while no page listened
-  void resumeInterruptedTasks()
-  ipcClient.scheduleReady().catch(() => {}) // without it nothing on a timer reaches this page
+  // What was cut off goes first. Nothing on a timer reaches this page before it is ready.
+  void resumeInterruptedTasks().finally(() => ipcClient.scheduleReady().catch(() => {}))
   ipcClient.onGenBg(handleBackgroundGenEvent)
   for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
   await openAgain()
@@ -101,7 +101,7 @@ function followMainProcess(): void {
   ipcClient.onScheduleChanged(({ convId }) => {
     const { currentId, schedulesOpen } = getStoreState()
     const changed = convId ?? currentId
-    if (changed !== null) void loadCrons(changed)
+    if (changed !== null) void runDueCron(changed)
     if (schedulesOpen) void loadSchedules()
   })
   const takeServers = (states: McpServerState[]) =>
