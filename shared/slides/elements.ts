@@ -140,6 +140,8 @@ export interface ShapePaint {
   alpha?: number
   grad?: Gradient
   stroke?: string
+  /** Of the outline, 0 to 1. */
+  strokeAlpha?: number
   /** Default 1. */
   strokeW?: number
   dash?: LineDash
@@ -176,6 +178,7 @@ export interface LineElement extends ElementBase {
   x2: number
   y2: number
   color: string
+  alpha?: number
   /** How thick it is. */
   w: number
   dash?: LineDash
@@ -189,6 +192,7 @@ export interface PathElement extends ElementBase, Box {
   t: 'path'
   segs: PathSegment[]
   stroke?: string
+  strokeAlpha?: number
   /** Default 1.5. */
   strokeW?: number
   fill?: string

@@ -1,18 +1,28 @@
 import type { TextPara, TextRun } from './elements'
+import { hasChinese } from './fonts'
 import type { DeckTheme } from './themes'
 
+/** Single stars stand around words, and not in a product or after a value that has a footnote. */
+const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?<![\w*])\*[^\s*]\*(?![\w*])|`[^`]+`)/
+
 /**
- * Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, and `` `words` `` are code.
- * `<br>`, as Markdown has it in cells, breaks the line.
+ * Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, `*words*` are in italics, and
+ * `` `words` `` are code. `<br>`, as Markdown has it in cells, breaks the line.
  */
 export function stressRuns(text: string, stressColor?: string, base: Omit<TextRun, 'text'> = {}): TextRun[] {
-  const runs = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/).flatMap((piece, i): TextRun[] => {
+  const runs = text.split(marked).flatMap((piece, i): TextRun[] => {
     if (piece.startsWith('`') && i % 2 === 1) return [{ ...base, text: piece.slice(1, -1), mono: true }]
     const words = piece.replace(/ *<br *\/?> */gi, '\n')
     if (i % 2 === 0) return words ? [{ ...base, text: words }] : []
+    if (!piece.startsWith('**')) return [{ ...base, text: words.slice(1, -1), ...slanted(words) }]
     return [{ ...base, text: words.slice(2, -2), bold: true, ...(stressColor && { color: stressColor }) }]
   })
   return runs.length > 0 ? runs : [{ ...base, text: '' }]
+}
+
+/** Chinese has no italics. */
+function slanted(words: string): Omit<TextRun, 'text'> {
+  return hasChinese(words) ? { bold: true } : { italic: true }
 }
 
 export function runsText(runs: readonly TextRun[]): string {

@@ -42,6 +42,12 @@ test('stressed words and code become runs of their own; stray marks stay text', 
     { text: 'c', italic: true, mono: true },
     { text: ' 2**3', italic: true },
   ])
+  expect(stressRuns('*a b* *再*, 2 * 3 * 4, 0.05*, 0.01*')).toEqual([
+    { text: 'a b', italic: true },
+    { text: ' ' },
+    { text: '再', bold: true },
+    { text: ', 2 * 3 * 4, 0.05*, 0.01*' },
+  ])
   expect(stressRuns('')).toEqual([{ text: '' }])
   expect(stressRuns('a <br> b`<br>`')).toEqual([{ text: 'a\nb' }, { text: '<br>', mono: true }])
 })

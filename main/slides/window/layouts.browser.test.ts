@@ -95,6 +95,19 @@ describe('the layouts', () => {
     expect(texts('Label').map(({ nowrap }) => nowrap)).toEqual([undefined, true, true])
   })
 
+  test('never break a number, and give a long drawing the whole width', async () => {
+    const metrics = many(4, { value: '$112,450,000.00', label: 'contracts' })
+    expect((await lay('metrics', { title: 'Numbers', metrics })).texts('Value').every(({ nowrap }) => nowrap)).toBe(
+      true,
+    )
+    const svg = '<svg viewBox="0 0 900 100"><rect width="900" height="100"/></svg>'
+    for (const layout of ['figure', 'bullets'] as const) {
+      const { els } = await lay(layout, { title: 'Steps', svg, bullets: ['1. One', '2. Two'] })
+      expect([els.find(({ t }) => t === 'draw'), collisions(els)]).toEqual([expect.objectContaining({ w: 848 }), []])
+      expect(textsIn(els).flatMap(({ paras }) => paras.flatMap(({ number = [] }) => number))).toEqual([1, 2])
+    }
+  })
+
   test('build point by point, column by column, and card by card', async () => {
     const stepsOf = async (layout: SlideLayout, name: string) => {
       const { texts } = await lay(layout, { ...everyLayout[layout], build: true })
@@ -302,11 +315,7 @@ describe('a slide in HTML', () => {
       div('border-radius:50%;overflow:hidden', '<img src="i1" style="width:200px;height:100px">'),
       [{ w: 100, radius: 50 }],
     ],
-    [
-      'a faint border in the colour that it has on what lies under it',
-      div('position:absolute;background:#000') + div('position:absolute;border:1px solid #fff8'),
-      [{ fill: '#000000' }, { stroke: '#888888' }],
-    ],
+    ['a faint border stays faint', div('border:1px solid #fff8'), [{ stroke: '#FFFFFF', strokeAlpha: 0.53 }]],
     [
       'one line between the cells of a table',
       '<style>td{border:4px solid red}</style><table style="border-collapse:collapse;table-layout:fixed;width:200px"><td>a<td>b</table>',
@@ -331,7 +340,7 @@ describe('a slide in HTML', () => {
         '<line x2="50" fill="none" stroke="red" stroke-opacity=".5" stroke-dasharray="8 4" marker-end="url(#m)"/><g opacity=".5"><rect width="9" height="9" rx="2"/></g><rect width="9" height="9" transform="rotate(45)"/><circle r="5" fill="none"/><text y="50" font-size="8">Label</text>',
       ),
       [
-        { t: 'line', x2: 100, w: 2, color: '#FF8080', dash: 'dash', arrow: true },
+        { t: 'line', x2: 100, w: 2, color: '#FF0000', alpha: 0.5, dash: 'dash', arrow: true },
         { w: 18, radius: 4, alpha: 0.5 },
         { t: 'path' },
         { name: 'Label', size: 16 },

@@ -1,3 +1,4 @@
+import { mixColor } from '../../../shared/slides/colors'
 import type { ChartSpec, ThemeName } from '../../../shared/slides/deck'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { Words } from './chart-text'
@@ -10,10 +11,19 @@ const chartGrey: Record<ThemeName, [quiet: string, second: string]> = {
   paper: ['#C9BEAF', '#A99C8B'],
 }
 
-/** With several series a highlight names one of them; with one, a label. */
-export function seriesColor({ series, highlight }: ChartSpec, theme: DeckTheme, index: number, label?: string): string {
-  if (!highlight) return theme.series[index % theme.series.length] ?? theme.accent
-  const name = series.length > 1 ? series[index]?.name : label
+/** What a highlight names. Of several series it may also be a label, whose values then keep their strength. */
+export function highlighted({ series, labels, highlight }: ChartSpec): 'series' | 'label' | undefined {
+  if (series.length > 1 && series.some(({ name }) => name === highlight)) return 'series'
+  return highlight !== undefined && labels.includes(highlight) ? 'label' : undefined
+}
+
+export function seriesColor(chart: ChartSpec, theme: DeckTheme, index: number, label?: string): string {
+  const { series, highlight } = chart
+  const usual = theme.series[index % theme.series.length] ?? theme.accent
+  const kind = highlighted(chart)
+  const name = kind === 'series' ? series[index]?.name : label
+  if (!kind || name === undefined) return usual
+  if (series.length > 1 && kind === 'label') return name === highlight ? usual : mixColor(usual, theme.bg, 0.45)
   return name === highlight ? theme.accent : chartGrey[theme.name][index % 2 === 0 ? 0 : 1]
 }
 

@@ -78,6 +78,30 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   expect(long.all('text', 'x').at(-1)).toBe('546') // half of its 15 letters from the edge
 })
 
+test('a highlight that names a label of several series leaves them their colours', () => {
+  const fills = draw(
+    [
+      [1, 2],
+      [3, 4],
+    ],
+    { highlight: 'B' },
+  ).all('rect[y]:not([width="10"])', 'fill') // without the legend
+  expect([fills[1], fills[3]]).toEqual(theme.series.slice(0, 2))
+  expect(new Set(fills).size).toBe(4)
+})
+
+test('a ranking shows all series and names them', () => {
+  const { all, texts } = draw(
+    [
+      [1, 2],
+      [3, 4],
+    ],
+    { type: 'hbar' },
+  )
+  expect(texts()).toEqual(['a', 'b', 'A', '1', '3', 'B', '2', '4'])
+  expect(new Set(all('rect', 'fill')).size).toBe(2)
+})
+
 test('a ranking goes by magnitude and shortens long names', () => {
   const { all, texts } = draw([[-5, 10]], { type: 'hbar', labels: ['long '.repeat(12), 'B'], unit: 'USD' })
   const [half, whole] = all('rect', 'width').map(Number)

@@ -2,7 +2,7 @@ import type { ChartSpec } from '../../../shared/slides/deck'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { tag } from '../markup'
-import { labelWords } from './chart-colors'
+import { highlighted, labelWords } from './chart-colors'
 import { baseSize, chartText, chartTextWidth, fitWithEllipsis, formatChartNumber, widestOf } from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
 
@@ -117,7 +117,7 @@ function categories({ chart, theme, x, y, h, slot }: Plot): string[] {
   const every = Math.max(1, Math.ceil(widestOf(chart.labels, fonts) / (0.94 * slot)))
   return chart.labels.flatMap((label, i) => {
     if (i % every !== 0) return []
-    const words = labelWords(chart.series.length === 1 && label === chart.highlight, theme)
+    const words = labelWords(highlighted(chart) === 'label' && label === chart.highlight, theme)
     return chartText(fitWithEllipsis(label, 0.94 * every * slot, fonts), x + (i + 0.5) * slot, y + h + 20, {
       ...words,
       anchor: 'middle',

@@ -15,7 +15,8 @@ import { css, placedAt, px, type Settings, tag } from '../markup'
 type Shape = RectElement | EllipseElement
 
 export function shapeHtml(shape: Shape): string {
-  const { stroke, strokeW = 1, shadow } = shape
+  const { strokeAlpha, strokeW = 1, shadow } = shape
+  const stroke = shape.stroke && rgbaColor(shape.stroke, strokeAlpha)
   const dashed = stroke && shape.dash
   // An outline lies half within the edge and half without, as PowerPoint draws it.
   const ring = `0 0 0 ${px(strokeW / 2)} ${stroke}`
@@ -42,7 +43,7 @@ function dashedOutline(shape: Shape): string {
   const { w, h, fill, strokeW = 1 } = shape
   const paint = {
     fill: fill && !shape.grad ? rgbaColor(fill, shape.alpha) : 'none',
-    stroke: shape.stroke,
+    stroke: shape.stroke && rgbaColor(shape.stroke, shape.strokeAlpha),
     'stroke-width': strokeW,
     'stroke-dasharray': shape.dash === 'dot' ? `${strokeW} ${strokeW}` : `${4 * strokeW} ${3 * strokeW}`,
   }
@@ -55,7 +56,12 @@ function dashedOutline(shape: Shape): string {
 
 export function lineHtml(line: LineElement, index: number): string {
   const { x1, y1, x2, y2 } = line
-  return stroked('line', { x1, y1, x2, y2 }, { ...line, stroke: line.color, strokeW: line.w }, index)
+  return stroked(
+    'line',
+    { x1, y1, x2, y2 },
+    { ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w },
+    index,
+  )
 }
 
 export function pathHtml(path: PathElement, index: number): string {
@@ -63,11 +69,12 @@ export function pathHtml(path: PathElement, index: number): string {
   return stroked('path', { d: pathData(path.segs), fill }, path, index)
 }
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
+type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
 function stroked(name: string, outline: Settings, pen: Pen, index: number): string {
-  const { stroke, strokeW = 1.5, dash, arrow, arrowStart } = pen
+  const { strokeW = 1.5, dash, arrow, arrowStart } = pen
+  const stroke = pen.stroke && rgbaColor(pen.stroke, pen.strokeAlpha)
   const head = `arrow-${index}`
   const line = stroke && {
     stroke,

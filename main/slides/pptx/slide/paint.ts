@@ -34,21 +34,22 @@ export function writeGradientFill(gradient: Gradient, opacity = 1): string {
 
 const noOutline = wrap('a:ln', noFill)
 
-type Pen = Pick<PathElement, 'stroke' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
+type Pen = Pick<PathElement, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'arrow' | 'arrowStart'>
 
 /** Around a box. */
-export function border({ stroke, strokeW, dash }: Pen, scale: Scaled): string {
-  return stroke ? el('a:ln', { w: penWidth(strokeW || 1, scale) }, solidFill(stroke), dashes(dash)) : noOutline
+export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scaled): string {
+  if (!stroke) return noOutline
+  return el('a:ln', { w: penWidth(strokeW || 1, scale) }, solidFill(stroke, strokeAlpha), dashes(dash))
 }
 
 /** Along a line or a curve: with round ends, or heads. */
-export function penStroke({ stroke, strokeW = 1.5, dash, arrow, arrowStart }: Pen, scale: Scaled): string {
+export function penStroke({ stroke, strokeAlpha, strokeW = 1.5, dash, arrow, arrowStart }: Pen, scale: Scaled): string {
   if (!stroke) return noOutline
   const head = { type: 'triangle', w: 'med', len: 'med' }
   return el(
     'a:ln',
     { w: penWidth(strokeW, scale), cap: 'rnd' },
-    solidFill(stroke),
+    solidFill(stroke, strokeAlpha),
     dashes(dash),
     '<a:round/>',
     arrowStart && el('a:headEnd', head),

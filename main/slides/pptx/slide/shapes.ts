@@ -82,7 +82,7 @@ function writeLine(line: LineElement, context: ShapeContext): string {
       'p:spPr',
       el('a:xfrm', { flipH: x2 < x1 && 1, flipV: y2 < y1 && 1 }, offsetAndExtent(box, context, 0)),
       presetGeometry('line'),
-      penStroke({ ...line, stroke: line.color, strokeW: line.w }, context),
+      penStroke({ ...line, stroke: line.color, strokeAlpha: line.alpha, strokeW: line.w }, context),
     ),
   )
 }

@@ -1,7 +1,7 @@
 import type { Layout } from '../context'
 import { clipped, fitBullets } from '../pieces/fit'
 import { bottomOf, withGap } from '../pieces/geometry'
-import { pickMedia, placeMedia } from '../pieces/media'
+import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { textAt } from '../pieces/text'
@@ -19,9 +19,14 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   ]
 
   const media = pickMedia(slide)
-  const w = media ? Math.round(room.w * 0.58) : room.w
-  const above = { ...room, w, h: room.h - withGap(26 + 18, kicker) }
-  const figure = media && placeMedia(media, { ...above, x: room.x + w + 32, w: room.w - w - 32 }, context)
+  const under = !!media && isLong(media, context)
+  const w = media && !under ? Math.round(room.w * 0.58) : room.w
+  const left = room.h - withGap(26 + 18, kicker)
+  const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
+  const place = under
+    ? { ...above, y: room.y + 0.58 * left, h: 0.42 * left }
+    : { ...above, x: room.x + w + 32, w: room.w - w - 32 }
+  const figure = media && placeMedia(media, place, context)
   const [points, fits] = fitBullets(context, slide.bullets, above, { from: 21, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
   else if (count > 7)

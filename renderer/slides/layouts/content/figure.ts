@@ -1,10 +1,15 @@
-import type { Layout } from '../context'
+import type { BulletItem } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
 import { fitBullets } from '../pieces/fit'
 import { bottomOf, topIn, withGap } from '../pieces/geometry'
-import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { layers } from '../pieces/shapes'
+import { type Caption, captionBlock, isLong, type Media, pickMedia, placeMedia } from '../pieces/media'
+import { type Layer, layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { textAt } from '../pieces/text'
+
+const tooMuch = 'too much text beside the figure'
+const noteSizes = { from: 18, to: 12 }
 
 export const layoutFigure: Layout<'figure'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 22, context)
@@ -14,13 +19,35 @@ export const layoutFigure: Layout<'figure'> = (slide, context) => {
     return { els: title }
   }
   const alone = slide.bullets.length === 0
-  const w = alone ? room.w : Math.round(room.w * 0.6)
-  const caption = captionBlock(slide.caption, w, context, alone ? 'c' : 'l')
+  const above = !alone && isLong(media, context)
+  const w = alone || above ? room.w : Math.round(room.w * 0.6)
+  const caption = captionBlock(slide.caption, w, context, alone || above ? 'c' : 'l')
+  if (above) return { els: layers(title, figureOverNotes(media, caption, slide.bullets, room, context)) }
   const figure = placeMedia(media, { ...room, w, h: room.h - withGap(10, caption) }, context)
   const els = layers(title, figure, caption.at(room.x, bottomOf(figure) + 10))
   if (alone) return { els }
 
-  const [notes, fits] = fitBullets(context, slide.bullets, { w: room.w - w - 32, h: room.h }, { from: 18, to: 12 })
-  if (!fits) context.warn('too much text beside the figure')
+  const [notes, fits] = fitBullets(context, slide.bullets, { w: room.w - w - 32, h: room.h }, noteSizes)
+  if (!fits) context.warn(tooMuch)
   return { els: layers(els, textAt('Notes', notes, room.x + w + 32, topIn(room, notes.h + 20), context.theme.text)) }
+}
+
+function figureOverNotes(
+  media: Media,
+  caption: Caption,
+  bullets: BulletItem[],
+  room: Box,
+  context: LayoutContext,
+): Layer {
+  const most = { ...room, h: 0.6 * room.h - withGap(10, caption) }
+  const { h } = placeMedia(media, most, context)
+  const used = h + withGap(10, caption) + 26
+  const [notes, fits] = fitBullets(context, bullets, { w: room.w, h: room.h - used }, noteSizes)
+  if (!fits) context.warn(tooMuch)
+  const figure = placeMedia(media, { ...room, y: topIn(room, used + notes.h, 0.4), h }, context)
+  return [
+    figure,
+    caption.at(room.x, bottomOf(figure) + 10),
+    textAt('Notes', notes, room.x, figure.y + used, context.theme.text),
+  ]
 }

@@ -15,7 +15,7 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { w, left } = columnsIn(room, metrics.length, 24)
   const values = metrics.flatMap(({ value }) => plain(value))
   const [style] = shrinkToFloor(
-    { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 28, step: 2 },
+    { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
     size => ({ ...heading, ...spaced(size, 1.2) }),
     tried => m.width(values, tried) <= w - 28,
   )

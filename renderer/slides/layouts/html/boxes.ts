@@ -1,5 +1,4 @@
 import { lookUp } from '../../../../shared/look-up'
-import { mixColor } from '../../../../shared/slides/colors'
 import type { Dash } from '../../../../shared/slides/deck'
 import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
@@ -18,7 +17,6 @@ import { isClipped, isPattern, photographed } from './photographed'
 import { backgroundPicture } from './pictures'
 import {
   alphaOf,
-  borderBox,
   type Inherited,
   meeting,
   paddingBox,
@@ -58,7 +56,8 @@ export function boxElements(
   const paint: ShapePaint = {
     ...(!paintsLetters(style) && fillOf(style, box, opacity, reading)),
     ...(outline && {
-      stroke: flattened(outline.color, element, reading),
+      stroke: outline.color.hex,
+      ...strokeAlphaOf(outline.color.a * opacity),
       strokeW: twoDecimals(outline.width),
       dash: lookUp(dashes, outline.style),
     }),
@@ -105,27 +104,9 @@ function isUniform([top, ...others]: Border[]): boolean {
   return others.length === 3 && others.every(likeTop)
 }
 
-/** An outline is always opaque, so a faint one takes the colour that it has on its ground. */
-export function flattened({ hex, a }: CssColor, element: Element, { theme }: Reading): string {
-  if (a === 1) return hex
-  const [ground] = layersUnder(element).flatMap(layer => {
-    const { backgroundColor, backgroundImage } = getComputedStyle(layer)
-    const color = parseCssColor(colorPattern.exec(backgroundImage)?.[0] ?? backgroundColor)
-    return color?.a === 1 ? color.hex : []
-  })
-  return mixColor(hex, ground ?? theme.bg, a)
-}
-
-/** From the element down to the page. What lies under it need not be around it. */
-function layersUnder(element: Element): Element[] {
-  const whole = element.closest('svg') ?? element
-  const { x, y, w, h } = borderBox(whole)
-  const layers = element.ownerDocument.elementsFromPoint(x + w / 2, y + h / 2)
-  return layers.includes(whole) ? layers.slice(layers.indexOf(whole)) : [whole, ...ancestorsOf(whole)]
-}
-
-function ancestorsOf({ parentElement }: Element): Element[] {
-  return parentElement ? [parentElement, ...ancestorsOf(parentElement)] : []
+export function strokeAlphaOf(opacity: number): { strokeAlpha?: number } {
+  const { alpha } = alphaOf(opacity)
+  return alpha === undefined ? {} : { strokeAlpha: alpha }
 }
 
 /** A shape's outline lies on its edge, a border inside its box. */
@@ -181,5 +162,6 @@ function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number
   const dash = lookUp(dashes, style)
   if (!dash) return rect(band, color.hex, { name: 'Edge', ...alphaOf(color.a * opacity) })
   const [dx, dy] = across ? [0, width / 2] : [width / 2, 0]
-  return { ...line([band.x + dx, band.y + dy], [rightOf(band) - dx, bottomOf(band) - dy], color.hex, width), dash }
+  const dashed = line([band.x + dx, band.y + dy], [rightOf(band) - dx, bottomOf(band) - dy], color.hex, width)
+  return { ...dashed, ...alphaOf(color.a * opacity), dash }
 }

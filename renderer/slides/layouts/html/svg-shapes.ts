@@ -5,7 +5,7 @@ import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/sl
 import { rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
-import { flattened } from './boxes'
+import { strokeAlphaOf } from './boxes'
 import { alphaOf, boxOfRect, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
 import { outlineOf, rectOutline } from './svg-outline'
 
@@ -21,7 +21,7 @@ export function svgToShapes(group: Element, around: number, reading: Reading): L
       if (!matrix || style.visibility === 'hidden') return []
       return element.localName === 'text'
         ? labelOf(element, style, matrix, opacity, reading)
-        : shapeOf(element, style, matrix, opacity, reading)
+        : shapeOf(element, style, matrix, opacity)
     },
   )
 }
@@ -70,9 +70,9 @@ function labelOf(
   }
 }
 
-function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number, reading: Reading): Layer {
+function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opacity: number): Layer {
   const segs = onPage(outlineOf(shape), matrix)
-  const stroke = strokeOf(shape, style, scaleOf(matrix), opacity, reading)
+  const stroke = strokeOf(style, scaleOf(matrix), opacity)
   const fill = fillOf(style, opacity)
   if (segs.length < 2 || (!stroke && !fill)) return []
   const box = rounded(pathBounds(segs))
@@ -89,17 +89,20 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
   }
   const [from, to] = segs
   if (stroke && !fill && segs.length === 2 && from?.[0] === 'M' && to?.[0] === 'L')
-    return { ...line([from[1], from[2]], [to[1], to[2]], stroke.stroke, stroke.strokeW), dash: stroke.dash, ...heads }
+    return {
+      ...line([from[1], from[2]], [to[1], to[2]], stroke.stroke, stroke.strokeW),
+      alpha: stroke.strokeAlpha,
+      dash: stroke.dash,
+      ...heads,
+    }
   return { t: 'path', name: pointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...(stroke && { ...stroke, ...heads }) }
 }
 
 function strokeOf(
-  shape: Element,
   style: Style,
   scale: number,
   opacity: number,
-  reading: Reading,
-): { stroke: string; strokeW: number; dash?: Dash } | undefined {
+): { stroke: string; strokeAlpha?: number; strokeW: number; dash?: Dash } | undefined {
   const color = parseCssColor(style.stroke)
   const width = lengthIn(style.strokeWidth)
   const alpha = (color?.a ?? 0) * Number(style.strokeOpacity) * opacity
@@ -109,7 +112,8 @@ function strokeOf(
     .map(length => lengthIn(length))
     .find(length => length > 0)
   return {
-    stroke: flattened({ hex: color.hex, a: alpha }, shape, reading),
+    stroke: color.hex,
+    ...strokeAlphaOf(alpha),
     strokeW: twoDecimals(width * scale),
     ...(first && { dash: first <= 1.6 * width ? 'dot' : 'dash' }),
   }

@@ -31,22 +31,27 @@ export function pickMedia(holder: FigureContent): Media | undefined {
   }
 }
 
-/** Whole, in the middle of the box. */
-export function placeMedia(
-  { kind, value }: Media,
-  box: Box,
-  context: LayoutContext,
-): ImageElement | VideoElement | DrawElement {
-  if (kind === 'image') return containImage(value, box, context)
-  if (kind === 'video') return { t: 'video', ...containedIn(box, context.sizes.get(value) ?? wide), src: value }
-  if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
-  const code = kind === 'svg' ? value : (context.drawings.get(value) ?? '')
-  if (!code) context.warn('the Mermaid diagram could not be drawn — check its code')
-  return { t: 'draw', ...containedIn(box, svgSize(code) ?? usualPicture), kind: 'svg', code }
+function naturalSize({ kind, value }: Media, { sizes, drawings }: LayoutContext): Size {
+  if (kind === 'image' || kind === 'video') return sizes.get(value) ?? (kind === 'image' ? usualPicture : wide)
+  return svgSize(kind === 'mermaid' ? (drawings.get(value) ?? '') : value) ?? usualPicture
 }
 
-function containImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {
-  return { t: 'image', name: 'Picture', ...containedIn(box, sizes.get(src) ?? usualPicture), src }
+/** Beside words, nobody could read the labels of a long row of boxes. It gets the whole width, and the words go below. */
+export function isLong(media: Media, context: LayoutContext): boolean {
+  const { w, h } = naturalSize(media, context)
+  return media.kind !== 'html' && w / h > 2.4
+}
+
+/** Whole, in the middle of the box. */
+export function placeMedia(media: Media, box: Box, context: LayoutContext): ImageElement | VideoElement | DrawElement {
+  const { kind, value } = media
+  if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
+  const place = containedIn(box, naturalSize(media, context))
+  if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
+  if (kind === 'video') return { t: 'video', ...place, src: value }
+  const code = kind === 'svg' ? value : (context.drawings.get(value) ?? '')
+  if (!code) context.warn('the Mermaid diagram could not be drawn — check its code')
+  return { t: 'draw', ...place, kind: 'svg', code }
 }
 
 export function coverImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {

@@ -43,14 +43,27 @@ export function given(...texts: (string | undefined)[]): string[] {
 }
 
 export function bulletParas(items: BulletItem[], stress: string | undefined, gap = 12, build = false): TextPara[] {
-  return items.flatMap((item, i) => {
-    const { text, sub } = typeof item === 'string' ? { text: item, sub: [] } : item
+  const points = items.map(item => (typeof item === 'string' ? { text: item, sub: [] } : item))
+  const numbers = numbersOf(points.map(({ text }) => text))
+  return points.flatMap(({ text, sub }, i) => {
     const point = { bullet: true, ...(build && { step: i + 1 }) }
+    const place = { level: 0 as const, before: i > 0 ? gap : 0 }
     return [
-      paragraph(text, stress, { ...point, level: 0, before: i > 0 ? gap : 0 }),
+      numbers
+        ? paragraph(text.replace(ownNumber, ''), stress, { ...point, ...place, bullet: false, number: numbers[i] })
+        : paragraph(text, stress, { ...point, ...place }),
       ...sub.map(words => paragraph(words, stress, { ...point, level: 1, before: Math.round(gap * 0.42) })),
     ]
   })
+}
+
+const ownNumber = /^\s*(\d{1,2})(?:[.)]\s+|[、．]\s*)/
+
+/** Points that the model has numbered itself, one after the other. "5. Place" alone is no such list. */
+function numbersOf(texts: string[]): number[] | undefined {
+  const numbers = texts.map(text => Number(ownNumber.exec(text)?.[1]))
+  const first = numbers[0] ?? Number.NaN
+  return numbers.length > 1 && numbers.every((number, i) => number === first + i) ? numbers : undefined
 }
 
 /** The room that the number of a numbered point needs before its words. */
