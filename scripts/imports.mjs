@@ -28,12 +28,21 @@ const rooms = [
   { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/documents/', may: ['shared/'] },
-  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/'] },
+  { in: 'renderer/media/', may: ['shared/'] },
+  { in: 'renderer/state/', may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/media/'] },
   { in: 'renderer/content/', may: ['shared/', 'renderer/kit/', 'renderer/state/'] },
   { in: 'renderer/app/', may: ['shared/', 'renderer/'] },
   {
     in: 'renderer/*/',
-    may: ['shared/', 'renderer/kit/', 'renderer/documents/', 'renderer/state/', 'renderer/content/', 'renderer/*/door'],
+    may: [
+      'shared/',
+      'renderer/kit/',
+      'renderer/documents/',
+      'renderer/media/',
+      'renderer/state/',
+      'renderer/content/',
+      'renderer/*/door',
+    ],
   },
 ]
 

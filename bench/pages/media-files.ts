@@ -1,9 +1,9 @@
 // Runs in a page: our readers and writers of media files beside those of libraries, on the same frames.
 import * as gifenc from 'gifenc'
 import * as bunny from 'mediabunny'
+import { demuxMp4Video } from '../../renderer/media/containers/read-mp4'
+import { demuxWebmVideo } from '../../renderer/media/containers/read-webm'
 import { muxOutput } from '../../renderer/studio/codecs/mux-output'
-import { demuxMp4Video } from '../../renderer/studio/containers/read-mp4'
-import { demuxWebmVideo } from '../../renderer/studio/containers/read-webm'
 import { GifWriter } from '../../renderer/studio/gif/gif-writer'
 import type { VideoContainer } from '../../shared/studio/jobs'
 

@@ -1,7 +1,7 @@
 import { type SpeechChunks, speechChunksOf } from '../../shared/speech/speech-chunks'
 import type { SpeechJob } from '../../shared/studio/jobs'
 import { decodeAudio, monoOf } from '../kit/sound'
-import { soundStartOf } from './containers/demux'
+import { soundStartOf } from '../media/containers/demux'
 import type { RunningJob } from './running-job'
 
 export async function runSpeechJob({ file }: SpeechJob, run: RunningJob): Promise<SpeechChunks> {

@@ -1,6 +1,6 @@
 import { type Mp4Track, videoTimescale } from '../../../shared/studio/mp4/track'
 import { writeMp4 } from '../../../shared/studio/mp4/write-mp4'
-import { type WebmTrack, writeWebm } from '../containers/write-webm'
+import { type WebmTrack, writeWebm } from '../../media/containers/write-webm'
 import { sampleRate } from '../sound/stereo'
 import type { EncodedAudio } from './encode-audio'
 import type { EncodedVideo } from './encode-video'

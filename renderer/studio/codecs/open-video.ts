@@ -1,6 +1,6 @@
 import type { Bytes } from '../../../shared/studio/bytes'
-import { demux } from '../containers/demux'
-import type { DemuxedVideo } from '../containers/demuxed-video'
+import { demux } from '../../media/containers/demux'
+import type { DemuxedVideo } from '../../media/containers/demuxed-video'
 import { FrameDecoder } from './frame-decoder'
 import { MediaElementSource } from './media-element-source'
 import type { VideoSource } from './video-source'
