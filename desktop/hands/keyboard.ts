@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Composed } from './protocol'
 import type { Hands } from './serve'
 
 /** Presses keys by the system's numbers for them. */
@@ -6,6 +7,10 @@ export interface Keys {
   down(kind: 'key', code: number): void
   up(kind: 'key', code: number): void
 }
+
+/** What these keys write depends on locks and layouts. */
+const marks = 'space plus minus equal comma period slash backslash semicolon quote bracketleft bracketright grave'
+export const writes = (name: string) => [...name].length === 1 || marks.split(' ').includes(name)
 
 const betweenWritingMs = 4
 const betweenPressesMs = 30
@@ -38,7 +43,7 @@ export abstract class Keyboard implements Required<Hands['keyboard']> {
     for (const code of (await this.codesOf(names)).reverse()) this.keys.up('key', code)
   }
 
-  async press(names: string[], presses: number, signal: AbortSignal): Promise<void> {
+  async press(names: string[], presses: number, signal: AbortSignal): Promise<Composed> {
     const codes = await this.codesOf(names)
     const switchesApps = names.includes('tab') && names.some(name => /^r?(alt|win)$/.test(name))
     const sameApp = await this.keyboardKeeper()
@@ -50,10 +55,11 @@ export abstract class Keyboard implements Required<Hands['keyboard']> {
         this.tap(codes)
       }
     }
-    await (names.some(name => [...name].length === 1) ? this.unlocked(work) : work())
+    await (names.some(writes) ? this.unlocked(work) : work())
+    return {}
   }
 
-  async type(text: string, signal: AbortSignal): Promise<{ missed: number }> {
+  async type(text: string, signal: AbortSignal): Promise<Composed & { missed: number }> {
     const characters = [...text.replace(/\r\n?/g, '\n')]
     const sameApp = await this.keyboardKeeper()
     let missed = 0

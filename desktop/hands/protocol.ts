@@ -18,12 +18,17 @@ export interface HelperCommands {
   /** In notches; below zero is left, or up. */
   scroll(dx: number, dy: number, modifiers: string): void
   /** `missed`: characters that the keyboard can't produce. */
-  type(text: string): { missed?: number }
-  key(mode: 'press' | 'down' | 'up', combination: string, presses?: number): void
+  type(text: string): Composed & { missed?: number }
+  key(mode: 'press' | 'down' | 'up', combination: string, presses?: number): Composed
   /** The user's next own input is told by the event "user", once. */
   watch(on: 'on'): void
   /** Ends the input that is under way, and lets go of every key and button. */
   release(): void
+}
+
+export interface Composed {
+  /** An input method that could not be switched off, and may have made other text of the keys. */
+  composedBy?: string | undefined
 }
 
 export interface HelperWindow {

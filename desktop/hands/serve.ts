@@ -2,7 +2,7 @@ import { createInterface } from 'node:readline'
 import type { Point } from '../api'
 import { messageOf } from '../message-of'
 import type { Mouse } from './mouse'
-import type { HelperCommands, HelperWindow } from './protocol'
+import type { Composed, HelperCommands, HelperWindow } from './protocol'
 
 /** What each system does in its own way. */
 export interface Hands {
@@ -24,8 +24,8 @@ export interface Hands {
   keyboard: {
     down(keys: string[]): Promise<void>
     up(keys: string[]): Promise<void>
-    press(keys: string[], presses: number, signal: AbortSignal): Promise<void>
-    type(text: string, signal: AbortSignal): Promise<{ missed: number }>
+    press(keys: string[], presses: number, signal: AbortSignal): Promise<Composed>
+    type(text: string, signal: AbortSignal): Promise<Composed & { missed: number }>
     /** Leaves the user's keyboard as it was found. */
     giveBack(): Promise<void>
   }
@@ -78,9 +78,10 @@ export function serveHands({ hello, input, windows, keyboard, mouse }: Hands): v
     scroll: (dx, dy, held) => inTurn(signal => mouse.scroll(Number(dx), Number(dy), keysIn(held), signal)),
     type: text => inTurn(signal => keyboard.type(decodeURIComponent(text), signal)),
     key: (mode, keys, presses = '1') =>
-      inTurn(signal => {
+      inTurn<Composed>(async signal => {
         if (mode === 'press') return keyboard.press(keysIn(keys), Number(presses), signal)
-        return mode === 'down' ? keyboard.down(keysIn(keys)) : keyboard.up(keysIn(keys))
+        await (mode === 'down' ? keyboard.down(keysIn(keys)) : keyboard.up(keysIn(keys)))
+        return {}
       }),
     watch: () => input.watch(),
     release,

@@ -31,9 +31,9 @@ export class TestSession {
   }
 
   async close(): Promise<void> {
-    for (const child of this.children.reverse()) {
-      if (child.exitCode === null && child.signalCode === null && child.kill()) await once(child, 'exit')
-    }
+    // All at once: openbox may miss the signal, but not the end of its display.
+    const running = this.children.filter(child => child.exitCode === null && child.signalCode === null)
+    await Promise.all(running.map(child => child.kill() && once(child, 'exit')))
     await rm(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
 }

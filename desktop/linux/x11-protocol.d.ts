@@ -26,6 +26,8 @@ declare module 'x11' {
     on(name: 'end', fn: () => void): this
     atoms: Record<string, number>
     display: Display
+    GetAtomName(atom: number, done: Callback<string>): void
+    GetSelectionOwner(selection: number, done: Callback<number>): void
     InternAtom(onlyIfExists: boolean, name: string, done: Callback<number>): void
     GetProperty(
       remove: number,

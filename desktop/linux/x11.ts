@@ -23,6 +23,7 @@ const atomNames = [
   '_NET_CLIENT_LIST',
   '_GTK_FRAME_EXTENTS',
   '_NET_FRAME_EXTENTS',
+  'XIM_SERVERS',
 ] as const
 
 export type Done<T> = (error: Error | null, answer: T) => void

@@ -1,7 +1,8 @@
-import { Keyboard } from '../../hands/keyboard'
+import { Keyboard, writes } from '../../hands/keyboard'
 import { call, type Done, type X11 } from '../x11'
 import { caughtUp } from './caught-up'
 import type { Input } from './input'
+import { InputMethods } from './input-methods'
 import { Keymap, type Stroke } from './keymap'
 import { symbolOfCharacter, symbolOfKey } from './keysyms'
 import type { TopLevels } from './top-levels'
@@ -24,6 +25,7 @@ const noKey = 8
 
 export class XKeyboard extends Keyboard {
   private readonly keymap: Keymap
+  private readonly inputMethods: InputMethods
 
   private constructor(
     private readonly x11: X11,
@@ -33,15 +35,21 @@ export class XKeyboard extends Keyboard {
   ) {
     super(input, () => windows.keyboardKeeper())
     this.keymap = new Keymap(x11)
+    this.inputMethods = new InputMethods(x11, windows)
   }
 
   static async open(x11: X11, input: Input, windows: TopLevels): Promise<XKeyboard> {
     return new XKeyboard(x11, await call<Xkb>(done => x11.client.require('xkb', done)), input, windows)
   }
 
-  override async type(text: string, signal: AbortSignal): Promise<{ missed: number }> {
+  override async type(text: string, signal: AbortSignal) {
     await this.readKeymap()
-    return this.unlocked(() => super.type(text, signal))
+    return this.inputMethods.without(() => this.unlocked(() => super.type(text, signal)))
+  }
+
+  override async press(names: string[], presses: number, signal: AbortSignal) {
+    const press = () => super.press(names, presses, signal)
+    return names.every(name => writes(name) || /^r?shift$/.test(name)) ? this.inputMethods.without(press) : press()
   }
 
   async giveBack(): Promise<void> {
@@ -64,6 +72,8 @@ export class XKeyboard extends Keyboard {
 
   protected async writerOf(characters: string[]): Promise<(() => void) | null> {
     const [symbol, ...coming] = characters.map(symbolOfCharacter)
+    // The next field may have another input method on.
+    await (characters[0] === '\t' ? this.inputMethods.switchOn() : this.inputMethods.switchOff())
     const stroke = symbol === undefined ? undefined : await this.strokeOf(symbol, coming)
     return stroke ? () => this.tap(this.withShift(stroke)) : null
   }

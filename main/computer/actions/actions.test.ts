@@ -38,6 +38,8 @@ test('actions reach the helper in pixels of the screen, and the model in those o
     'key down numpad5',
     'key up numpad5',
   ])
+  desk.answers.type = () => ({ composedBy: 'pinyin' })
+  expect(await desk.run(type('ni'))).toEqual(containing('input method (pinyin) could not be switched off'))
 })
 
 test('no action goes further than the user has allowed for the window that it would touch', async () => {

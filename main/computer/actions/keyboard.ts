@@ -1,3 +1,4 @@
+import type { Composed } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
@@ -16,8 +17,9 @@ export const keyboardActions = {
   key(call) {
     const presses = Math.round(amount(call.args.repeat, 1, 1, 100))
     return pressKeys(call, presses, async keys => {
-      await call.computer.helper.askWithin(10_000 + 100 * presses, 'key', 'press', keys, presses)
+      const done = await call.computer.helper.askWithin(10_000 + 100 * presses, 'key', 'press', keys, presses)
       await settle(call, 260)
+      return doubtAbout(done)
     })
   },
 
@@ -30,6 +32,7 @@ export const keyboardActions = {
       } finally {
         await helper.attempt('key', 'up', keys)
       }
+      return ''
     })
   },
 } satisfies Record<string, Action>
@@ -64,10 +67,15 @@ async function type(call: ComputerCall): Promise<string> {
   }
   computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine(text), 24)))
   await again()
-  const { missed } = await computer.helper.askWithin(15_000 + 20 * text.length, 'type', encodeURIComponent(text))
+  const done = await computer.helper.askWithin(15_000 + 20 * text.length, 'type', encodeURIComponent(text))
   await settle(call, 180)
-  const lack = missed ? ` ${missed} characters couldn't be typed on this keyboard.` : ''
-  return `Typed ${[...text].length} characters into ${app.name}.${lack}`
+  const lack = done.missed ? ` ${done.missed} characters couldn't be typed on this keyboard.` : ''
+  return `Typed ${[...text].length} characters into ${app.name}.${lack}${doubtAbout(done)}`
+}
+
+function doubtAbout({ composedBy }: Composed): string {
+  if (!composedBy) return ''
+  return ` The user's input method (${composedBy}) could not be switched off and may have made other text of it: take a screenshot to see, and if it has, ask the user to switch it off.`
 }
 
 async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<void> {
@@ -82,7 +90,7 @@ async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<void
 async function pressKeys(
   call: ComputerCall,
   presses: number,
-  press: (keys: string, again: Checked['again']) => Promise<void>,
+  press: (keys: string, again: Checked['again']) => Promise<string>,
 ) {
   const { computer, session, meta } = call
   const text = asText(call.args.text)
@@ -106,9 +114,9 @@ async function pressKeys(
     )
   }
   computer.control.say(session, translate('按 {0}', name))
-  await computer.control.withEscFreed(session, keys, async () => {
+  const doubt = await computer.control.withEscFreed(session, keys, async () => {
     await again()
-    await press(keysForHelper(keys), again)
+    return press(keysForHelper(keys), again)
   })
-  return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app.name}.`
+  return `Pressed ${name}${presses > 1 ? ` ×${presses}` : ''} in ${app.name}.${doubt}`
 }

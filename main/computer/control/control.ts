@@ -94,10 +94,10 @@ export class Control {
   }
 
   /** An Escape that the model presses is meant for the app in front. */
-  async withEscFreed(session: ComputerSession, keys: string[], press: () => Promise<void>): Promise<void> {
+  async withEscFreed<T>(session: ComputerSession, keys: string[], press: () => Promise<T>): Promise<T> {
     if (!keys.includes('escape')) return press()
     await this.escape.release()
-    await press().finally(() => this.works(session) && this.escape.take())
+    return press().finally(() => this.works(session) && this.escape.take())
   }
 
   resumeComputerUse(convId?: string): void {
@@ -126,8 +126,10 @@ export class Control {
     this.pauses.emit('over')
     void this.escape.release()
     this.overlay.hide(overlayStaysMs)
-    void this.computer.helper.attempt('release')
-    void this.ownWindow.restore()
+    // What the helper gives back, such as the user's input method, belongs to the app that is still in front.
+    void this.computer.helper.attempt('release').then(() => {
+      if (!this.session) void this.ownWindow.restore()
+    })
     log('computer: done', convId)
   }
 
