@@ -102,6 +102,8 @@ export interface MessageTimer {
   /** Of the loop, cron or scheduled task; "loop" for a loop without one. */
   id: string
   label: string
+  /** What it is about, for the user. The message itself is what the model is told. */
+  title?: string | undefined
   /** The mode of the task, or of the work that set the timer, where it had one of its own. */
   wsMode?: ApprovalMode | undefined
 }

@@ -6,8 +6,10 @@ import type { ApprovalMode } from './settings'
 export interface ConversationCron {
   id: string
   convId: string
-  /** Sent as the user's message each time it fires. */
+  /** What the model is given each time it fires. */
   prompt: string
+  /** What it is about, in the user's own words: what they read of it. */
+  title?: string
   /** Cron expression; absent when only one point in time is meant. */
   cron?: string
   recurring: boolean
@@ -139,6 +141,8 @@ export interface ScheduleToolMeta {
   kind: 'schedule'
   op: 'cron' | 'list' | 'delete' | 'wakeup' | 'stop' | 'task' | 'task-update' | 'tasks'
   id?: string
+  /** What a prompt on a timer is about. */
+  title?: string
   /** Of a task. */
   name?: string
   /** The task's schedule in words. */

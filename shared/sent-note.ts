@@ -1,12 +1,15 @@
 import { dayKey, formatClock } from './format'
 
-/** Tells a model when a message was sent, and with the last one what time it is: "[Sent 2025-03-09 Sunday 14:30, UTC+8]". */
-export function sentNote(time: number): string {
+/**
+ * Tells a model when a message was sent, and with the last one what time it is: "[Sent 2025-03-09 Sunday 14:30, UTC+8]".
+ * What a timer sent must not be taken for the user's words of this moment.
+ */
+export function sentNote(time: number, byTimer = false): string {
   const weekday = new Date(time).toLocaleDateString('en', { weekday: 'long' })
-  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}]\n`
+  return `[Sent ${dayKey(time)} ${weekday} ${formatClock(time).slice(0, 5)}, ${zoneOf(time)}${byTimer ? ', by a timer' : ''}]\n`
 }
 
-export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*\]\n/
+export const sentNotePattern = /\[Sent [\d-]+ \w+ [\d:]+, UTC[-+\d:]*(?:, by a timer)?\]\n/
 
 /** "UTC+8", "UTC-3:30" */
 function zoneOf(time: number): string {

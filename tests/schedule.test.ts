@@ -54,12 +54,17 @@ test('a loop comes back into its chat, also over a reload, until Escape ends it'
 test('a reminder is noticed while another chat is open, and leads to its own', async () => {
   const { page } = program
   await startChat(page)
-  const reminder = JSON.stringify({ cron: '59 * * * *', prompt: '#say Drink some water.', recurring: false })
+  const reminder = JSON.stringify({
+    cron: '59 * * * *',
+    title: 'Water',
+    prompt: '#say Drink some water.',
+    recurring: false,
+  })
   await say(page, `Remind me. #call cron_create ${reminder} #then #say I will.`)
   await answerEnded(page)
   await startChat(page)
   passHours(program, 1.1)
-  const toast = page.locator('.toast', { hasText: 'Reminder · ' })
+  const toast = page.locator('.toast', { hasText: 'Reminder: Water' })
   await toast.waitFor()
   await toast.getByRole('button', { name: 'Open' }).click()
   await page.locator('.thread').getByText('Drink some water.', { exact: true }).waitFor()

@@ -1,6 +1,8 @@
 import { createPortal } from 'react-dom'
+import { translate } from '../../shared/texts/translate'
 import { classNames } from '../kit/class-names'
-import { DoneIcon, ErrorIcon, InfoIcon } from '../kit/icons'
+import { IconButton } from '../kit/IconButton'
+import { CloseIcon, DoneIcon, ErrorIcon, InfoIcon } from '../kit/icons'
 import { dismissToast, type Toast, useStore } from '../state'
 import './ToastList.css'
 
@@ -19,7 +21,7 @@ export function ToastList() {
   )
 }
 
-function ToastPill({ toast: { id, text, kind, action, again = 0, leaving } }: { toast: Toast }) {
+function ToastPill({ toast: { id, text, kind, action, of, again = 0, leaving } }: { toast: Toast }) {
   const KindIcon = icons[kind]
   return (
     <div className={classNames('toast', kind, leaving && 'leaving', action && 'has-act')}>
@@ -37,6 +39,11 @@ function ToastPill({ toast: { id, text, kind, action, again = 0, leaving } }: { 
         >
           {action.label}
         </button>
+      )}
+      {of && (
+        <IconButton size="sm" tip={translate('关闭')} onClick={() => dismissToast(id)}>
+          <CloseIcon />
+        </IconButton>
       )}
     </div>
   )

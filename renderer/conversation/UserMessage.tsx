@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import type { Attachment, SentMessage } from '../../shared/conversation'
+import type { Attachment, MessageTimer, SentMessage } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { CopyButton } from '../content/CopyButton'
 import { isFresh } from '../content/clock'
@@ -10,7 +10,7 @@ import { NearSlot } from '../content/NearSlot'
 import { classNames } from '../kit/class-names'
 import { IconButton } from '../kit/IconButton'
 import { EditIcon, UndoIcon } from '../kit/icons'
-import { ScheduleTag } from '../schedule'
+import { DueCard, ScheduleTag } from '../schedule'
 import { openRewind } from '../state'
 import { AttachmentTile } from './AttachmentTile'
 import { MessageEditor } from './MessageEditor'
@@ -24,23 +24,24 @@ interface UserMessageProps {
   folded?: boolean
 }
 
+/** Timers that send the user's own words. */
+const ownPrompts = new Set<MessageTimer['kind']>(['loop', 'wakeup', 'task'])
+
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
   const [editing, setEditing] = useState(false)
-  const { attachments = [] } = msg
+  const { attachments = [], scheduled } = msg
+  const due = scheduled && !ownPrompts.has(scheduled.kind) ? scheduled : undefined
   return (
     <article
-      className={classNames(
-        'msg msg-user',
-        isFresh(msg.createdAt) && 'fresh',
-        folded && 'folded',
-        msg.scheduled && 'scheduled',
-      )}
+      className={classNames('msg msg-user', isFresh(msg.createdAt) && 'fresh', folded && 'folded', due && 'due')}
       data-msg={msg.id}
     >
-      {msg.scheduled && <ScheduleTag {...msg.scheduled} />}
+      {scheduled && !due && <ScheduleTag timer={scheduled} />}
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
         <MessageEditor msg={msg} canSend={canEdit} onClose={() => setEditing(false)} />
+      ) : due ? (
+        <DueCard timer={due} told={msg.text} at={msg.createdAt} />
       ) : (
         msg.text && <Bubble text={msg.text} attachments={attachments} />
       )}

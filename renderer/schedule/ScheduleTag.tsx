@@ -1,6 +1,6 @@
 import type { MessageTimer } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
-import { AlarmIcon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
+import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
 import { openSchedules } from '../state'
 import './ScheduleTag.css'
 
@@ -12,22 +12,27 @@ const tags = {
   cron: { Icon: AlarmIcon, text: (label: string) => translate('定时 · {0}', label) },
 }
 
-/** Above a message that a timer sent in the user's place. */
-export function ScheduleTag({ kind, id, label }: MessageTimer) {
+export function timerMark({ kind, label }: MessageTimer): [Icon, words: string] {
   const { Icon, text } = tags[kind] ?? tags.cron
+  return [Icon, text(label)]
+}
+
+/** Above a message that a timer sent in the user's place. */
+export function ScheduleTag({ timer }: { timer: MessageTimer }) {
+  const [Icon, words] = timerMark(timer)
   const content = (
     <>
       <Icon />
-      <span className="ell">{text(label)}</span>
+      <span className="ell">{words}</span>
     </>
   )
-  if (kind !== 'task') return <p className="schedule-tag">{content}</p>
+  if (timer.kind !== 'task') return <p className="schedule-tag">{content}</p>
   return (
     <button
       type="button"
       className="schedule-tag"
       data-tip={translate('打开这个定时任务')}
-      onClick={() => openSchedules({ edit: id })}
+      onClick={() => openSchedules({ edit: timer.id })}
     >
       {content}
     </button>

@@ -41,14 +41,24 @@ export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part:
   )
 })
 
-function headOf({ op, id, name, label, nextAt, recurring, reason, count }: ScheduleToolMeta): [Icon, string, string?] {
+function headOf({
+  op,
+  id,
+  name,
+  title,
+  label,
+  nextAt,
+  recurring,
+  reason,
+  count,
+}: ScheduleToolMeta): [Icon, string, string?] {
   const next = nextAt ? describeFireTime(nextAt) : undefined
   const counted = count === undefined ? undefined : translate('{0} 个', count)
   const task = name && `${translate('「{0}」', name)} ${label}`
   switch (op) {
     case 'cron':
-      if (recurring === false) return [ReminderIcon, translate('设了提醒'), next]
-      return [LoopIcon, translate('定时'), joinFacts(label, next && translate('下次 {0}', next))]
+      if (recurring === false) return [ReminderIcon, translate('设了提醒'), joinFacts(title, next)]
+      return [LoopIcon, translate('定时'), joinFacts(title, label, next && translate('下次 {0}', next))]
     case 'list':
       return [AlarmIcon, translate('看了这个对话的定时'), counted]
     case 'delete':

@@ -8,6 +8,8 @@ export interface Toast {
   text: string
   kind: ToastKind
   action?: ToastAction
+  /** The conversation that it speaks of. It goes once that is seen, or when the user closes it. */
+  of?: string
   /** How often it was said again while it was shown. */
   again?: number
   /** The toast is on its way out. */
@@ -30,14 +32,18 @@ const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
 export function showToast(
   text: string,
   kind: ToastKind = 'info',
-  { action, life = kind === 'error' ? 4200 : 2600 }: { action?: ToastAction; life?: number } = {},
+  { action, of, life = kind === 'error' ? 4200 : 2600 }: Pick<Toast, 'action' | 'of'> & { life?: number } = {},
 ): void {
   const same = getStoreState().toasts.find(
-    toast => !action && !toast.action && !toast.leaving && toast.text === text && toast.kind === kind,
+    toast =>
+      !action && !toast.action && toast.of === of && !toast.leaving && toast.text === text && toast.kind === kind,
   )
   const id = same?.id ?? randomId(8)
   if (same) changeToast(id, { again: (same.again ?? 0) + 1 })
-  else setStoreState(({ toasts }) => ({ toasts: [...toasts, { id, text, kind, ...(action && { action }) }] }))
+  else
+    setStoreState(({ toasts }) => ({
+      toasts: [...toasts, { id, text, kind, ...(action && { action }), ...(of && { of }) }],
+    }))
   endAfter(id, life)
 }
 
@@ -49,6 +55,10 @@ export function showFailure(error: unknown): void {
 export function dismissToast(id: string): void {
   changeToast(id, { leaving: true })
   endAfter(id, exitMs)
+}
+
+export function dismissToastsOf(convId: string): void {
+  for (const { id, of } of getStoreState().toasts) if (of === convId) dismissToast(id)
 }
 
 function endAfter(id: string, life: number): void {

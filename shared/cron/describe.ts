@@ -2,7 +2,7 @@
 import { formatClock } from '../format'
 import type { TaskSchedule } from '../schedule'
 import { translate } from '../texts/translate'
-import { cronFields } from './cron'
+import { cronFields, parseCron } from './cron'
 import { scheduleToCron } from './task-schedule'
 
 /** Sunday first. */
@@ -38,7 +38,22 @@ const shapes: Record<string, (...numbers: string[]) => string> = {
 /** An unusual expression stands for itself. */
 export function describeCron(expression: string): string {
   const shape = cronFields(expression)?.map(field => field.replace(/^(\*\/)?\d+$/, '$1N'))
-  return shapes[shape?.join(' ') ?? '']?.(...(expression.match(/\d+/g) ?? [])) ?? expression
+  const words = shapes[shape?.join(' ') ?? '']
+  return words?.(...(expression.match(/\d+/g) ?? [])) ?? describeTimes(expression) ?? expression
+}
+
+/** Several times of day, weekdays, days of the month or months: "每周一、周三 09:00", "每月 1、15 日 09:00". */
+function describeTimes(expression: string): string | undefined {
+  const cron = parseCron(expression)
+  if (!cron || cron.steady || cron.minute.size * cron.hour.size > 4) return undefined
+  const list = (values: Iterable<string | number>) => [...values].join(translate('、'))
+  const times = list([...cron.hour].flatMap(hour => [...cron.minute].map(minute => clock(`${hour}`, `${minute}`))))
+  const { dom, month, dow, domAny, dowAny } = cron
+  if (month.size < 12)
+    return domAny || !dowAny ? undefined : translate('{0} 月的 {1} 日 {2}', list(month), list(dom), times)
+  if (domAny && dowAny) return translate('每天 {0}', times)
+  if (domAny) return translate('每{0} {1}', list([...dow].map(day => weekdayNames()[day] ?? '')), times)
+  return dowAny ? translate('每月 {0} 号 {1}', list(dom), times) : undefined
 }
 
 export function describeSchedule(schedule: TaskSchedule, now = Date.now()): string {

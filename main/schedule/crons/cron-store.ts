@@ -20,7 +20,8 @@ export interface CronHooks {
 }
 
 /** What is asked for: a prompt, with an expression or with one moment. */
-interface CronWish extends Pick<ConversationCron, 'prompt' | 'kind' | 'cron' | 'wsMode' | 'reason' | 'fallback'> {
+interface CronWish
+  extends Pick<ConversationCron, 'prompt' | 'title' | 'kind' | 'cron' | 'wsMode' | 'reason' | 'fallback'> {
   at?: number
   recurring?: boolean
 }
@@ -73,11 +74,13 @@ export class CronStore {
     const now = this.hooks.now()
     const id = lowerCaseId(8)
     const expression = wish.cron?.trim()
+    const title = wish.title?.trim().slice(0, 200)
     const recurring = Boolean(expression) && wish.recurring !== false
     const nextAt = expression ? firstTime({ id, cron: expression, recurring }, now) : fixedTime(wish.at, now)
     if (typeof nextAt === 'string') return nextAt
     const cron: ConversationCron = {
       ...{ id, convId, prompt, recurring, kind: wish.kind, nextAt, createdAt: now },
+      ...(title && { title }),
       ...(expression && { cron: expression }),
       ...(wish.wsMode && { wsMode: wish.wsMode }),
       ...(recurring && { expiresAt: now + recurringCronLifetime }),
@@ -284,7 +287,9 @@ function waitingAfterRestart(record: Record<string, unknown>): ConversationCron 
 
 function cronIn(record: Record<string, unknown>): ConversationCron | undefined {
   const isWhole =
-    [record.id, record.convId, record.prompt, record.cron ?? ''].every(text => typeof text === 'string') &&
+    [record.id, record.convId, record.prompt, record.title ?? '', record.cron ?? ''].every(
+      text => typeof text === 'string',
+    ) &&
     [record.nextAt, record.expiresAt ?? 0].every(Number.isFinite) &&
     cronKinds.includes(record.kind) &&
     wsModes.includes(record.wsMode)

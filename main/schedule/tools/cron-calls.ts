@@ -1,26 +1,27 @@
 import { describeCron, describeSchedule } from '../../../shared/cron/describe'
 import { formatClock } from '../../../shared/format'
 import type { ConversationCron } from '../../../shared/schedule'
-import { asText } from '../../../shared/values'
+import { asText, ellipsize } from '../../../shared/values'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 export function createCron({ crons, convId, args, now, wsMode }: ScheduleCall): ScheduleAnswer {
   const recurring = args.recurring !== false
   const kind = recurring ? 'cron' : 'reminder'
-  const made = crons.create(convId, { cron: asText(args.cron), prompt: asText(args.prompt), recurring, kind, wsMode })
+  const wish = { cron: asText(args.cron), prompt: asText(args.prompt), title: asText(args.title) }
+  const made = crons.create(convId, { ...wish, recurring, kind, wsMode })
   if (typeof made === 'string') return made
-  const { id, cron = '', nextAt, prompt } = made
+  const { id, cron = '', nextAt, prompt, title } = made
   const label = describeSchedule(recurring ? { kind: 'cron', cron } : { kind: 'once', at: nextAt }, now())
   const when = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : 'once'
   const text = `Scheduled ${id}: ${when}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), recurring ? cron : null)}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
-  return { text, id, label, nextAt, prompt, recurring }
+  return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }
 }
 
 export function listCrons({ crons, convId }: ScheduleCall): ScheduleAnswer {
   const list = crons.list(convId)
   const loop = crons.loopOf(convId)
   const lines = list.length > 0 ? list.map(cronLine) : ['Nothing is scheduled in this conversation.']
-  if (loop) lines.push(`A self-paced loop is going on: "${loop.prompt.slice(0, 200)}".`)
+  if (loop) lines.push(`A self-paced loop is going on: "${ellipsize(loop.prompt, 200)}".`)
   return { text: lines.join('\n'), count: list.length }
 }
 
@@ -39,7 +40,7 @@ function cronLine({
   const what = kind === 'wakeup' ? `the loop's next iteration (${reason})` : rhythm
   const end = expiresAt ? `, ends ${localTime(expiresAt)}` : ''
   const next = waits ? 'due now, comes when this turn has ended' : `next ${localTime(nextAt)}`
-  return `${id} — ${what}, ${next}${end}: ${prompt.slice(0, 200)}`
+  return `${id} — ${what}, ${next}${end}: ${ellipsize(prompt, 200)}`
 }
 
 export function deleteCron({ crons, convId, args }: ScheduleCall): ScheduleAnswer {

@@ -3,8 +3,9 @@ import { parseScheduleArg, scheduleToCron } from '../../../shared/cron/task-sche
 import type { ScheduledTask } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
-import { asText } from '../../../shared/values'
+import { asText, firstCharacters } from '../../../shared/values'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { tasksPage } from './tool-defs'
 
 export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', { enabled: true, mode: call.wsMode })
 
@@ -45,7 +46,7 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   const { id, name, enabled, nextAt, prompt } = task
   const label = describeSchedule(task.schedule)
   const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), scheduleToCron(task.schedule))}` : ''}`
-  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the 定时任务 page.`
+  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
   return { text, id, name, label, prompt, ...(nextAt && { nextAt }) }
 }
 
@@ -56,22 +57,16 @@ function folderNamed(name: string, roots: readonly string[]): string | undefined
   return roots.find(root => root === name) ?? endingIn(`/${name}`) ?? endingIn(name)
 }
 
-export function listTasks({ tasks }: ScheduleCall): ScheduleAnswer {
-  const list = tasks.list()
-  return { text: list.map(taskSummaryLine).join('\n') || 'There are no scheduled tasks.', count: list.length }
+export function listTasks({ tasks, args }: ScheduleCall): ScheduleAnswer {
+  const id = asText(args.id).trim()
+  const list = tasks.list().filter(task => !id || task.id === id)
+  if (id && list.length === 0) return 'Error: there is no such scheduled task.'
+  const lines = list.map(task => taskSummaryLine(task, id ? 8000 : 300))
+  return { text: lines.join('\n') || 'There are no scheduled tasks.', count: list.length }
 }
 
-function taskSummaryLine({
-  id,
-  name,
-  schedule,
-  enabled,
-  nextAt,
-  running,
-  folder,
-  history,
-  prompt,
-}: ScheduledTask): string {
+function taskSummaryLine(task: ScheduledTask, promptLength: number): string {
+  const { id, name, schedule, enabled, nextAt, running, folder, history, prompt } = task
   const runs = history.slice(0, 3).map(({ at, status }) => `${localTime(at)} ${status}`)
   return [
     `${id} "${name}" — ${describeSchedule(schedule)}`,
@@ -80,7 +75,8 @@ function taskSummaryLine({
     running && ', running now',
     folder && `, folder ${folder}`,
     runs.length > 0 && `; last runs: ${runs.join(', ')}`,
-    `\n  prompt: ${prompt.slice(0, 300)}`,
+    `\n  prompt: ${firstCharacters(prompt, promptLength)}`,
+    prompt.length > promptLength && `… (cut here; the whole prompt: scheduled_task_list with id ${id})`,
   ]
     .filter(Boolean)
     .join('')

@@ -1,7 +1,10 @@
+import { translate } from '../../../shared/texts/translate'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { cronLimit } from '../crons/cron-store'
 
 const { text, number, flag, choice } = toolArgument
+
+export const tasksPage = () => translate('「{0}」', translate('定时任务'))
 
 export const cronToolDefs = [
   functionTool(
@@ -23,11 +26,12 @@ export const cronToolDefs = [
         ].join(' '),
       ),
       prompt: text('What you will be told when it fires (a complete instruction).'),
+      title: text('What it is about, in a few words to the user, who reads them when it fires: "Call Mia".'),
       recurring: flag(
         'true (default): every time the expression matches; false: once, the next time it matches, then it is deleted.',
       ),
     },
-    ['cron', 'prompt'],
+    ['cron', 'prompt', 'title'],
   ),
   functionTool('cron_list', "List this conversation's scheduled prompts: id, schedule, when each next fires, prompt."),
   functionTool(
@@ -52,10 +56,10 @@ export const scheduleWakeupToolDef = functionTool(
   },
 )
 
-const schedule = {
+/** Buttons and pages are called as the user sees them. */
+const schedule = () => ({
   type: 'object',
-  description:
-    'When it runs. kind "manual": only when the user clicks 现在运行; "hourly" with minute; "daily" or "weekdays" with time "HH:MM"; "weekly" with time and day (0 = Sunday to 6); "cron" with cron (a 5-field expression, local time); "once" with at (a local date-time, "YYYY-MM-DD HH:MM").',
+  description: `When it runs. kind "manual": only when the user clicks ${translate('现在运行')}; "hourly" with minute; "daily" or "weekdays" with time "HH:MM"; "weekly" with time and day (0 = Sunday to 6); "cron" with cron (a 5-field expression, as in cron_create); "once" with at (a local date-time, "YYYY-MM-DD HH:MM").`,
   properties: {
     kind: choice(['manual', 'hourly', 'daily', 'weekdays', 'weekly', 'cron', 'once']),
     time: text(),
@@ -65,22 +69,23 @@ const schedule = {
     at: text(),
   },
   required: ['kind'],
-}
+})
 
-export const scheduledTaskToolDefs = [
+export const scheduledTaskToolDefs = () => [
   functionTool(
     'scheduled_task_create',
     [
       'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (in the tray too; a run missed while it was closed or asleep is made up once).',
       'For recurring work like a morning briefing or a weekly check.',
       'Each run starts fresh, with no memory of this conversation: the prompt must say everything.',
-      'The user can edit, pause, run or delete it on the 定时任务 page.',
+      'For every other week, run it weekly, and say in the prompt which weeks count, by a date.',
+      `The user can edit, pause, run or delete it on the page ${tasksPage()}.`,
       '(To check back within this conversation, use cron_create.)',
     ].join(' '),
     {
       name: text('A short name (unique).'),
       prompt: text('The complete standalone instruction each run is given.'),
-      schedule,
+      schedule: schedule(),
       folder: text("Optional: one of this conversation's folders, for runs that work on files."),
       description: text('Optional: a one-line summary for the list.'),
     },
@@ -89,11 +94,12 @@ export const scheduledTaskToolDefs = [
   functionTool(
     'scheduled_task_list',
     "List the user's Tavrin scheduled tasks: id, name, schedule, next run, paused or not, the last runs.",
+    { id: text('Optional: only this one, with its whole prompt.') },
   ),
   functionTool(
     'scheduled_task_update',
-    'Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule or folder. (Deleting is for the user, on the 定时任务 page.)',
-    { id: text(), enabled: flag(), name: text(), prompt: text(), schedule, folder: text() },
+    `Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
+    { id: text(), enabled: flag(), name: text(), prompt: text(), schedule: schedule(), folder: text() },
     ['id'],
   ),
 ]

@@ -53,6 +53,14 @@ test('a model is told how far off its time is, and when it comes again', async (
   )
 })
 
+test('a model is told where a long prompt is cut, and gets the whole of it by the id', async () => {
+  const s = withTools()
+  const prompt = `${'Read the news. '.repeat(60)}Then stop.`
+  const { id } = made(s.tasks.save({ name: 'News', prompt }))
+  expect((await s.call('scheduled_task_list', {}))?.text).toMatch(new RegExp(`… \\(cut here; .* id ${id}\\)$`))
+  expect((await s.call('scheduled_task_list', { id }))?.text).toContain(prompt)
+})
+
 test('a task takes the folder that fits best, and no call gives it an approval mode', async () => {
   const s = withTools()
   const task = {

@@ -44,7 +44,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
       if (!loop && crons.list(convId).length === 0 && !scheduleIntentPattern.test(question) && !needs.has('schedule'))
         return null
       return {
-        tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs],
+        tools: [...cronToolDefs, ...(loop ? [scheduleWakeupToolDef] : []), ...scheduledTaskToolDefs()],
         guidance: loop ? { loop: loopIterationPrompt(loop.prompt) } : {},
         async run(run) {
           const { wsMode } = narrowest(termsOf(turn), {}, turn.settings.workspace)

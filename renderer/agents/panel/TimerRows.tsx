@@ -20,9 +20,9 @@ export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId:
         <PanelRow
           key={cron.id}
           mark={isLoop(cron) ? <LoopIcon /> : <AlarmIcon />}
-          label={cronLabel(cron)}
-          kind={joinFacts(translate(isLoop(cron) ? '循环' : cron.recurring ? '定时' : '提醒'), cron.id)}
-          now={cron.reason || cron.prompt}
+          label={cron.title ?? cronLabel(cron)}
+          kind={joinFacts(cron.title ? cronLabel(cron) : kindOf(cron), cron.id)}
+          now={cron.reason || (cron.title ? '' : cron.prompt)}
           time={cron.waits ? translate('等这一轮结束') : describeFireTime(cron.nextAt)}
         >
           {cron.kind === 'wakeup' ? (
@@ -46,6 +46,10 @@ export function TimerRows({ convId, crons, loop }: ConversationCrons & { convId:
       )}
     </>
   )
+}
+
+function kindOf(cron: ConversationCron): string {
+  return translate(isLoop(cron) ? '循环' : cron.recurring ? '定时' : '提醒')
 }
 
 function isLoop({ kind }: ConversationCron): boolean {

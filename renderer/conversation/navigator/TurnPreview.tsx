@@ -18,7 +18,7 @@ interface TurnPreviewProps {
 export function TurnPreview({ turn: { q, a }, index, total }: TurnPreviewProps) {
   const variant = a && activeVariant(a)
   const files = q.attachments?.length ?? 0
-  const question = oneLine(q.text)
+  const question = oneLine(q.scheduled?.title ?? q.text)
   const answer = plainPreview(answerText(variant))
   return (
     <>

@@ -9,7 +9,7 @@ import { rearmLearning } from '../memory/learn-timers'
 import { toggleSidebar } from '../panels'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { showToast } from '../toasts'
+import { dismissToastsOf, showToast } from '../toasts'
 import { loadCrons } from '../turns/schedules'
 import { settleInterruptedConversation, settleQuestions } from '../turns/settle-parts'
 import { syncAgentsState } from '../turns/sync-agents'
@@ -87,6 +87,7 @@ export async function openConversation(id: string): Promise<void> {
     draftProject: null,
     ...closedOverChats,
   }))
+  dismissToastsOf(id)
   void loadCrons(id)
 }
 

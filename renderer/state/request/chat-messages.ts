@@ -106,10 +106,13 @@ function notedMessages(window: HistoryMessage[], history: Message[], { flags }: 
     else if (message.role === 'user') {
       const { text, notice } = message
       const content = userMessageContent({ ...message, text: notice ? ownNote(text) : text }, flags)
+      // A loop begins with the user's own message.
+      const byTimer = message.scheduled !== undefined && message.scheduled.kind !== 'loop'
+      const sent = sentNote(timeOf(message, message === window.at(-1)), byTimer)
       question = typeof content === 'string' ? content : (content.find(part => part.type === 'text')?.text ?? '')
       messages.push({
         role: 'user',
-        content: withPending(content, { ...pending, sent: sentNote(timeOf(message, message === window.at(-1))) }),
+        content: withPending(content, { ...pending, sent }),
       })
       pending = {}
     } else {

@@ -60,9 +60,10 @@ export function notifyEverywhere(note: DesktopNote & { convId: string }): void {
   const { convId, title, body } = note
   notifyUser(note)
   const { currentId, settingsTab, streaming } = getStoreState()
-  if (currentId === convId && settingsTab === null && !streaming[convId]) return
-  const action = { label: translate('打开'), run: () => void openConversation(convId) }
-  showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 100)), 'info', { action, life: 60_000 })
+  const isOpen = currentId === convId && settingsTab === null
+  if (isOpen && !streaming[convId]) return
+  const action = isOpen ? undefined : { label: translate('打开'), run: () => void openConversation(convId) }
+  showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 100)), 'info', { action, of: convId, life: 60_000 })
 }
 
 /** A notice on the desktop, where the user wants them. */

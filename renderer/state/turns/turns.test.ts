@@ -259,18 +259,19 @@ test('what was to come at its time is told on the desktop, and in the window whi
   tell(request, done)
   const told = () => [practice.main.callsOf('notify').length, page.getStoreState().toasts.length]
   const [before = 0] = told()
-  const fire = (id: string, kind: ConversationCron['kind']) => comesDue({ id, convId, prompt: 'Drink water', kind })
+  const fire = (id: string, kind: ConversationCron['kind']) =>
+    comesDue({ id, convId, prompt: 'Tell the user to drink water', title: 'Drink water', kind })
 
   fire('in view', 'reminder')
   await pass()
   expect(told()).toEqual([before + 1, 0])
   page.newChat()
   fire('busy', 'reminder')
-  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ title: 'Reminder · remind me', body: 'Drink water' }])
-  expect(page.getStoreState().toasts).toMatchObject([{ text: expect.stringContaining('Drink water') }])
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ title: 'Reminder', body: 'Drink water' }])
+  expect(page.getStoreState().toasts).toMatchObject([{ text: 'Reminder: Drink water' }])
   page.getStoreState().toasts[0]?.action?.run()
   await pass()
-  expect(page.getStoreState().currentId).toBe(convId)
+  expect(page.getStoreState()).toMatchObject({ currentId: convId, toasts: [{ leaving: true }] })
 
   // What comes again and again is told with its answer.
   const other = await ask(page, 'look every hour')

@@ -13,7 +13,7 @@ import { loadConversation } from '../conversations/open-conversation'
 import { deleteUnusedAttachments } from '../conversations/rewind'
 import { ipcClient } from '../ipc'
 import { getStoreState } from '../renderer-store'
-import { showToast } from '../toasts'
+import { dismissToastsOf, showToast } from '../toasts'
 import { notifyEverywhere, notifyUser } from './notify-turn'
 import { forgetResumableOf } from './resume'
 import { reportRun } from './scheduled-runs'
@@ -21,10 +21,8 @@ import { cronLabel, loadCrons, skipCron } from './schedules'
 import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
 /** A reminder comes on time, also while its conversation is busy or no model answers. */
-export function cronFired({ kind, convId, prompt }: ConversationCron): void {
-  if (kind !== 'reminder') return
-  const title = getStoreState().convs.find(({ id }) => id === convId)?.title ?? 'Tavrin'
-  notifyEverywhere({ title: translate('提醒 · {0}', title), body: prompt, convId })
+export function cronFired({ kind, convId, title, prompt }: ConversationCron): void {
+  if (kind === 'reminder') notifyEverywhere({ title: translate('提醒'), body: title ?? prompt, convId })
 }
 
 /**
@@ -37,7 +35,7 @@ export async function runDueCron(convId: string): Promise<void> {
   const conversation = await existingConversation(convId)
   const cron = dueIn(convId) // it may have been cancelled meanwhile
   if (!cron || isBusy(convId)) return
-  const { id, kind, prompt, wsMode } = cron
+  const { id, kind, title, prompt, wsMode } = cron
   const choice = conversation && usableModel(conversation.modelRef)
   if (!choice) {
     if (conversation) tellNotRun(cron, conversation)
@@ -45,16 +43,18 @@ export async function runDueCron(convId: string): Promise<void> {
   }
   deleteUnusedAttachments(convId)
   dropUnanswered(conversation, id)
-  sendUnasked(convId, { text: prompt, scheduled: { kind, id, label: cronLabel(cron), wsMode } }, choice, { cronId: id })
+  const scheduled = { kind, id, label: cronLabel(cron), title, wsMode }
+  sendUnasked(convId, { text: prompt, scheduled }, choice, { cronId: id })
+  if (getStoreState().currentId === convId) dismissToastsOf(convId) // there it is
 }
 
 function dueIn(convId: string): ConversationCron | undefined {
   return getStoreState().crons[convId]?.crons.find(({ waits }) => waits)
 }
 
-function tellNotRun({ convId, prompt }: ConversationCron, { title, modelRef }: Conversation): void {
+function tellNotRun({ convId, title: about, prompt }: ConversationCron, { title, modelRef }: Conversation): void {
   const fault = faultOf(modelChoice(modelRef)) ?? ''
-  const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(prompt), 24), fault)
+  const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(about ?? prompt), 24), fault)
   showToast(body, 'error')
   notifyUser({ title: translate('出错了 · {0}', title), body, convId })
 }
