@@ -41,7 +41,7 @@ interface SettingRowProps {
 export function SettingRow({ label, hint, stack = false, children }: SettingRowProps) {
   const labelId = useId()
   return (
-    <div className={classNames('s-row', stack && 'stack')}>
+    <div className={classNames('s-row', stack && 'stack', isLong(hint) && 'long')}>
       <div className="s-row-text">
         <span className="s-label" id={labelId}>
           {label}
@@ -55,4 +55,9 @@ export function SettingRow({ label, hint, stack = false, children }: SettingRowP
       )}
     </div>
   )
+}
+
+/** More than a line in the whole width of the card; Chinese characters take the room of two letters. */
+function isLong(hint: ReactNode): boolean {
+  return typeof hint === 'string' && hint.length + (hint.match(/[\u2e80-\uffef]/g)?.length ?? 0) > 160
 }

@@ -63,7 +63,9 @@ function AtOnceRow() {
     <SettingRow
       label={translate('同时最多几个')}
       hint={translate(
-        '全力 {0} 个，省 token {1} 个（Claude Code 默认 20 个）。在「对话 → 各档的数值」里改。超出的排队',
+        most('save') > 0
+          ? '全力 {0} 个，省 token {1} 个（Claude Code 默认 20 个）。在「对话 → 各档的数值」里改。超出的排队'
+          : '全力 {0} 个，省 token 不派子智能体（Claude Code 默认 20 个）。在「对话 → 各档的数值」里改。超出的排队',
         most('full'),
         most('save'),
       )}
