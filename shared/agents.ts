@@ -281,26 +281,41 @@ export interface WorkflowAsk {
   approval: ApprovalRequest
 }
 
-/** A run with its script and every agent, read when the user opens it. */
+/** A run with all of its agents. It is read anew at every piece of news, so long texts come only for what is open. */
 export interface WorkflowRunDetail extends WorkflowRunView {
-  script: string
-  agentList: WorkflowAgentView[]
+  agentList: WorkflowAgentRow[]
+  agent?: WorkflowAgentView
+  script?: string
 }
 
-export interface WorkflowAgentView {
+/** What of a run is open in the progress dialog. */
+export interface OpenWorkflowParts {
+  agentId?: string | null
+  script?: boolean
+}
+
+/** An agent in a list. */
+export interface WorkflowAgentRow {
   id: string
-  /** Order in which the script asked for it. */
-  seq: number
   label: string
   /** Empty without one. */
   phase: string
   /** Cached: taken from the relaunched run. */
   status: 'queued' | 'running' | 'done' | 'failed' | 'stopped' | 'cached'
-  model: string
-  type: string
   tokens: number
   startedAt?: number
   endedAt?: number
+  /** While it works: its call that waits for the user, else the newest. */
+  now?: WorkflowAgentCall
+  /** The user has stopped it, and not the whole run. */
+  byUser?: true
+}
+
+export interface WorkflowAgentView extends Omit<WorkflowAgentRow, 'now' | 'byUser'> {
+  /** Order in which the script asked for it. */
+  seq: number
+  model: string
+  type: string
   /** Shortened. */
   prompt: string
   /** The latest. */

@@ -4,6 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import { asText } from '../../shared/values'
 import { answerRequests, existingFolders, log, type Program } from '../shell'
 import { RunFolder } from './runs/run-folder'
+import { detailOf, type WholeRun } from './runs/run-view'
 import { ScriptFault } from './script/source-text'
 import { savedWorkflowsOf, type WorkflowServices } from './services'
 
@@ -14,6 +15,12 @@ const { workflowSaved, workflowAllowed, workflowRevoke, workflowReveal } = agent
 export function answerWorkflowRequests(program: Program, services: WorkflowServices): void {
   const { channels, shell } = program.platform
   const { runs, runsDir, saved, consent } = services
+  /** From before the program's last start. Read once, though the user opens one of its agents after the other. */
+  let shown: { id: string; whole: WholeRun | null } | undefined
+  const earlierRun = (id: string) => {
+    if (shown?.id !== id) shown = { id, whole: new RunFolder(runsDir, id).whole }
+    return shown.whole
+  }
   answerRequests(
     channels,
     {
@@ -29,7 +36,10 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
     {
       workflowList: (_, convId) =>
         [...runs.values()].filter(({ order }) => !convId || order.convId === convId).map(run => run.view),
-      workflowGet: (_, id) => runs.get(id)?.detail ?? new RunFolder(runsDir, asText(id)).detail,
+      workflowGet(_, id, open) {
+        const whole = runs.get(id)?.whole ?? earlierRun(asText(id))
+        return whole && detailOf(whole, open ?? {})
+      },
       workflowDo: (_, id, action, agentId) => runs.get(id)?.act(action, agentId) ?? false,
       workflowSave(_, id, where, name) {
         try {
@@ -64,7 +74,7 @@ function saveScript(program: Program, services: WorkflowServices, id: string, in
   const kept = new RunFolder(services.runsDir, id)
   const script = run?.order.script ?? kept.script
   if (!script) throw new ScriptFault(translate('找不到这次运行的脚本'))
-  const convId = run?.order.convId ?? kept.detail?.convId
+  const convId = run?.order.convId ?? kept.whole?.convId
   const [root] = inProject && convId ? openOf(program, program.conversations.getConversation(convId)?.folders) : []
   if (inProject && !root) throw new ScriptFault('no project folder is open in this conversation')
   const stored = services.saved.store(script, name, root)

@@ -17,6 +17,12 @@ export interface Workflows {
   stopWorkflow(convId: string, id: string): { name: string; running: boolean } | null
 }
 
+async function conversationsOf(folders: RunFolder[]): Promise<Map<RunFolder, string | undefined>> {
+  const all = new Map<RunFolder, string | undefined>()
+  for (const folder of folders) all.set(folder, await folder.convId())
+  return all
+}
+
 export function setup(program: Program, agents: WorkflowServices['agents']): Workflows {
   const { platform, conversations, work, dataDir, appDir } = program
   const own = join(dataDir, 'workflows')
@@ -40,10 +46,12 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
   platform.app.on('quitting', ({ wait }) => {
     for (const run of runs.values()) if (run.stop('program')) wait(run.settled())
   })
-  let earlier: { folder: RunFolder; convId?: string }[] | undefined // read once, also when all conversations go
+  let earlier: Promise<Map<RunFolder, string | undefined>> | undefined // read once, also when all conversations go
   conversations.onDelete(convId => {
-    earlier ??= earlierRuns(services.runsDir, isHeld).map(folder => ({ folder, convId: folder.detail?.convId }))
-    for (const run of earlier) if (run.convId === convId) run.folder.remove()
+    earlier ??= conversationsOf(earlierRuns(services.runsDir, isHeld))
+    void earlier.then(all => {
+      for (const [folder, owner] of all) if (owner === convId) folder.remove()
+    })
     for (const run of [...runs.values()].filter(({ order }) => order.convId === convId)) {
       run.folder.remove()
       run.stop('program')

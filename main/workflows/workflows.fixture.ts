@@ -26,6 +26,11 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
   const runs = async () => (await page.invoke('workflow:list', convId)) as WorkflowRunView[]
   /** Of the newest run. */
   const detail = async () => (await page.invoke('workflow:get', (await runs()).at(-1)?.id)) as WorkflowRunDetail
+  const agent = async (number: number) => {
+    const { id } = await detail()
+    const open = { agentId: `${id}-${number}` }
+    return ((await page.invoke('workflow:get', id, open)) as WorkflowRunDetail).agent
+  }
   onTestFinished(async () => {
     for (const { id } of await runs()) await page.invoke('workflow:do', id, 'stop')
   })
@@ -33,6 +38,8 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
     ...team,
     runs,
     detail,
+    /** With its texts. The first is 1. */
+    agent,
     /** Runs a main turn that starts a workflow, and answers the run once it has ended. */
     async run(...turn: Parameters<typeof team.results>): Promise<WorkflowRunDetail & { note: string }> {
       expect(await team.results(...turn)).toEqual([expect.stringMatching(/^Started the workflow/)])

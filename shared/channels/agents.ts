@@ -3,6 +3,7 @@ import type {
   AgentKindEntry,
   AgentNoteView,
   AgentsState,
+  OpenWorkflowParts,
   SavedWorkflow,
   TeamTask,
   TeamTasksState,
@@ -29,7 +30,7 @@ export const agentRequests = {
   revealAgent: ask<[file?: string], boolean>('agents:reveal'),
   teamTasks: ask<[convId: string], TeamTask[]>('team:tasks'),
   workflowList: ask<[convId?: string], WorkflowRunView[]>('workflow:list'),
-  workflowGet: ask<[runId: string], WorkflowRunDetail | null>('workflow:get'),
+  workflowGet: ask<[runId: string, open?: OpenWorkflowParts], WorkflowRunDetail | null>('workflow:get'),
   workflowDo: ask<[runId: string, action: WorkflowAction, agentId?: string], boolean>('workflow:do'),
   workflowSave: ask<
     [runId: string, where: 'project' | 'personal', name: string],

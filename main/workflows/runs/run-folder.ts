@@ -1,22 +1,18 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, createReadStream, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type {
-  WorkflowAgentCall,
-  WorkflowAgentView,
-  WorkflowPhaseView,
-  WorkflowRunDetail,
-  WorkflowRunView,
-} from '../../../shared/agents'
+import { text as textIn } from 'node:stream/consumers'
+import type { WorkflowAgentCall, WorkflowAgentView, WorkflowPhaseView, WorkflowRunView } from '../../../shared/agents'
 import { shape } from '../../../shared/shape'
 import { jsonIn } from '../../../shared/values'
 import { jsonPieces, lateWrites, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import { type JournalEntry, Replay } from './journal'
+import type { WholeRun } from './run-view'
 
 export interface WorkflowRunFile {
   v: 1
   view: WorkflowRunView
-  detail: WorkflowRunDetail
+  detail: WholeRun
   journal: JournalEntry[]
   /** What the script was started with. A relaunch needs it to make the same calls. */
   args: unknown
@@ -27,7 +23,7 @@ const { text, number, list, record, or } = shape
 const entryShape = record<JournalEntry & { seq?: number }>({ key: text, status: text }, { seq: number })
 const callsShape = or(list(record<WorkflowAgentCall>({ name: text, args: text, status: text })), [])
 const agentShape = record<WorkflowAgentView>({ id: text, label: text, status: text, prompt: text, calls: callsShape })
-const detailShape = record<WorkflowRunDetail>({
+const detailShape = record<WholeRun>({
   ...{ id: text, convId: text, name: text, status: text, startedAt: number, script: or(text, '') },
   phases: or(list(record<WorkflowPhaseView>({ title: text })), []),
   logs: or(list(text), []),
@@ -74,7 +70,7 @@ export class RunFolder {
   }
 
   /** Of a run that is no longer held in memory: whatever was at work in it has stopped. */
-  get detail(): WorkflowRunDetail | null {
+  get whole(): WholeRun | null {
     const { detail } = this.file
     if (detail?.status !== 'running' && detail?.status !== 'paused') return detail ?? null
     const { phases, agentList } = detail
@@ -86,6 +82,12 @@ export class RunFolder {
         agent.status === 'queued' || agent.status === 'running' ? { ...agent, status: 'stopped', endedAt } : agent,
       ),
     }
+  }
+
+  /** Of a large run the whole file takes long to read, and its first words name the conversation. */
+  async convId(): Promise<string | undefined> {
+    const head = await textIn(createReadStream(this.runPath, { end: 500 })).catch(() => '')
+    return /^\{"v":1,"view":\{"id":"[^"]*","convId":"([^"]*)"/.exec(head)?.[1] ?? this.file.detail?.convId
   }
 
   /** Its agents, and those of the run that it had relaunched for which it ended too early to ask. */

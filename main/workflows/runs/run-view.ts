@@ -1,8 +1,21 @@
-import type { WorkflowAgentView, WorkflowPhaseView, WorkflowRunView } from '../../../shared/agents'
+import type {
+  OpenWorkflowParts,
+  WorkflowAgentRow,
+  WorkflowAgentView,
+  WorkflowPhaseView,
+  WorkflowRunDetail,
+  WorkflowRunView,
+} from '../../../shared/agents'
 import { ellipsize } from '../../../shared/values'
 import type { WorkflowPhase } from '../script/workflow-script'
-import { resultInViews, type WorkflowAgent } from './workflow-agent'
+import { resultInViews, stoppedByUser, type WorkflowAgent } from './workflow-agent'
 import type { WorkflowRun } from './workflow-run'
+
+/** A run with all that is known of it, as it is kept. */
+export interface WholeRun extends WorkflowRunView {
+  script: string
+  agentList: WorkflowAgentView[]
+}
 
 /** Beyond so many expected tokens the user is warned. */
 const largeTokens = 1_500_000
@@ -30,6 +43,23 @@ export function viewOf(run: WorkflowRun): WorkflowRunView {
     ...(at && { at }),
     ...(saved && { saved }),
     ...(relaunchOf && { relaunchOf }),
+  }
+}
+
+export function detailOf({ script, agentList, ...view }: WholeRun, open: OpenWorkflowParts): WorkflowRunDetail {
+  const agent = agentList.find(({ id }) => id === open.agentId)
+  return { ...view, agentList: agentList.map(rowOf), ...(agent && { agent }), ...(open.script && { script }) }
+}
+
+function rowOf(agent: WorkflowAgentView): WorkflowAgentRow {
+  const { id, label, phase, status, tokens, startedAt, endedAt, calls, error } = agent
+  const now = status === 'running' && (calls.find(call => call.status === 'waiting') ?? calls.at(-1))
+  return {
+    ...{ id, label, phase, status, tokens },
+    ...(startedAt !== undefined && { startedAt }),
+    ...(endedAt !== undefined && { endedAt }),
+    ...(now && { now }),
+    ...(error === stoppedByUser && { byUser: true }),
   }
 }
 

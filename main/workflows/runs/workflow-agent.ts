@@ -36,6 +36,8 @@ export function readAgentRequest({ prompt, opts }: Record<string, unknown>): Age
 }
 
 export const resultInViews = 6000
+/** The error of an agent that the user stopped, and not its whole run. */
+export const stoppedByUser = 'stopped by you'
 const callsShown = 24
 
 /** One agent that a script has asked for, from its place in the queue to its result. */
@@ -112,7 +114,7 @@ export class WorkflowAgent {
     this.ran = { model: model || this.ran.model, type: type || this.ran.type }
     if (this.status !== 'running') return
     if (this.wish === 'restart') this.settle('queued', { value: null })
-    else if (this.wish === 'stop') this.settle('stopped', { value: null, error: 'stopped by you' })
+    else if (this.wish === 'stop') this.settle('stopped', { value: null, error: stoppedByUser })
     else this.settle(value === null ? 'failed' : 'done', { value, error })
   }
 

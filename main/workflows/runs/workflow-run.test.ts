@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readFileSync, utimesSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { call, convId, folderOf, git, repositoryOf, toolsIn } from '../../agents/agents.fixture'
@@ -42,7 +42,7 @@ test('a script hands out its tasks, and its result comes back to the card, the d
     ['Work', 1, 1],
     ['Other', 1, 1],
   ])
-  expect(run.agentList.slice(0, 2)).toMatchObject([
+  expect([await flows.agent(1), await flows.agent(2)]).toMatchObject([
     { label: 'the first', model: 'practice-large', result: 'Early.' },
     { calls: [{ name: 'write_file', status: 'done' }] },
   ])
@@ -73,7 +73,7 @@ test('results of a given form are checked, asked for again, and given up on', as
     'a',
     expect.stringMatching(/wasn't started$/),
   ])
-  expect(run.agentList.slice(2, 4).map(({ error }) => error)).toEqual([
+  expect([(await flows.agent(3))?.error, (await flows.agent(4))?.error]).toEqual([
     "its result didn't match the schema after 5 tries — the last time: $: expected string, got number",
     'it ended without calling structured_output',
   ])
@@ -101,7 +101,9 @@ test('the user pauses a run, restarts one agent, stops another, and stops it all
 
   await flows.act('stop')
   const { id, agentList, scriptPath } = await flows.detail()
-  expect(agentList.map(({ error }) => error)).toEqual(['stopped', 'stopped by you', 'stopped by you', 'stopped'])
+  expect(agentList.map(({ status, byUser }) => [status, byUser])).toEqual(
+    [undefined, true, true, undefined].map(byUser => ['stopped', byUser]),
+  )
   expect(JSON.parse(readFileSync(join(dirname(scriptPath), 'run.json'), 'utf8')).journal).toMatchObject(
     ['stopped', 'failed', 'failed', 'stopped'].map(status => ({ status })),
   )
@@ -155,6 +157,10 @@ test('after a kill a relaunch pays for no finished agent again, until the script
   const changed = await after.run(workflow(body('#say Quick.'), { resume: broken.id }))
   expect([JSON.parse(changed.result ?? ''), changed.relaunchOf]).toEqual([['Quick.', 'One!'], broken.id])
   expect(after.tasks()).toHaveLength(4)
+  const folders = () => readdirSync(join(afterKill, 'workflows/runs'))
+  expect(folders()).toContain(id)
+  after.program.conversations.deleteConversation(convId)
+  await expect.poll(folders).toEqual([])
 })
 
 test('a script that spins, chatters or breeds can be stopped, and its conversation takes its folder with it', async () => {

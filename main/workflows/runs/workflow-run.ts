@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { WorkflowAction, WorkflowRunDetail, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
+import type { WorkflowAction, WorkflowRunView, WorkflowStatus } from '../../../shared/agents'
 import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { Slots } from '../../../shared/pacing/slots'
@@ -12,7 +12,7 @@ import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta, type WorkflowPhase } from '../script/workflow-script'
 import { type JournalEntry, Replay } from './journal'
 import type { RunFolder } from './run-folder'
-import { tokensOf, viewOf } from './run-view'
+import { tokensOf, viewOf, type WholeRun } from './run-view'
 import { Stagger } from './stagger'
 import { type AgentOutcome, readAgentRequest, WorkflowAgent } from './workflow-agent'
 
@@ -90,7 +90,7 @@ export class WorkflowRun {
     return viewOf(this)
   }
 
-  get detail(): WorkflowRunDetail {
+  get whole(): WholeRun {
     return { ...this.view, script: this.order.script, agentList: this.agents.map(agent => agent.view) }
   }
 
@@ -233,7 +233,7 @@ export class WorkflowRun {
   }
 
   private save(): void {
-    const { view, detail, agents } = this
+    const { view, whole: detail, agents } = this
     const { args, budget } = this.order
     this.folder.keepRun({ v: 1, view, detail, journal: agents.map(agent => agent.journalEntry), args, budget })
   }

@@ -14,9 +14,9 @@ const recentCalls = 8
 const clamped = { height: 120, above: 128 }
 
 /** One agent of a run: its task, what it has done, and what came of it. */
-export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) {
-  if (!run || !agent) return null
-  const { type, model, tokens, schema, plan = [], calls } = agent
+export function AgentLevel({ scene: { run, agent, texts, expanded }, go }: LevelProps) {
+  if (!run || !agent || !texts) return null
+  const { type, model, tokens, schema, plan = [], calls, prompt } = texts
   return (
     <div className="wf-agent">
       <div className="wf-row">
@@ -34,7 +34,7 @@ export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) 
       </div>
       <h3>{translate('任务')}</h3>
       <Clamp {...clamped} open={expanded}>
-        <p className="wf-prompt">{agent.prompt}</p>
+        <p className="wf-prompt">{prompt}</p>
       </Clamp>
       {plan.length > 0 && <h3>{translate('它的清单')}</h3>}
       {plan.map(({ status, step }, i) => (
@@ -48,7 +48,7 @@ export function AgentLevel({ scene: { run, agent, expanded }, go }: LevelProps) 
         <Call key={i} call={call} expanded={expanded} />
       ))}
       {calls.length === 0 && <p className="wf-none">{translate('还没有调用工具')}</p>}
-      <Outcome agent={agent} expanded={expanded} />
+      <Outcome agent={texts} expanded={expanded} />
       <button type="button" className="link-button clamp-toggle" onClick={() => go({ expanded: !expanded })}>
         {translate(expanded ? '收起（Enter）' : '展开全部（Enter）')}
       </button>

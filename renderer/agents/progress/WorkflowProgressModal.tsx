@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { useClock } from '../../content/clock'
-import { useLoaded } from '../../content/use-loaded'
 import { Collapse } from '../../kit/Collapse'
 import { Modal } from '../../kit/Modal'
 import { useLingerValue } from '../../kit/use-linger'
@@ -43,7 +42,7 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
 
   const { place } = moved
   const live = place.runId === null ? undefined : workflows[place.runId]
-  const scene = sceneAt(place, runs, live, useDetail(place.runId, live))
+  const scene = sceneAt(place, runs, live, useDetail(place, live))
   const { level, run, cursor, showScript, script } = scene
   const main = useRef<HTMLElement>(null)
   const go = (move: Move) => {
@@ -78,8 +77,23 @@ function Progress({ asked }: { asked: { runId: string | null } }) {
   )
 }
 
-/** The run with its script and agents, read again whenever there is news of it. */
-function useDetail(runId: string | null, live: WorkflowRunView | undefined): WorkflowRunDetail | undefined {
-  const detail = useLoaded(async () => (runId === null ? null : ipcClient.workflowGet(runId)), runId, live).value
+/** The run with its agents, read again when there is news of it, but not before the last answer is there. */
+function useDetail(place: Place, live: WorkflowRunView | undefined): WorkflowRunDetail | undefined {
+  const { runId, level, showScript } = place
+  const agentId = level === 'agent' ? place.agentId : null
+  const [detail, setDetail] = useState<WorkflowRunDetail | null>(null)
+  const lastAnswer = useRef(Promise.resolve())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `live` is news
+  useEffect(() => {
+    let newest = runId !== null
+    lastAnswer.current = lastAnswer.current.then(async () => {
+      if (!newest || runId === null) return
+      const answer = await ipcClient.workflowGet(runId, { agentId, script: showScript }).catch(() => null)
+      if (answer) setDetail(answer)
+    })
+    return () => {
+      newest = false
+    }
+  }, [runId, agentId, showScript, live])
   return detail?.id === runId ? detail : undefined
 }

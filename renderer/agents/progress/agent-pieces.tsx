@@ -1,5 +1,5 @@
 /** What the row of a workflow's agent and its own level both show of it. */
-import type { WorkflowAgentView } from '../../../shared/agents'
+import type { WorkflowAgentRow } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { IconButton } from '../../kit/IconButton'
@@ -7,7 +7,7 @@ import { RetryIcon, StopIcon } from '../../kit/icons'
 import { workflowAction } from '../../state'
 import { type MarkState, StateMark } from '../StateMark'
 
-const standings: Record<WorkflowAgentView['status'], [mark: MarkState, text: string]> = {
+const standings: Record<WorkflowAgentRow['status'], [mark: MarkState, text: string]> = {
   queued: ['pending', '排队中'],
   running: ['running', '正在想下一步'],
   cached: ['done', '沿用上次的结果'],
@@ -16,19 +16,18 @@ const standings: Record<WorkflowAgentView['status'], [mark: MarkState, text: str
   failed: ['failed', '失败'],
 }
 
-export function WorkflowAgentMark({ status }: Pick<WorkflowAgentView, 'status'>) {
+export function WorkflowAgentMark({ status }: Pick<WorkflowAgentRow, 'status'>) {
   return <StateMark state={standings[status][0]} />
 }
 
-export function workflowAgentStatusText({ status, calls, error }: WorkflowAgentView): string {
-  const last = calls.at(-1)
-  if (status === 'running' && calls.some(call => call.status === 'waiting')) return translate('等你确认')
-  if (status === 'running' && last?.status === 'running') return toolStepTitle(last.name, last.args)
-  return translate(status === 'stopped' && error === 'stopped by you' ? '被你停下' : standings[status][1])
+export function workflowAgentStatusText({ status, now, byUser }: WorkflowAgentRow): string {
+  if (now?.status === 'waiting') return translate('等你确认')
+  if (now?.status === 'running') return toolStepTitle(now.name, now.args)
+  return translate(status === 'stopped' && byUser ? '被你停下' : standings[status][1])
 }
 
 /** What can be done to an agent. Only one at work has any buttons. */
-export function AgentButtons({ runId, agent }: { runId: string; agent: WorkflowAgentView }) {
+export function AgentButtons({ runId, agent }: { runId: string; agent: WorkflowAgentRow }) {
   return (
     <span className="wf-agent-buttons">
       {agent.status === 'running' && (

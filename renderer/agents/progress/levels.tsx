@@ -1,5 +1,5 @@
 /** The three levels of the progress dialog that are lists. */
-import type { WorkflowAgentView, WorkflowStatus } from '../../../shared/agents'
+import type { WorkflowAgentRow, WorkflowStatus } from '../../../shared/agents'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { joinFacts } from '../../content/join-facts'
 import { PanelNote } from '../../content/PanelNote'
@@ -90,7 +90,7 @@ const filterLabels: Record<WorkflowFilter, string> = {
   failed: '失败的',
 }
 
-const idOf = ({ id }: WorkflowAgentView) => id
+const idOf = ({ id }: WorkflowAgentRow) => id
 const rowHeight = () => 36
 
 export function PhaseLevel({ scene, go }: LevelProps) {

@@ -1,5 +1,11 @@
 /** Where the user is in the progress dialog, and where each move leads. */
-import type { WorkflowAction, WorkflowAgentView, WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
+import type {
+  WorkflowAction,
+  WorkflowAgentRow,
+  WorkflowAgentView,
+  WorkflowRunDetail,
+  WorkflowRunView,
+} from '../../../shared/agents'
 import { isWorkflowActive } from '../workflows/run-texts'
 
 export interface Place {
@@ -23,7 +29,7 @@ export const workflowFilters = ['all', 'running', 'done', 'failed'] as const
 
 export type WorkflowFilter = (typeof workflowFilters)[number]
 
-const filterOf: Record<WorkflowAgentView['status'], WorkflowFilter> = {
+const filterOf: Record<WorkflowAgentRow['status'], WorkflowFilter> = {
   queued: 'running',
   running: 'running',
   done: 'done',
@@ -38,8 +44,10 @@ export interface Scene extends Place {
   run?: WorkflowRunView
   script?: string
   /** The agents of the phase that pass the filter. */
-  agents: WorkflowAgentView[]
-  agent?: WorkflowAgentView
+  agents: WorkflowAgentRow[]
+  /** The open one, and its texts once they are there. */
+  agent?: WorkflowAgentRow
+  texts?: WorkflowAgentView
   /** Items of the level. */
   count: number
 }
@@ -88,6 +96,7 @@ export function sceneAt(
     script: detail?.script,
     agents,
     agent: everyone.find(({ id }) => id === place.agentId),
+    texts: detail?.agent?.id === place.agentId ? detail?.agent : undefined,
     count,
   }
 }

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { WorkflowAgentView, WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
+import type { OpenWorkflowParts, WorkflowAgentView, WorkflowRunDetail, WorkflowRunView } from '../../../shared/agents'
 import { fakeBridge } from '../../../tests/fake-bridge'
 import { getStoreState, openWorkflows, setStoreState } from '../../state'
 import { phaseView, runView } from '../agents.fixture'
@@ -13,7 +13,7 @@ const audit = runView('audit', { phases })
 const old = runView('old', { status: 'done', startedAt: 9, endedAt: 10 })
 
 function agent(id: string, phase: string, status: WorkflowAgentView['status']): WorkflowAgentView {
-  return { id, seq: 0, label: id, phase, status, model: '', type: '', tokens: 0, prompt: '', calls: [] }
+  return { id, seq: 0, label: id, phase, status, model: '', type: '', tokens: 0, prompt: `Do ${id}`, calls: [] }
 }
 
 const agentList = [
@@ -22,7 +22,7 @@ const agentList = [
   agent('c', 'Check', 'running'),
   agent('d', 'Check', 'stopped'),
 ]
-const detail: WorkflowRunDetail = { ...audit, script: 'the script', agentList }
+const detail: WorkflowRunDetail = { ...audit, agentList }
 
 const tell = (...runs: WorkflowRunView[]) =>
   act(async () =>
@@ -30,7 +30,13 @@ const tell = (...runs: WorkflowRunView[]) =>
   )
 
 async function open(runId: string | null, runs: WorkflowRunView[], stored = detail) {
-  const main = fakeBridge({ workflowGet: () => stored })
+  const main = fakeBridge({
+    workflowGet: (_: string, { agentId, script }: OpenWorkflowParts) => ({
+      ...stored,
+      agent: agentList.find(({ id }) => id === agentId),
+      ...(script && { script: 'the script' }),
+    }),
+  })
   await tell(...runs)
   render(<WorkflowProgressModal />)
   await act(async () => openWorkflows(runId))
@@ -48,8 +54,9 @@ test('keys lead down the four levels and back up to where one came from, and at 
   expect(await press('ArrowDown', 'ArrowDown')).toBe('工作流: old')
   expect(await press('ArrowUp', 'Enter', 'ArrowDown')).toBe('audit: Check')
   expect(await press('ArrowRight', 'ArrowDown', 'Enter')).toBe('audit / Check / c: ')
+  screen.getByText('Do c')
   fireEvent.click(screen.getByLabelText('看脚本'))
-  screen.getByText('the script')
+  await screen.findByText('the script')
   expect(await press('Escape', 'Escape')).toBe('audit / Check: c')
   expect(await press('f', 'f', 'f')).toBe('audit / Check: d')
   expect(await press('ArrowLeft', 'Enter')).toBe('audit / Check: b')
@@ -71,18 +78,17 @@ test('x and r mean the agent at hand while it works; otherwise x means the run',
   ])
 })
 
-test('the agents follow the newest answer only, and the cursor stays in a list that shrinks', async () => {
+test('news is asked for once the last answer is there, and the cursor stays in a list that shrinks', async () => {
   const main = await open('audit', [audit])
   await press('ArrowDown', 'Enter', 'ArrowDown', 'ArrowDown')
   const answers: ((detail: WorkflowRunDetail) => void)[] = []
   main.answers.workflowGet = () => new Promise(answer => answers.push(answer))
-  await tell({ ...audit })
-  await tell({ ...audit })
-  await act(async () => {
-    answers[1]?.({ ...detail, agentList: agentList.slice(0, 3) })
-    answers[0]?.(detail)
-  })
-  expect(await press()).toBe('audit / Check: c')
+  for (let news = 0; news < 5; news++) await tell({ ...audit })
+  expect(answers).toHaveLength(1)
+  await act(async () => answers[0]?.(detail))
+  expect([answers.length, await press()]).toEqual([2, 'audit / Check: d'])
+  await act(async () => answers[1]?.({ ...detail, agentList: agentList.slice(0, 3) }))
+  expect([answers.length, await press()]).toEqual([2, 'audit / Check: c'])
 })
 
 test('a run from before a restart is read from the disk and can be saved; a failure leaves the form open', async () => {
