@@ -70,11 +70,11 @@ function statusOf(run: WorkflowRunView | undefined, meta: WorkflowToolMeta | und
   if (!run && agents === 0) return undefined
   const losses = lossesText(run?.phases ?? [meta ?? {}])
   return (
-    <>
+    <span>
       {translate('{0} 个智能体', agents)}
       {losses && <span className="wf-failed"> · {losses}</span>}
       {run?.endedAt !== undefined && ` · ${timeTaken(run)}`}
-    </>
+    </span>
   )
 }
 
