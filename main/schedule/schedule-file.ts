@@ -1,13 +1,9 @@
 import { type Shape, shape } from '../../shared/shape'
-import { translate } from '../../shared/texts/translate'
 import { isRecord } from '../../shared/values'
 import { JsonFile, log } from '../shell'
 
 /** Smaller steps back are corrections of the clock, after which no time may come twice. */
 export const clockSetBackMs = 3_600_000
-
-/** Why nothing new is planned: it would be gone after the next start. */
-export const notKept = () => translate('没有设定：现在存不下来（磁盘满了，或者数据文件夹写不进去）。')
 
 /** A file of lists. What else it holds, and the entries that only another version understands, stay in it. */
 export class ScheduleFile {

@@ -21,6 +21,7 @@ const fewestFacts = 4
 const neverBelow = 1200
 const alwaysFrom = 6400
 const growth = 600
+const dayMs = 86_400_000
 
 /** What learning and tidying note for their next time. */
 export class MemoryStateFile {
@@ -43,6 +44,8 @@ export class MemoryStateFile {
   isDue({ path, body: { length }, lines }: MemoryFile): boolean {
     if (lines < fewestFacts || length < neverBelow) return false
     const mark = this.state.tidied[path]
+    // A model has seen it, and found no shorter words. Or none could be asked.
+    if (mark?.chars === length && Date.now() - mark.at < dayMs) return false
     return length >= alwaysFrom || !mark || length - mark.chars >= growth
   }
 

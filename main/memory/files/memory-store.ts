@@ -19,7 +19,7 @@ import { normalizeMemoryPath } from './memory-path'
 import { MemoryStateFile } from './memory-state'
 import { replaceLines } from './replace-lines'
 
-const longestFile = 8000
+export const longestFile = 8000
 export const mostFiles = 150
 
 /**

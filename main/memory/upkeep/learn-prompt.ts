@@ -3,7 +3,7 @@ import type { LearnJob } from '../../../shared/memory'
 import { textBlock } from '../../../shared/text-block'
 import { ellipsize, withoutMiddle } from '../../../shared/values'
 import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
-import { type MemoryStore, mostFiles } from '../files/memory-store'
+import { longestFile, type MemoryStore, mostFiles } from '../files/memory-store'
 import { questionFor } from './memory-models'
 import { mostOps } from './memory-ops'
 
@@ -17,8 +17,20 @@ export function memoryLearnMessages(
 
 ${textBlock('conversation', recentConversationExcerpt(messages, local ? 1800 : 9000), { title: convTitle })}
 
-${store.list().length < mostFiles ? '' : 'There is no room for another file: use those that exist. '}What should change in memory? JSON only.`
+${roomNote(store)}What should change in memory? JSON only.`
   return questionFor(model, memoryLearnPrompt(sensitive), question)
+}
+
+/** An answer that finds no room is paid for in vain, and the same conversation is asked about again. */
+function roomNote(store: MemoryStore): string {
+  const files = store.list()
+  const full = files.filter(({ body }) => body.length > longestFile - 300).map(({ path }) => path)
+  return [
+    full.length > 0 && `These files are full: ${full.join(', ')}. Shorten lines there, or add to other files. `,
+    files.length >= mostFiles && 'There is no room for another file: use those that exist. ',
+  ]
+    .filter(Boolean)
+    .join('')
 }
 
 function memoryLearnPrompt(sensitive: boolean): string {

@@ -4,7 +4,8 @@ import type { ConversationCron, ConversationLoop } from '../../../shared/schedul
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { log } from '../../shell'
-import { clockSetBackMs, notKept, ScheduleFile } from '../schedule-file'
+import { refusals } from '../refusals'
+import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
 
 /** Most that one conversation has, of all kinds. */
@@ -67,9 +68,9 @@ export class CronStore {
 
   create(convId: string, wish: CronWish): ConversationCron | string {
     const prompt = wish.prompt.trim().slice(0, 4000)
-    if (!prompt) return 'Error: give the prompt to run.'
+    if (!prompt) return refusals.noPrompt()
     if (this.list(convId).length >= cronLimit) {
-      return `Error: this conversation already has ${cronLimit} scheduled tasks (the most). Delete some first.`
+      return refusals.tooMany(cronLimit)
     }
     const now = this.hooks.now()
     const id = lowerCaseId(8)
@@ -92,7 +93,7 @@ export class CronStore {
     if (!this.save() && cron.kind !== 'wakeup') {
       this.crons = this.crons.filter(one => one !== cron)
       this.save()
-      return notKept()
+      return refusals.notKept()
     }
     this.hooks.changed(convId)
     const what = expression ? `${cron.kind}, ${expression}` : cron.kind
@@ -169,7 +170,7 @@ export class CronStore {
   /** The model says when the next round comes. */
   wakeup(convId: string, delaySeconds: unknown, reason: string): ConversationCron | string {
     const running = this.loops.get(convId)
-    if (!running) return 'Error: there is no self-paced loop in this conversation (start one with /loop).'
+    if (!running) return refusals.noLoop()
     return this.nextWakeUp(running, numberBetween(delaySeconds, 0, 60, 3600) * 1000, { reason })
   }
 
@@ -243,15 +244,15 @@ function isNextRoundOf(convId: string) {
 
 function firstTime(timer: { id: string; cron: string; recurring: boolean }, now: number): number | string {
   if (!parseCron(timer.cron)) {
-    return `Error: "${timer.cron}" isn't a cron expression this understands — five fields (minute hour day-of-month month day-of-week), with *, numbers, ranges (1-5), steps (*/15) and lists (1,15,30); no names or L/W/?.`
+    return refusals.notCron(timer.cron)
   }
   const match = nextCronMatch(timer.cron, now)
-  return match === null ? `Error: "${timer.cron}" never matches.` : jitterCronTime(timer, match, now)
+  return match === null ? refusals.neverMatches(timer.cron) : jitterCronTime(timer, match, now)
 }
 
 function fixedTime(at: number | undefined, now: number): number | string {
-  if (at === undefined) return 'Error: give a cron expression or a time.'
-  return at > now ? at : 'Error: that time has already passed.'
+  if (at === undefined) return refusals.noTime()
+  return at > now ? at : refusals.passed()
 }
 
 /** Null when it does not come again. */

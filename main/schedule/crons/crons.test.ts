@@ -107,7 +107,7 @@ test('what the disk refuses is not planned, and what ends meanwhile ends in the 
 test('a conversation holds fifty, and takes them with it', () => {
   const s = practiceSchedules()
   for (let i = 0; i < 50; i++) s.crons.create('c', quarterly)
-  expect(s.crons.create('c', quarterly)).toMatch(/already has 50/)
+  expect(s.crons.create('c', quarterly)).toMatch(/已经有 50 个/)
   s.crons.startLoop('c', 'watch', '')
   s.crons.turnStarted('c')
   s.crons.turnEnded('c')

@@ -4,6 +4,7 @@ import { parseScheduleArg } from '../../../shared/cron/task-schedule'
 import { lowerCaseId } from '../../../shared/random-id'
 import type { ScheduledTask, TaskRunEntry, TaskSchedule } from '../../../shared/schedule'
 import { asText, isRecord, listOf } from '../../../shared/values'
+import { refusals } from '../refusals'
 
 const oneOf =
   (...values: string[]) =>
@@ -55,22 +56,22 @@ export function changedTask(
   now: number,
 ): ScheduledTask | string {
   const old = tasks.find(task => task.id === changes.id)
-  if (changes.id !== undefined && !old) return noSuchTask
+  if (changes.id !== undefined && !old) return refusals.noSuchTask()
   const name = asText(changes.name ?? old?.name)
     .trim()
     .slice(0, 60)
   const prompt = asText(changes.prompt ?? old?.prompt)
     .trim()
     .slice(0, 8000)
-  if (!name) return 'Error: give it a name.'
-  if (!prompt) return 'Error: say what it should do (the prompt).'
+  if (!name) return refusals.noName()
+  if (!prompt) return refusals.noTask()
   if (tasks.some(task => task !== old && task.name.toLowerCase() === name.toLowerCase())) {
-    return `Error: there is already a scheduled task named "${name}".`
+    return refusals.nameTaken(name)
   }
   const schedule = parseScheduleArg(changes.schedule ?? old?.schedule ?? { kind: 'manual' })
   if (typeof schedule === 'string') return schedule
   if (schedule.kind === 'cron' && !parseCron(schedule.cron)) {
-    return `Error: "${schedule.cron}" isn't a cron expression this understands.`
+    return refusals.notCron(schedule.cron)
   }
 
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
@@ -83,15 +84,11 @@ export function changedTask(
 }
 
 function neverRuns(schedule: TaskSchedule, now: number): string | false {
-  if (schedule.kind === 'once') return schedule.at <= now && 'Error: that time has already passed.'
-  return (
-    schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null && `Error: "${schedule.cron}" never matches.`
-  )
+  if (schedule.kind === 'once') return schedule.at <= now && refusals.passed()
+  return schedule.kind === 'cron' && nextCronMatch(schedule.cron, now) === null && refusals.neverMatches(schedule.cron)
 }
 
 /** The editor sends the schedule along with every change. */
 export function hasSameTimes(a: ScheduledTask, b: ScheduledTask): boolean {
   return a.enabled === b.enabled && JSON.stringify(a.schedule) === JSON.stringify(b.schedule)
 }
-
-export const noSuchTask = 'Error: there is no such scheduled task.'

@@ -77,8 +77,8 @@ test('a time that was skipped is not made up by the next start', () => {
 test('a task that can never run is not switched on, but may be changed while it is off', () => {
   const s = withTask({ kind: 'once', at: '2025-06-02 09:00' })
   s.goTo('2025-06-02 10:00')
-  expect(s.tasks.save({ id: s.id, enabled: true })).toMatch(/already passed/)
-  expect(s.tasks.save({ id: s.id, schedule: { kind: 'cron', cron: '0 9 31 2 *' }, enabled: true })).toMatch(/never/)
+  expect(s.tasks.save({ id: s.id, enabled: true })).toMatch(/已经过了/)
+  expect(s.tasks.save({ id: s.id, schedule: { kind: 'cron', cron: '0 9 31 2 *' }, enabled: true })).toMatch(/永远不会/)
   made(s.tasks.save({ id: s.id, prompt: 'Sum up the week' }))
   expect(s.tasks.list()).toMatchObject([{ enabled: false, prompt: 'Sum up the week', schedule: { kind: 'once' } }])
   expect(s.tasks.waiting).toBe(0)
@@ -105,13 +105,13 @@ test('a time that passed during a pause is not made up', () => {
 })
 
 test.each([
-  [{ name: 'BRIEFING' }, /already a scheduled task named "BRIEFING"/],
-  [{ name: ' ' }, /give it a name/],
-  [{ prompt: null }, /say what it should do/],
-  [{ id: 'none' }, /no such scheduled task/],
-  [{ schedule: { kind: 'cron', cron: '0 9 * *' } }, /isn't a cron expression/],
-  [{ schedule: { kind: 'once', at: '2025-06-02 07:00' } }, /already passed/],
-  [{ schedule: { kind: 'cron', cron: '0 9 31 2 *' } }, /never matches/],
+  [{ name: 'BRIEFING' }, /已经有一个叫「BRIEFING」/],
+  [{ name: ' ' }, /起个名字/],
+  [{ prompt: null }, /写上它要做什么/],
+  [{ id: 'none' }, /没有这个定时任务/],
+  [{ schedule: { kind: 'cron', cron: '0 9 * *' } }, /看不懂/],
+  [{ schedule: { kind: 'once', at: '2025-06-02 07:00' } }, /已经过了/],
+  [{ schedule: { kind: 'cron', cron: '0 9 31 2 *' } }, /永远不会/],
 ])('%j is refused', (changes, refusal) => {
   const s = withTask()
   expect(s.tasks.save({ name: 'Other', prompt: 'Do', ...changes })).toMatch(refusal)

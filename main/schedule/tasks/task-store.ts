@@ -4,9 +4,10 @@ import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from
 import { translate } from '../../../shared/texts/translate'
 import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
-import { clockSetBackMs, notKept, ScheduleFile } from '../schedule-file'
+import { refusals } from '../refusals'
+import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { taskFireDelay } from '../spread'
-import { changedTask, hasSameTimes, noSuchTask, storedTask } from './task-record'
+import { changedTask, hasSameTimes, storedTask } from './task-record'
 
 const taskHistoryLimit = 40
 /** A run that starts later than this stands in for one that was missed. */
@@ -64,7 +65,7 @@ export class ScheduledTaskStore implements TaskConsents {
       this.tasks = this.tasks.filter(one => one !== task)
       this.dues.delete(task.id)
       this.write()
-      return notKept()
+      return refusals.notKept()
     }
     this.hooks.changed()
     return task
@@ -81,7 +82,7 @@ export class ScheduledTaskStore implements TaskConsents {
   /** Starts a task by hand, also a paused one. Its next time stays. */
   runNow(id: string): true | string {
     const task = this.get(id)
-    if (!task) return noSuchTask
+    if (!task) return refusals.noSuchTask()
     if (!this.startRun(task, { due: this.hooks.now(), manual: true })) return translate('现在没有窗口可以运行它')
     this.changed()
     return true

@@ -4,6 +4,7 @@ import type { ScheduledTask } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest } from '../../../shared/tool'
 import { asText, firstCharacters } from '../../../shared/values'
+import { refusals } from '../refusals'
 import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
@@ -60,7 +61,7 @@ function folderNamed(name: string, roots: readonly string[]): string | undefined
 export function listTasks({ tasks, args }: ScheduleCall): ScheduleAnswer {
   const id = asText(args.id).trim()
   const list = tasks.list().filter(task => !id || task.id === id)
-  if (id && list.length === 0) return 'Error: there is no such scheduled task.'
+  if (id && list.length === 0) return refusals.noSuchTask()
   const lines = list.map(task => taskSummaryLine(task, id ? 8000 : 300))
   return { text: lines.join('\n') || 'There are no scheduled tasks.', count: list.length }
 }

@@ -133,12 +133,12 @@ test('limited work gives what it plans no freer mode, now or later', async () =>
 })
 
 test.each([
-  ['cron_create', null, 'give the prompt to run.'],
-  ['cron_create', { prompt: 'x' }, 'give a cron expression or a time.'],
-  ['cron_create', { prompt: 'x', cron: '0 0 30 2 *' }, '"0 0 30 2 *" never matches.'],
+  ['cron_create', null, '写上到时候要做的事（prompt）。'],
+  ['cron_create', { prompt: 'x' }, '给出 cron 表达式或时间。'],
+  ['cron_create', { prompt: 'x', cron: '0 0 30 2 *' }, '「0 0 30 2 *」永远不会有匹配的时间。'],
   ['cron_delete', { id: 'gone' }, 'there is no scheduled prompt "gone" in this conversation.'],
-  ['schedule_wakeup', {}, 'there is no self-paced loop in this conversation (start one with /loop).'],
-  ['scheduled_task_update', { name: 'x', prompt: 'y' }, 'there is no such scheduled task.'],
+  ['schedule_wakeup', {}, '这个对话里没有自己定间隔的循环（用 /loop 开始）。'],
+  ['scheduled_task_update', { name: 'x', prompt: 'y' }, '没有这个定时任务。'],
   [
     'scheduled_task_create',
     { folder: '/etc' },

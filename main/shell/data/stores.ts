@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { AgentRunStore } from './agent-run-store'
 import { AttachmentStore } from './attachment-store'
@@ -34,6 +34,7 @@ export function openStores(dataDir: string): Stores {
   const agentRuns = new AgentRunStore(dataDir, isDeleted)
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
+  usage.clearOldTitles(id => existsSync(join(dataDir, 'conversations', `${id}.json`)))
   conversations.onDelete(id => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)

@@ -82,6 +82,14 @@ export class UsageStore {
     this.save()
   }
 
+  /** Once. Which of the deleted chats were incognito can't be told any more: the titles of all of them go. */
+  clearOldTitles(exists: (convId: string) => boolean): void {
+    if (this.book.titlesCleared) return
+    for (const task of this.book.tasks) if (task.title && !exists(task.convId)) task.title = ''
+    this.book.titlesCleared = true
+    this.save()
+  }
+
   taskTool(taskId: string, tool: string): void {
     const task = this.task(taskId)
     if (task) task.tools[tool] = (lookUp(task.tools, tool) ?? 0) + 1
@@ -132,5 +140,14 @@ function count(tokens: number): number {
 }
 
 function emptyBook(): UsageStats {
-  return { since: Date.now(), days: {}, hours: {}, models: {}, recent: [], features: {}, tasks: [] }
+  return {
+    since: Date.now(),
+    days: {},
+    hours: {},
+    models: {},
+    recent: [],
+    features: {},
+    tasks: [],
+    titlesCleared: true,
+  }
 }
