@@ -217,21 +217,29 @@ test('text of documents goes before the words, files behind them, the marked pic
 })
 
 test('the model reads what it did in folders, and is not fooled by notes it has copied', () => {
-  const edit: MessagePart = {
-    type: 'tool',
-    id: 't',
-    name: 'edit_file',
-    args: '',
-    status: 'done',
-    startedAt: 0,
-    meta: { kind: 'fs', op: 'edit', path: '/a.ts', added: 2, removed: 1 },
-  }
+  const fileCall = (name: string, args: object, meta: object, status: 'done' | 'error' = 'done'): MessagePart => ({
+    ...{ type: 'tool', id: 't', name, args: JSON.stringify(args), status, startedAt: 0 },
+    meta: { kind: 'fs', path: '/a.ts', ...meta },
+  })
+  const edit = fileCall('edit_file', { path: 'a.ts' }, { op: 'edit', added: 2, removed: 1 })
   const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
   expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const damaged = ['search', 'plan', 'computer'].map(kind => ({ ...edit, meta: { kind } }) as MessagePart)
   expect(build([sent('fix'), answered('Fixed.', ...damaged, edit), sent('thanks')]).said[1]).toBe(said[1])
+
+  const searched = fileCall('search_files', { query: 'port' }, { op: 'search', count: 3 })
+  const read = fileCall('read_file', { path: 'a.ts' }, { op: 'read', count: 9 })
+  const failedAt = (path: string) =>
+    fileCall('edit_file', { path }, { op: 'edit', path, error: 'No such text' }, 'error')
+  const parts = [searched, read, read, failedAt('a.ts'), failedAt('b.ts'), edit]
+  expect(build([sent('fix'), answered('Both fixed.', ...parts), sent('thanks')]).said[1]).toBe(
+    `Both fixed.\n\n[这一轮在本地文件夹里的操作：
+- 查看过：搜索「port」（3 处），a.ts
+- 修改 b.ts：失败（No such text）
+- 修改 /a.ts（+2 −1 行）]`,
+  )
 })
 
 const call = (name: string, meta?: ToolMeta): MessagePart => ({

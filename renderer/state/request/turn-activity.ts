@@ -7,13 +7,13 @@ import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/co
 import type { GenPart } from '../../../shared/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { PlanMeta } from '../../../shared/tool-cards'
+import { ellipsize, fieldsOf, jsonIn, valueText } from '../../../shared/values'
 import type { CommandMeta, FileChangeMeta, VerifyMeta } from '../../../shared/workspace'
 import { fromStep } from './from-step'
 import { directGenLine, toolActivityLine } from './tool-activity'
 
 /** Appended to the answer itself: work in folders, the plan, what the user added on the way, and the tools if asked. */
 export function turnActivityNote(variant: MessageVariant, { tools = true } = {}): string {
-  const folderLines: string[] = []
   const toolLines: string[] = []
   const added: string[] = []
   let plan = ''
@@ -24,14 +24,13 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     const meta = toolMeta<PlanMeta>(part, 'plan')
     if (line) toolLines.push(line)
     else if (meta) plan = fromStep(() => planLine(meta)) || plan
-    else folderLines.push(fromStep(() => folderLine(part)) ?? '')
-    folderLines.push(...subAgentLines(part))
   }
   const { parts } = variant
+  const calls = parts.filter(part => part.type === 'tool')
   return [
     // So that the question before it stays.
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
-    listNote(translate('[这一轮在本地文件夹里的操作：'), folderLines),
+    listNote(translate('[这一轮在本地文件夹里的操作：'), [looksLine(calls), ...folderLines(calls)]),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
     plan && translate('[这一轮的任务计划：{0}]', plan),
     added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
@@ -47,15 +46,47 @@ function planLine({ steps, error }: PlanMeta): string {
   return error ? '' : steps.map(({ step, status }) => `${translate(stepMarks[status])} ${step}`).join(translate('；'))
 }
 
-function subAgentLines(part: ToolPart): string[] {
-  const name = toolMeta<AgentToolMeta>(part, 'agent')?.name || translate('子智能体')
-  return (part.sub?.parts ?? [])
-    .map(inner => inner.type === 'tool' && fromStep(() => folderLine(inner)))
-    .flatMap(line => line || [])
-    .map(line => translate('{0}（子智能体「{1}」）', line, name))
+/** What calls, and those of their sub-agents, did in the user's folders. */
+function folderLines(calls: ToolPart[]): string[] {
+  return calls.flatMap((call, i) => {
+    const isMadeGood = call.meta?.error && calls.slice(i + 1).some(later => succeedsAt(later, subjectOf(call)))
+    const name = toolMeta<AgentToolMeta>(call, 'agent')?.name || translate('子智能体')
+    const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? []).filter(Boolean)
+    return [
+      isMadeGood ? '' : (fromStep(() => folderLine(call)) ?? ''),
+      ...inner.map(line => translate('{0}（子智能体「{1}」）', line, name)),
+    ]
+  })
 }
 
-/** What a call did in the user's folders. Looking around is not worth a line. */
+function succeedsAt(call: ToolPart, subject: string): boolean {
+  return call.status === 'done' && !call.meta?.error && subjectOf(call) === subject
+}
+
+/** The file or command that a call is about, as the model named it. */
+function subjectOf({ args }: ToolPart): string {
+  const { path, from, command } = fieldsOf(jsonIn(args))
+  return valueText(path ?? from ?? command)
+}
+
+const mostLooks = 20
+
+/** What was read and searched, all in one line: the answer speaks of it, and would seem to have made it up. */
+function looksLine(calls: ToolPart[]): string {
+  const looks = new Set(calls.flatMap(call => fromStep(() => lookOf(call)) || []))
+  const last = [...looks].slice(-mostLooks).join(translate('，'))
+  return last && translate('查看过：{0}', looks.size > mostLooks ? `…${last}` : last)
+}
+
+function lookOf(call: ToolPart): string {
+  const meta = toolMeta<FileChangeMeta>(call, 'fs')
+  if (!meta || meta.error || call.status !== 'done') return ''
+  const { path, query } = fieldsOf(jsonIn(call.args))
+  if (meta.op === 'search') return translate('搜索「{0}」（{1} 处）', valueText(query), meta.count ?? 0)
+  return meta.op === 'read' || meta.op === 'list' ? valueText(path) || meta.path : ''
+}
+
+/** What a call did in the user's folders. */
 function folderLine(part: ToolPart): string {
   const check = toolMeta<VerifyMeta>(part, 'verify')
   if (check) return check.error ? '' : translate('Tavrin 自动检查：{0}', check.label)
@@ -65,10 +96,7 @@ function folderLine(part: ToolPart): string {
   return command ? commandLine(command, part) : ''
 }
 
-const fileVerbs: Record<FileChangeMeta['op'], string> = {
-  list: '浏览',
-  read: '读取',
-  search: '搜索',
+const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
   write: '覆盖',
   edit: '修改',
   delete: '删除',
@@ -78,19 +106,24 @@ const fileVerbs: Record<FileChangeMeta['op'], string> = {
 
 function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
   const { op, path, to = '', created, undone, error, added = 0, removed = 0 } = meta
-  const verb = translate(op === 'write' && created ? '新建' : fileVerbs[op])
+  const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
+  if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
-  if (error || status === 'error') return ''
+  if (error || status === 'error') return failed(`${verb} ${path}`, error)
   if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
   if (op === 'write' || op === 'edit') return translate('{0} {1}（+{2} −{3} 行）', verb, path, added, removed)
   if (op === 'move') return translate('移动 {0} → {1}', path, to)
-  return op === 'delete' || op === 'mkdir' ? `${verb} ${path}` : ''
+  return `${verb} ${path}`
+}
+
+function failed(step: string, error = ''): string {
+  return translate('{0}：失败（{1}）', step, ellipsize(error, 120) || translate('出错了'))
 }
 
 function commandLine({ command, exitCode, bg, error }: CommandMeta, { name, status }: ToolPart): string {
   const verb = name === 'monitor' ? translate('监视') : translate('运行')
   if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
-  if (error) return ''
+  if (error) return failed(`${verb} \`${command}\``, error)
   const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
   if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
   const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))
