@@ -27,7 +27,7 @@ export function systemSections({ settings, conversation, modelId, platform, flag
     projectPrompt(settings, conversation),
     own,
     'Format answers with Markdown when helpful. Write math with $...$ (inline) and $$...$$ (display).',
-    (settings.webSearch.enabled || flags.research) && webPrompt(flags),
+    settings.webSearch.enabled || flags.research ? webPrompt(flags) : noWebPrompt(),
     folders.length > 0 && workspacePrompt(folders, settings.workspace, platform),
   )
 }
@@ -78,6 +78,10 @@ function webPrompt({ serverWeb, local }: TurnFlags): string {
   // Small models get the quoting wrong.
   const cite = local ? 'Cite sources inline as Markdown links [title](url).' : citationRule
   return `You can call the web_search and fetch_url tools. ${today} ${when}, read pages when snippets are not enough. ${cite} Reply in the language of the user.`
+}
+
+function noWebPrompt(): string {
+  return `Web search is off: the user can turn it on with "${translate('联网')}" under the input box.`
 }
 
 function todayLabel(now = new Date()): string {
