@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { modeOf } from '../../shared/leave'
-import type { ToolRun, Turn } from '../chat'
+import { bytesToPicturePart, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
@@ -25,6 +25,7 @@ export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: 
     signal: turn.signal,
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),
+    ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
     trash: path => platform.shell.trash(path),
   }
 }

@@ -96,6 +96,15 @@ export async function attachmentToPicturePart(
   })
 }
 
+/** The same for any file. Null for what is no picture that services take. */
+export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promise<ContentPart | null> {
+  return shrinking.use(async () => {
+    const small = await pictures.lighten(bytes, maxPictureSide, pictureReencodeBytes)
+    const mime = small?.mime ?? mimeTypes[sniffMediaExtension(bytes) ?? '']
+    return mime?.startsWith('image/') ? picturePart(mime, small?.bytes ?? bytes) : null
+  })
+}
+
 /**
  * All messages with the data of their files. What can't be read is left out: the model then answers without it.
  * `isMedia`: it makes new pictures from these, and would make them as small.

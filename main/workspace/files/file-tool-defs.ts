@@ -15,7 +15,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'read_file',
-    'Read a file. Text and code come back as they are, under a header with the number of lines in the file and which of them these are; PDF, Word, Excel and PowerPoint files are converted to text. Read a file before you change it, and read what the task touches instead of guessing. In a long file, find the part with search_files first, then read those lines with offset and limit. When you need several files, ask for them together in one step.',
+    'Read a file. Text and code come back as they are, under a header with the number of lines in the file and which of them these are; PDF, Word, Excel and PowerPoint files are converted to text, pictures are shown. Read a file before you change it, and read what the task touches instead of guessing. In a long file, find the part with search_files first, then read those lines with offset and limit. When you need several files, ask for them together in one step.',
     {
       path: text('File path.'),
       offset: integer('First line to read (1-based). Optional.'),

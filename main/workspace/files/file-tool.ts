@@ -1,3 +1,4 @@
+import type { ContentPart } from '../../../shared/chat'
 import type { ToolResult } from '../../../shared/tool'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { deniedText, type Writer } from '../approve-action'
@@ -13,6 +14,8 @@ export interface FileToolContext extends Writer {
   backupDir: string
   /** Text of a PDF, Word, Excel or PowerPoint file. */
   extract(path: string): Promise<string>
+  /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
+  see?(bytes: Uint8Array): Promise<ContentPart | null>
   trash(path: string): Promise<void>
 }
 

@@ -1,22 +1,26 @@
 import { extname } from 'node:path'
+import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
 import { decodeTextBytes, looksBinary } from '../../shell/disk/text-encoding'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
-import { type FileTool, looked } from './file-tool'
+import { type FileTool, type FileToolContext, looked } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { onOneLine } from './on-one-line'
 import { isDocument } from './search-folders'
 
-const pictureExtensions = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'avif', 'ico', 'svg'])
+const pictureExtensions = new Set('png jpg jpeg gif webp tif tiff bmp avif heic ico'.split(' '))
 
 const usualLines = 2000
 const mostLines = 5000
 
-/** Gives the model a file's text, or some of its lines. */
-export const readFile: FileTool = async (args, { roots, extract }) => {
+/** Gives the model a file's text, or some of its lines, and shows it pictures. */
+export const readFile: FileTool = async (args, context) => {
+  const { roots, extract } = context
   const path = resolveToolPath(args.path, roots)
   const info = await statOf(path)
   if (!info) throw new ToolInputError(translate('不存在：{0}', path))
@@ -24,17 +28,10 @@ export const readFile: FileTool = async (args, { roots, extract }) => {
   if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
   const size = sizeText(Number(info.size))
   const extension = extname(path).slice(1).toLowerCase()
-  if (pictureExtensions.has(extension)) {
-    const text = translate(
-      '{0} 是一张图片（{1}），无法作为文字读取。如需让你看图，请用户把图片拖进输入框。',
-      path,
-      size,
-    )
-    return looked(text, { op: 'read', path })
-  }
   if (isDocument(path)) return partOf(path, await extract(path), args)
   if (info.size > largestText) throw new ToolInputError(translate('文件太大（{0}），无法整体读取', size))
   const bytes = await readGuarded(path, roots, largestText)
+  if (pictureExtensions.has(extension)) return pictureOf(path, bytes, context)
   if (looksBinary(bytes)) {
     const kind = extension || translate('无扩展名')
     throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', kind, size))
@@ -42,9 +39,18 @@ export const readFile: FileTool = async (args, { roots, extract }) => {
   return partOf(path, decodeTextBytes(bytes), args)
 }
 
+async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolContext): Promise<ToolResult> {
+  if (!see) throw new ToolInputError(translate('这是一张图片，当前模型看不了图片：{0}', path))
+  const picture = await see(bytes)
+  if (!picture) throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))
+  const result = looked(translate('图片在下面：{0}', path), { op: 'read', path })
+  return { ...result, look: [textPart(onOneLine(path)), picture] }
+}
+
 /** The lines that were asked for, as far as they fit, with a header that says which they are. */
 function partOf(path: string, text: string, args: Record<string, unknown>) {
   const all = text.split('\n')
+  const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const ranged = args.offset != null || args.limit != null
   const start = numberBetween(args.offset, 1, 1, Number.MAX_SAFE_INTEGER)
   const count = numberBetween(args.limit, usualLines, 1, mostLines)
@@ -54,14 +60,14 @@ function partOf(path: string, text: string, args: Record<string, unknown>) {
   const fitting = linesWithin(wanted, mostLetters)
   const tooLong = fitting === 0 && wanted.length > 0
   const lines = wanted.slice(0, Math.max(1, fitting)) // at least the start of one, if there is any
-  const end = start - 1 + lines.length
-  const more = tooLong || end < all.length
+  const end = Math.min(start - 1 + lines.length, total)
+  const more = tooLong || end < total
 
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
-  const header = translate('文件：{0}（共 {1} 行{2}）', path, all.length, shown)
+  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, shown)
   const body = lines.join('\n').slice(0, mostLetters)
-  const tail = tooLong ? tailOfLongLine(start, mostLetters, end < all.length) : more ? tailOfPart(end, ranged) : ''
-  return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: all.length })
+  const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
+  return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
 /** How many lines fit as a whole. */

@@ -11,6 +11,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { ContentPart } from '../../../shared/chat'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
@@ -265,7 +266,8 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
     'long.txt': Array.from({ length: 3000 }, (_, i) => `l${i + 1}`).join('\n'),
     'line.txt': `${'x'.repeat(200_000)}\nend`,
     'app.bin': Uint8Array.of(1, 0, 2),
-    'a.png': 'png',
+    'ended.txt': 'a\nb\n',
+    'drawing.svg': '<svg/>',
     'a.PDF': 'pdf',
   })
   const read = async (path: string, more = {}) => (await space.run('read_file', { path, ...more })).text
@@ -273,13 +275,24 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
     /共 3000 行，这里是第 1-2000 行）\n\nl1\n.*\nl2000\n\n…（没有读完，可以用 offset=2001 /s,
   )
   expect(await read('long.txt', { offset: 2001 })).toMatch(/第 2001-3000 行）\n\nl2001\n.*\nl3000$/s)
-  expect(await read('long.txt', { offset: 4000 })).toMatch(/共 3000 行，这里是第 4000-3999 行）\n\n$/)
+  expect(await read('long.txt', { offset: 4000 })).toMatch(/共 3000 行，这里是第 4000-3000 行）\n\n$/)
+  expect(await read('ended.txt')).toMatch(/共 2 行）\n\na\nb\n$/)
+  expect(await read('drawing.svg')).toContain('<svg/>')
   expect(await read('line.txt')).toMatch(
     /\n\nx{60000}\n\n…（第 1 行太长，只显示了前 60000 字；后面的行可以用 offset=2 读取/,
   )
   expect(await read('app.bin')).toContain('这是二进制文件（bin，3 B）')
-  expect(await read('a.png')).toContain('是一张图片')
   expect(await read('a.PDF')).toContain('text of a.PDF')
+})
+
+test('a model that sees gets to see the pictures of a folder', async () => {
+  const space = new Workspace({ 'a.png': 'png 20x10', 'broken.jpg': 'none' })
+  const read = (path: string) => space.run('read_file', { path })
+  expect(await read('a.png')).toMatchObject({ ok: false, text: expect.stringContaining('当前模型看不了图片') })
+  const picture: ContentPart = { type: 'image_url', image_url: { url: 'data:' } }
+  space.context.see = async bytes => (String(bytes) === 'none' ? null : picture)
+  expect(await read('a.png')).toMatchObject({ ok: true, look: [{ text: space.path('a.png') }, picture] })
+  expect((await read('broken.jpg')).ok).toBe(false)
 })
 
 test('lists show folders first and do not look into what programs made', async () => {
