@@ -173,6 +173,8 @@ export interface MediaItem {
   pt?: number
   /** The media it was made from. */
   of?: string
+  /** What a figure was drawn with: its code and settings. */
+  args?: Record<string, unknown>
   undone?: boolean
 }
 

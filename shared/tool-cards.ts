@@ -189,6 +189,8 @@ export interface DrawToolMeta {
   h?: number
   /** Transparent background. */
   clear?: boolean
+  /** What it was drawn with, where the call only named changes. */
+  args?: Record<string, unknown>
   error?: string
 }
 

@@ -35,6 +35,7 @@ export function offersSlides({ request, question, mayChange, needs }: Turn): boo
 }
 
 export function offersFigures(turn: Turn): boolean {
-  const wanted = diagramIntentPattern.test(turn.question) || turn.needs.has('figures')
+  const hasFigure = turn.media.items.some(({ args }) => args)
+  const wanted = hasFigure || diagramIntentPattern.test(turn.question) || turn.needs.has('figures')
   return offersSlides(turn) || (turn.mayChange && wanted)
 }

@@ -6,17 +6,17 @@ import type { ToolResult } from '../../../shared/tool'
 import type { DrawToolMeta } from '../../../shared/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tool-declaration'
 import { Refusal } from '../../../shared/tool-failure'
-import { oneOf } from '../../../shared/values'
+import { fieldsOf, oneOf, valueText } from '../../../shared/values'
 import { picturePart } from '../../chat'
 import { storeFile } from '../../shell'
 import { drawingFault, drawingKindIn } from '../deck/content'
 import { checkHtmlMedia, mediaCheck, rewriteHtmlMedia } from '../deck/deck-media'
-import { codeText, numberOf, textField } from '../deck/fields'
+import { codeText, type Fields, listOf, numberOf, textField } from '../deck/fields'
 import { Place } from '../deck/place'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
-const { text, integer } = toolArgument
+const { text, integer, list, record } = toolArgument
 
 const backgrounds = ['white', 'transparent', 'theme'] as const
 
@@ -40,32 +40,74 @@ export const drawFigureToolDef = functionTool(
     },
     theme: { type: 'string', enum: themeNames, description: 'Colours for a Mermaid diagram (default clarity).' },
     name: text('A short file name.'),
+    from: text(
+      'To change a figure drawn before: its id. With edits, it is drawn anew; without edits or code, you get its code.',
+    ),
+    edits: list(
+      record({ find: text(), replace: text() }, ['find', 'replace']),
+      'Exact pieces of that code, replaced wherever they occur.',
+    ),
   },
 )
 
 export function runDrawFigure(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
-  const { signal } = context
-  return guarded({ meta: { kind: 'draw' }, signal, name: 'draw_figure', explain }, async () => {
-    const drawing = drawingOf(call, context)
-    const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
-    call.show(card)
-    const { png, w, h } = await drawFigure(context.window, drawing, signal)
-    signal.throwIfAborted()
-    const name = deckFileName(textField(call.args?.name, 60) || translate('示意图'), 'png')
-    const src = await storeFile(context, name, png)
-    const { id } = context.index.add({ kind: 'image', ref: src, name, w, h, from: 'draw' })
-    const check = `[Tavrin: the figure ${id} as drawn — check it is clear, aligned and nothing overlaps]`
-    return {
-      ok: true,
-      text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user. Use it by id: in make_slides (image: "${id}"), or as refs for generate_image to render it as a polished illustration.`,
-      meta: { ...card, id, src, name, w, h, ...(drawing.background === 'transparent' && { clear: true }) },
-      look: context.look === 'full' ? [textPart(check), picturePart('image/png', png)] : undefined,
+  const guard = { meta: { kind: 'draw' }, signal: context.signal, name: 'draw_figure', explain }
+  return guarded(guard, async () => {
+    const { args, show } = call
+    if (!args) {
+      throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON. Call draw_figure again.')
     }
+    const { from, edits, ...given } = args
+    const old = drawingKindIn(given) ? undefined : figureBefore(from, context)
+    if (!old) return draw(given, context, show)
+    const { id, kind, code } = old
+    const changes = listOf(edits)
+    if (changes.length === 0)
+      return { ok: true, text: `The ${kind} of ${id}:\n${code}`, meta: { kind: 'draw', lang: kind } }
+    const all = { ...old.args, ...given, [kind]: edited(code, changes) }
+    const drawn = await draw(all, context, show)
+    return { ...drawn, meta: { ...drawn.meta, args: all } }
   })
 }
 
-function drawingOf({ args }: SlidesCall, context: SlidesContext): Drawing {
-  if (!args) throw new Refusal(translate('参数格式有误'), 'the arguments were not valid JSON. Call draw_figure again.')
+async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show']): Promise<ToolResult> {
+  const { signal } = context
+  const drawing = drawingOf(args, context)
+  const card: DrawToolMeta = { kind: 'draw', lang: drawing.kind }
+  show(card)
+  const { png, w, h } = await drawFigure(context.window, drawing, signal)
+  signal.throwIfAborted()
+  const name = deckFileName(textField(args.name, 60) || translate('示意图'), 'png')
+  const src = await storeFile(context, name, png)
+  const { id } = context.index.add({ kind: 'image', ref: src, name, w, h, from: 'draw', args })
+  const check = `[Tavrin: the figure ${id} as drawn — check it is clear, aligned and nothing overlaps]`
+  return {
+    ok: true,
+    text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user. Use it by id: in make_slides (image: "${id}"), or as refs for generate_image to render it as a polished illustration.`,
+    meta: { ...card, id, src, name, w, h, ...(drawing.background === 'transparent' && { clear: true }) },
+    look: context.look === 'full' ? [textPart(check), picturePart('image/png', png)] : undefined,
+  }
+}
+
+/** One that is to be changed. */
+function figureBefore(from: unknown, { index }: SlidesContext) {
+  const wanted = textField(from)
+  if (!wanted) return undefined
+  const { id, args = {} } = index.find(wanted) ?? {}
+  const kind = drawingKindIn(args)
+  if (!kind) throw new Refusal(translate('没有这张示意图'), `${wanted} is no figure drawn here: give its code.`)
+  return { id, kind, args, code: codeText(args[kind]).trim() }
+}
+
+function edited(code: string, edits: unknown[]): string {
+  return edits.map(fieldsOf).reduce<string>((text, { find, replace }) => {
+    const old = valueText(find)
+    if (old && text.includes(old)) return text.replaceAll(old, () => valueText(replace))
+    throw new Refusal(translate('没找到要改的地方'), `${JSON.stringify(old)} is not in its code:\n${text}`)
+  }, code)
+}
+
+function drawingOf(args: Fields, context: SlidesContext): Drawing {
   const kind = drawingKindIn(args)
   if (!kind) throw new Refusal(translate('没有给出要画的图'), 'give one of svg, mermaid or html.')
   const code = codeText(args[kind]).trim()

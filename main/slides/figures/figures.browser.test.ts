@@ -32,6 +32,19 @@ describe('draw_figure', () => {
     expect(lookOf(drawn)).toEqual([expect.stringContaining('the figure i1 as drawn'), 'picture'])
   })
 
+  test('a figure is changed by pieces of its code, again and again, and keeps its settings', async () => {
+    const turn = turnOn(slides)
+    const svg = '<svg viewBox="0 0 40 30"><rect width="20" height="30" fill="red"/><rect x="9" fill="red"/></svg>'
+    await draw({ svg, width: 300, background: 'transparent' }, turn)
+    expect(await draw({ from: 'i1' }, turn)).toMatchObject({ ok: true, text: `The svg of i1:\n${svg}` })
+    const blue = await draw({ from: 'i1', edits: [{ find: '"red"', replace: '"blue"' }] }, turn)
+    expect([blue.meta.id, blue.meta.w]).toEqual(['i2', 600])
+    expect(pixelOf(await blue.picture(), 0.25, 0.5)).toEqual([0, 0, 255, 255])
+    const missed = await draw({ from: 'i2', edits: [{ find: 'green', replace: 'red' }] }, turn)
+    expect(missed).toMatchObject({ ok: false, text: expect.stringContaining(svg.replaceAll('red', 'blue')) })
+    expect(await draw({ from: 'i7' }, turn)).toMatchObject({ ok: false, text: expect.stringContaining('i7 is no') })
+  })
+
   test("a diagram has the theme's colours", async () => {
     const drawn = await draw({ mermaid: 'flowchart LR\n A[输入] --> B', background: 'theme', theme: 'ink' })
     expect([drawn.meta.name, drawn.meta.w, drawn.look]).toEqual(['示意图.png', 2400, undefined])

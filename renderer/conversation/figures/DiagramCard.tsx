@@ -15,10 +15,14 @@ import './figures.css'
 const kinds = { svg: 'SVG', mermaid: 'Mermaid', html: 'HTML' }
 const languages = ['svg', 'mermaid', 'html'] as const
 
+const drawing = { done: '绘制示意图', doing: '正在绘制示意图' }
+/** Before it changes a figure, the model may look at its code. */
+const reading = { ...drawing, done: '读取示意图的代码' }
+
 /** A figure that the model drew in code. */
 export const DiagramCard = memo(function DiagramCard({ part }: { part: ToolPart }) {
   const meta = toolMeta<DrawToolMeta>(part, 'draw')
-  const args = parseToolArgs(part.args)
+  const args = { ...parseToolArgs(part.args), ...meta?.args }
   const lang = meta?.lang ?? languages.find(name => textArg(args, name).trim() !== '')
   const code = lang ? textArg(args, lang) : ''
   return (
@@ -26,7 +30,7 @@ export const DiagramCard = memo(function DiagramCard({ part }: { part: ToolPart 
       part={part}
       className="draw"
       icon={<DiagramIcon />}
-      words={{ done: '绘制示意图', doing: '正在绘制示意图' }}
+      words={part.status === 'done' && !meta?.src ? reading : drawing}
       id={part.status === 'done' ? meta?.id : undefined}
       detail={textArg(args, 'name').trim().slice(0, 40)}
     >

@@ -47,7 +47,7 @@ const ids = (messages: Message[]) => collectMediaCatalogue(messages).map(({ id }
 
 test('media keep their numbers, failed ones too, and new ones go on from what a tool has numbered', () => {
   const jobs: GenJob[] = [{ status: 'done', src: '1' }, { status: 'error' }, { status: 'running' }]
-  const figure = tool({ kind: 'draw', id: 'i7', src: 'figure.png' })
+  const figure = tool({ kind: 'draw', id: 'i7', src: 'figure.png' }, { args: '{"svg":"<svg/>"}' })
   const messages = [
     sent('in this style', 'a.png', 'b.png'),
     answered(made(...jobs), figure),
@@ -60,7 +60,7 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
     { ref: '1', from: 'gen' },
     { ref: '', failed: true },
     { ref: '', pending: true },
-    { from: 'draw' },
+    { from: 'draw', args: { svg: '<svg/>' } },
     { from: 'user' },
     { from: 'user' },
   ])

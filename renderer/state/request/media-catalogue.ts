@@ -16,6 +16,7 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tool-cards'
+import { fieldsOf, jsonIn } from '../../../shared/values'
 import { flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 
@@ -100,8 +101,8 @@ function addToolMedia(catalogue: Catalogue, part: ToolPart): void {
   }
   const drawn = toolMeta<DrawToolMeta>(part, 'draw')
   if (drawn?.id && drawn.src) {
-    const { id, src, name, w, h } = drawn
-    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'draw' }, id)
+    const { id, src, name, w, h, args = fieldsOf(jsonIn(part.args)) } = drawn
+    catalogue.add({ kind: 'image', ref: src, name, w, h, from: 'draw', args }, id)
   }
   const video = toolMeta<VideoToolMeta>(part, 'video')
   if (video?.id && video.src) catalogue.add(studioMedia(video, catalogue), video.id)
