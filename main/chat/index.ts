@@ -4,7 +4,13 @@ export { moreTools } from './calls/more-tools'
 export { planTools } from './calls/plan-tool'
 export type { AgentNotes } from './engine'
 export type { Generation, GenerationJob, MediaFile, ReferenceMedia } from './generation'
-export { attachmentToPicturePart, largestHeld, bytesToPicturePart, picturePart, readAttachment } from './media/attachments'
+export {
+  attachmentToPicturePart,
+  bytesToPicturePart,
+  largestHeld,
+  picturePart,
+  readAttachment,
+} from './media/attachments'
 export {
   dropMediaMentions,
   hasReferenceMedia,
