@@ -220,7 +220,10 @@ interface ContentNotes {
 }
 
 /** An event as pages receive it. */
-export type ChatEvent = ChatEventEnvelope & TurnEvent
+export type ChatEvent = ChatEventEnvelope & TimedEvent
+
+/** With the time when it happened: a page that was reloaded hears of it later. What a page tells itself happens now. */
+export type TimedEvent = TurnEvent & { at?: number | undefined }
 
 export interface ChatEventEnvelope {
   requestId: string

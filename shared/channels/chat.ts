@@ -1,4 +1,4 @@
-import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, SteerMessage, TurnEvent } from '../chat'
+import type { ChatEvent, ChatRequest, ProviderMessage, ReplyTarget, SteerMessage, TimedEvent } from '../chat'
 import type { VideoFacts } from '../conversation'
 import type { ModelCaps, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../providers'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../tool'
@@ -8,7 +8,7 @@ import { ask, tell } from './row'
 export interface LiveReply {
   requestId: string
   target?: ReplyTarget
-  events: TurnEvent[]
+  events: TimedEvent[]
   /** Number of the last event in the list: later ones also arrive as news. */
   seq: number
   ended: boolean

@@ -1,4 +1,4 @@
-import type { AgentEvent, TurnEvent } from '../../../shared/chat'
+import type { AgentEvent, TimedEvent, TurnEvent } from '../../../shared/chat'
 
 const outputKept = 80_000
 const agentLookBack = 64
@@ -15,8 +15,8 @@ export function endsTurn({ type }: TurnEvent): boolean {
   return type === 'done' || type === 'error' || type === 'aborted'
 }
 
-/** Adds an event to a list, or joins it with one that it continues. */
-export function appendEvent(list: TurnEvent[], event: TurnEvent): void {
+/** Adds an event to a list, or joins it with one that it continues: then it began with that. */
+export function appendEvent(list: TimedEvent[], event: TimedEvent): void {
   // Many sub-agents write at once, so what an event continues may lie a little further back.
   const lookBack = event.type === 'agent' ? agentLookBack : 1
   for (let i = list.length - 1; i >= Math.max(0, list.length - lookBack); i--) {
@@ -25,7 +25,7 @@ export function appendEvent(list: TurnEvent[], event: TurnEvent): void {
     if (!isOfSameAgent(earlier, event)) continue
     const joined = join(earlier, event)
     if (!joined) break
-    list[i] = joined
+    list[i] = { ...joined, at: earlier.at }
     return
   }
   list.push(event)

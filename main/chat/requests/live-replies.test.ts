@@ -7,7 +7,7 @@ import type { TurnEvent } from '../../../shared/chat'
 import { LiveReplies } from './live-replies'
 import { PageWork } from './page-work'
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: 0 }))
 afterEach(() => void vi.useRealTimers())
 
 const target = { convId: 'conv', msgId: 'message', variantId: 'variant' }
@@ -55,7 +55,7 @@ test.each<[string, TurnEvent[], TurnEvent[]]>([
   for (const event of sent) emit(event)
   expect(heard()).toEqual([])
   vi.advanceTimersByTime(90)
-  expect(heard()).toEqual(expected.map((event, i) => ({ ...event, requestId: 'request', seq: i + 1 })))
+  expect(heard()).toEqual(expected.map((event, i) => ({ ...event, at: 0, requestId: 'request', seq: i + 1 })))
 })
 
 test('whatever is no stream goes out at once, after all that came before it', async () => {
@@ -80,9 +80,9 @@ test('a reloaded page takes up the answer where the old page had it', async () =
       requestId: 'request',
       target,
       events: [
-        text('ab'),
-        { type: 'tool_args', id: '1', args: '{"path": "a"}' },
-        { type: 'notice', message: 'nobody hears this' },
+        { ...text('ab'), at: 0 },
+        { type: 'tool_args', id: '1', args: '{"path": "a"}', at: 24 },
+        { type: 'notice', message: 'nobody hears this', at: 24 },
       ],
       seq: 6,
       ended: false,
@@ -90,7 +90,7 @@ test('a reloaded page takes up the answer where the old page had it', async () =
   ])
   emit({ type: 'done' })
   expect(heard()).toHaveLength(5)
-  expect(next.heardOn('chat:event')).toEqual([[{ type: 'done', requestId: 'request', seq: 7 }]])
+  expect(next.heardOn('chat:event')).toEqual([[{ type: 'done', at: 24, requestId: 'request', seq: 7 }]])
 })
 
 test('background work is told where it belongs after the end, and the answer is forgotten later', async () => {
@@ -113,7 +113,7 @@ test('what an agent says after the end stands behind it, where a reloaded page l
   emit({ type: 'done' })
   emit(inAgent('1', text('b')))
   vi.advanceTimersByTime(90)
-  expect(replies.list()[0]?.events).toEqual([inAgent('1', text('a')), { type: 'done' }, inAgent('1', text('b'))])
+  expect(replies.list()[0]?.events).toMatchObject([inAgent('1', text('a')), { type: 'done' }, inAgent('1', text('b'))])
 })
 
 test('a document is read by the page that is there, also when another one was asked first', async () => {

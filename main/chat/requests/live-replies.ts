@@ -1,6 +1,6 @@
 import type { Page } from '../../../desktop'
 import { chatNews, type LiveReply } from '../../../shared/channels/chat'
-import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
+import type { ReplyTarget, TimedEvent, TurnEvent } from '../../../shared/chat'
 import { log, tellPage } from '../../shell'
 import { appendEvent, endsTurn, isStreamed } from './live-log'
 
@@ -9,7 +9,7 @@ const keptAfterEndMs = 300_000
 /** All that one request has told. A page that was reloaded takes the running answer up from it. */
 interface LiveLog {
   target: ReplyTarget | undefined
-  events: TurnEvent[]
+  events: TimedEvent[]
   seq: number
   ended: boolean
   forgetting?: NodeJS.Timeout
@@ -28,7 +28,7 @@ export class LiveReplies {
   open(page: Page, requestId: string, target?: ReplyTarget): (event: TurnEvent) => void {
     const live: LiveLog = { target, events: [], seq: 0, ended: false }
     this.logs.set(requestId, live)
-    let waiting: TurnEvent[] = []
+    let waiting: TimedEvent[] = []
     let timer: NodeJS.Timeout | undefined
 
     const flush = () => {
@@ -39,7 +39,7 @@ export class LiveReplies {
       for (const event of events) this.send(page, requestId, live, event)
     }
     return event => {
-      appendEvent(waiting, event)
+      appendEvent(waiting, { ...event, at: Date.now() })
       const wait = gatherTimeOf(event)
       if (wait === 0) flush()
       else timer ??= setTimeout(flush, wait)
@@ -60,7 +60,7 @@ export class LiveReplies {
     return [page, this.window].find(candidate => candidate?.destroyed === false) ?? null
   }
 
-  private send(page: Page, requestId: string, live: LiveLog, event: TurnEvent): void {
+  private send(page: Page, requestId: string, live: LiveLog, event: TimedEvent): void {
     live.seq++
     appendEvent(live.events, event)
     const ends = endsTurn(event)

@@ -23,9 +23,13 @@ const outputKept = 60_000
  * An answer after one more event of its turn. Everything that did not change stays the same record. Events about parts
  * that are not there change nothing, and so do events that a later version may add.
  */
-export function applyChatEvent(variant: MessageVariant, event: TurnEvent | ResumedEvent): MessageVariant {
+export function applyChatEvent(
+  variant: MessageVariant,
+  event: TurnEvent | ResumedEvent,
+  at = Date.now(),
+): MessageVariant {
   const change: Change | undefined = changes[event.type]
-  return change ? change(variant, event as never, Date.now()) : variant
+  return change ? change(variant, event as never, at) : variant
 }
 
 /** What each event does. Those that are missing here concern the page, not the answer. */
@@ -140,7 +144,7 @@ function applyAgentEvent(variant: MessageVariant, { id, rid, model, event }: Age
   if (!toolAt(variant, id)) return variant
   const changed = withTool(variant, id, part => ({
     ...part,
-    sub: applyChatEvent(part.sub ?? subAgentVariant(rid, model ?? variant.model, variant, now), event),
+    sub: applyChatEvent(part.sub ?? subAgentVariant(rid, model ?? variant.model, variant, now), event, now),
   }))
   const usage = usageOfEvent(event)
   return usage ? { ...changed, usage: addUsage(changed.usage, usage) } : changed

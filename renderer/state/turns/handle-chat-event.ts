@@ -43,7 +43,11 @@ function takeIn(event: ChatEvent): void {
     return
   }
   const ends = isTerminalEvent(event)
-  updateVariant(target, variant => applyChatEvent(variant, event), ends || isPrecious(event) ? 'now' : 'later')
+  updateVariant(
+    target,
+    variant => applyChatEvent(variant, event, event.at),
+    ends || isPrecious(event) ? 'now' : 'later',
+  )
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
@@ -85,9 +89,9 @@ function storeLearnedContext({ providerId, model }: ModelRef, tokens: number): v
 const lateEvents = new Map<string, (() => void)[]>()
 
 /** Background work goes on after its turn has ended, and its cards with it. */
-function applyLateEvent(event: TurnEvent, target: ReplyTarget): void {
+function applyLateEvent(event: ChatEvent, target: ReplyTarget): void {
   const apply = () => {
-    updateVariant(target, variant => applyChatEvent(variant, event), isPrecious(event) ? 'now' : 'later')
+    updateVariant(target, variant => applyChatEvent(variant, event, event.at), isPrecious(event) ? 'now' : 'later')
     notifyWaiting(target, innermostEvent(event))
   }
   const waiting = lateEvents.get(target.convId)

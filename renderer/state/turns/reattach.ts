@@ -1,5 +1,5 @@
 import type { LiveReply } from '../../../shared/channels/chat'
-import type { ReplyTarget, TurnEvent } from '../../../shared/chat'
+import type { ReplyTarget, TimedEvent } from '../../../shared/chat'
 import type { MessageVariant, ToolPart } from '../../../shared/conversation'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
 import { flattenParts, isUndone, withToolMeta } from '../conversations/message-parts'
@@ -66,7 +66,9 @@ function questionsAt(target: ReplyTarget): ToolPart[] {
   return calls.filter(({ status }) => status === 'waiting')
 }
 
-function replayed(variant: MessageVariant, events: TurnEvent[]): MessageVariant {
+const applyPastEvent = (variant: MessageVariant, event: TimedEvent) => applyChatEvent(variant, event, event.at)
+
+function replayed(variant: MessageVariant, events: TimedEvent[]): MessageVariant {
   // The main process knows only the current request. What a resumed answer had before it is kept, with its usage.
   const resumedAt = variant.parts.findLastIndex(({ type }) => type === 'resume')
   const start = without(variant, 'progress', 'error', 'errorKind', 'errorDetail', 'errorTaskId', 'finishedAt')
@@ -75,7 +77,7 @@ function replayed(variant: MessageVariant, events: TurnEvent[]): MessageVariant 
       ? { ...without(start, 'notices', 'usage'), parts: [] }
       : { ...start, parts: start.parts.slice(0, resumedAt + 1) }
   const told = events.filter(event => !isTerminalEvent(event) && (resumedAt < 0 || event.type !== 'usage'))
-  return keepUndone(variant, told.reduce(applyChatEvent, fresh))
+  return keepUndone(variant, told.reduce(applyPastEvent, fresh))
 }
 
 /** The main process doesn't know either what the user took back meanwhile. */
@@ -111,12 +113,12 @@ function setFree(convId: string, requestId: string): void {
 }
 
 /** A run that was saved as it ended stays, with its times. */
-function withLateWork(variant: MessageVariant, events: TurnEvent[], late: TurnEvent[]): MessageVariant {
+function withLateWork(variant: MessageVariant, events: TimedEvent[], late: TimedEvent[]): MessageVariant {
   const told = replayed(variant, events).parts.filter(part => part.type === 'tool')
   const parts = mapChanged(variant.parts, part => {
     if (part.type !== 'tool' || !late.some(event => event.type === 'agent' && event.id === part.id)) return part
     const { sub } = told.find(({ id }) => id === part.id) ?? {}
     return sub && (sub.status === 'streaming' || sub.status !== part.sub?.status) ? { ...part, sub } : part
   })
-  return late.filter(({ type }) => type === 'tool_update').reduce(applyChatEvent, { ...variant, parts })
+  return late.filter(({ type }) => type === 'tool_update').reduce(applyPastEvent, { ...variant, parts })
 }

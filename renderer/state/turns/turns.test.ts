@@ -124,6 +124,35 @@ test('what the user says while the page still looks whether an answer has ended 
   expect(page.getStoreState()).toMatchObject({ streaming: {}, steerQueue: {}, composerFill: { text: 'in blue' } })
 })
 
+test('thinking, steps and agents have taken as long after a reload as they did', async () => {
+  const { request, convId } = await ask(await loadPage(), 'hi')
+  const { requestId, target } = request
+  const inAgent = (event: TurnEvent): TurnEvent => ({ type: 'agent', id: 'agent', rid: 'nested', event })
+  const events: [at: number, event: TurnEvent][] = [
+    [1000, { type: 'reasoning', delta: 'Hm.' }],
+    [4000, { type: 'tool_start', id: 'agent', name: 'agent', args: '{}' }],
+    [5000, inAgent({ type: 'tool_start', id: 'step', name: 'read_file', args: '{}' })],
+    [8000, inAgent({ type: 'tool_end', id: 'step', ok: true, meta: { kind: 'other' } })],
+    [17_000, inAgent(done)],
+    [18_000, { type: 'tool_end', id: 'agent', ok: true, meta: { kind: 'other' } }],
+    [19_000, done],
+  ]
+  practice.live = [{ requestId, target, events: events.map(([at, event]) => ({ ...event, at })), seq: 7, ended: true }]
+  const page = await loadPage()
+  await pass()
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]).toMatchObject({
+    finishedAt: 19_000,
+    parts: [
+      { startedAt: 1000, endedAt: 4000 },
+      {
+        ...{ startedAt: 4000, endedAt: 18_000 },
+        sub: { createdAt: 5000, finishedAt: 17_000, parts: [{ startedAt: 5000, endedAt: 8000 }] },
+      },
+    ],
+  })
+})
+
 test('what agents in the background did during a reload is on their cards, and their news is taken up', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   const { requestId, target } = request
