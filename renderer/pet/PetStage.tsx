@@ -6,7 +6,7 @@ import { DeskPet } from './desk-pet'
 import { type PetParts, petPartNames } from './drawing'
 import { PetLayers, petStageHeight } from './PetLayers'
 import { petRig } from './rig'
-import { isFieldPushedDown, roomForPet } from './room'
+import { isFieldPushedDown, isOverText, roomForPet } from './room'
 import './PetStage.css'
 
 declare global {
@@ -40,7 +40,7 @@ export const PetStage = memo(function PetStage({ typing, content }: PetStageProp
     setPushed(isFieldPushedDown(composer))
     const width = roomForPet(stage.current, composer, petWidth)
     stage.current.style.width = `${width}px`
-    stage.current.classList.toggle('away', width < petWidth)
+    stage.current.classList.toggle('away', width < petWidth || isOverText(composer))
     pet?.measure()
   })
 

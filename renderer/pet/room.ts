@@ -26,6 +26,14 @@ function thingsAbove(composer: HTMLElement): Element[] {
   return page && !page.matches('.thread-wrap') ? [...page.children] : []
 }
 
+/** At its end the thread leaves room for the pet. Scrolled up, it would have its text behind it. */
+export function isOverText(composer: HTMLElement): boolean {
+  const column = composer.closest('.dock')?.previousElementSibling?.querySelector('.thread-inner')
+  if (!column) return false
+  const end = column.getBoundingClientRect().bottom - Number.parseFloat(getComputedStyle(column).paddingBottom)
+  return end > composer.getBoundingClientRect().top - petStageHeight
+}
+
 /** Files or waiting words stand above the text. */
 export function isFieldPushedDown(composer: HTMLElement): boolean {
   const field = composer.querySelector('.composer-field')

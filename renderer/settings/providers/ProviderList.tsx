@@ -32,7 +32,7 @@ export function ProviderList({ providers, selectedId, onSelect, onAdd }: Provide
             onClick={() => onSelect(provider.id)}
           >
             <ProviderAvatar provider={provider} size={24} />
-            <span className="ell">{provider.name}</span>
+            <span className="provider-name">{wholeBrackets(provider.name)}</span>
             {provider.enabled ? (
               <i className={classNames('provider-dot', isReady(provider) && 'lit')} />
             ) : (
@@ -45,6 +45,11 @@ export function ProviderList({ providers, selectedId, onSelect, onAdd }: Provide
       <AddButton onAdd={onAdd} />
     </div>
   )
+}
+
+/** In a narrow list the line ends before 「（本机 125B）」, not within it. */
+function wholeBrackets(name: string): string {
+  return name.replace(/（.*）/, words => words.replaceAll(' ', '\u00a0'))
 }
 
 /** The service has its key, if it needs one, and a model to chat with. */
