@@ -140,3 +140,18 @@ test('an edge that a window manager has added unseen is no part of the window', 
   expect(cut).toBeGreaterThan(10)
   expect(seen?.h).toBeLessThanOrEqual((whole?.h ?? 0) - cut)
 })
+
+test('a toolbox is told from the real windows of its app', async () => {
+  const toolbox = ['_NET_WM_WINDOW_TYPE', '_NET_WM_WINDOW_TYPE_UTILITY']
+  await apps.run(
+    'xprop',
+    '-id',
+    String((await windowOf('Other'))?.hwnd),
+    '-f',
+    '_NET_WM_WINDOW_TYPE',
+    '32a',
+    '-set',
+    ...toolbox,
+  )
+  expect([(await windowOf('Other'))?.aside, (await windowOf('Notes'))?.aside]).toEqual([true, undefined])
+})

@@ -52,6 +52,8 @@ export interface HelperWindow {
   admin: 0 | 1
   /** A menu or a tooltip: it can't be brought to the front. */
   popup?: boolean
+  /** X11: a toolbox or the like, beside the app's real windows. A question that blocks them is none. */
+  aside?: boolean
   /** The pieces of a window that is no plain rectangle. Between them, what lies below shows through. */
   shape?: { x: number; y: number; width: number; height: number }[]
 }

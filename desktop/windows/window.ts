@@ -8,6 +8,7 @@ import type { WindowServices } from './windows'
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 const usualSize = { width: 1200, height: 800 }
+const lateMs = 1000
 
 /** A window of the main browser. The browser keeps its bounds, the frame its place on the screen. */
 export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
@@ -227,13 +228,17 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     }, 30)
   }
 
-  private async refresh(): Promise<void> {
+  private async refresh(isLate = false): Promise<void> {
     const { bounds } = await this.services.browser.send('Browser.getWindowBounds', { windowId: await this.browserId() })
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds
     if (!this.visible) return // a hidden window forgets where it belongs
     this.state = windowState === 'fullscreen' ? 'maximized' : windowState
     this.drawnFrame?.change({ maximised: this.maximised })
-    if (this.minimised) return
+    if (this.minimised) {
+      // A busy browser is late to learn that its window is back, and then nothing else would tell.
+      if (!isLate) setTimeout(() => void this.refresh(true).catch(() => {}), lateMs).unref()
+      return
+    }
     const before = this.told
     this.bounds = { x: left, y: top, width, height }
     this.told = this.bounds

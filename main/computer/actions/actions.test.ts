@@ -193,7 +193,7 @@ test('access is asked once for each app, given as the user chose, and only in th
 
 test('an allowed app is brought to the front or started, also through a launcher; no other is', async () => {
   const paint = windowOf('Paint', 0, { min: true })
-  const wins = [paint]
+  const wins = [windowOf('Paint', 0, { title: 'Tools', aside: true }), paint]
   const desk = await startDesk(wins, { Paint: 'view' })
   const open = (app: string) => act('open_application', { app })
   const request = await desk.send([

@@ -43,7 +43,9 @@ export const openApplication: Action = async call => {
 
 function windowOf({ computer }: ComputerCall, { keys }: Grant, wins: HelperWindow[]): HelperWindow | undefined {
   const own = wins.filter(win => !win.ghost && !win.popup && keys.includes(computer.apps.identify(win).key))
-  return own.find(({ min }) => !min) ?? own[0]
+  const real = own.filter(({ aside }) => !aside)
+  const choice = real.length > 0 ? real : own
+  return choice.find(({ min }) => !min) ?? choice[0]
 }
 
 async function start({ shell, app }: Platform, { name }: Grant, command: string): Promise<void> {

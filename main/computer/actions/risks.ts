@@ -32,9 +32,12 @@ const clickableTypes =
 const messagingApps =
   'wechat weixin wechatappex wxwork qq qqnt tim dingtalk feishu lark slack teams ms-teams telegram discord whatsapp line skype signal outlook olk thunderbird foxmail mailmaster kakaotalk zoom telegramdesktop'
 
-export function isMessagingApp(appKey: string): boolean {
-  return messagingApps.split(' ').includes(withoutExe(appKey))
-}
+/** Of Linux, with the desktops on which files lie. */
+const fileManagers =
+  'pcmanfm pcmanfm-qt thunar org.gnome.nautilus nautilus nemo caja dolphin org.kde.dolphin konqueror krusader spacefm doublecmd dde-file-manager peony io.elementary.files xfdesktop nemo-desktop dde-desktop'
+
+const isAmong = (apps: string, appKey: string) => apps.split(' ').includes(withoutExe(appKey))
+export const isMessagingApp = (appKey: string) => isAmong(messagingApps, appKey)
 
 /** A long name is content, not a button's label. */
 export function riskOfLabel(name: string): Risk | undefined {
@@ -56,6 +59,7 @@ export function riskOfKeys(appKey: string, keys: string[]): Risk | undefined {
   // Wherever it stands in the combination, a key is pressed.
   const enters = keys.includes('enter') || keys.includes('numpadenter')
   if (isMessagingApp(appKey) && (enters || (holds('alt') && last === 's'))) return 'send'
-  const onFiles = appKey === 'explorer.exe' || appKey === 'shell'
-  return onFiles && (keys.includes('delete') || (holds('ctrl') && last === 'd')) ? 'delete' : undefined
+  const inExplorer = appKey === 'explorer.exe' || appKey === 'shell'
+  if (inExplorer && holds('ctrl') && last === 'd') return 'delete'
+  return keys.includes('delete') && (inExplorer || isAmong(fileManagers, appKey)) ? 'delete' : undefined
 }

@@ -29,5 +29,7 @@ test.each([
   ['notepad.exe', 'Return', undefined],
   ['explorer.exe', 'shift+Del', 'delete'],
   ['shell', 'Control_R+d', 'delete'],
+  ['pcmanfm', 'shift+Delete', 'delete'],
+  ['org.gnome.nautilus', 'ctrl+d', undefined], // a bookmark there
   ['notepad.exe', 'Delete', undefined],
 ])('in %s, %s is a risk of: %s', (app, text, risk) => expect(riskOfKeys(app, parseKeyCombo(text) ?? [])).toBe(risk))
