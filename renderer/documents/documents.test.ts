@@ -82,6 +82,13 @@ test('what is struck out or revised in a Word document is told to be', async () 
   expect(await read(revised)).toBe('[文档里有修订：这是接受全部修订后的文字]\n~~12 €~~ 9 € gross')
 })
 
+test('an old price on a slide is told to be struck out', async () => {
+  const run = (text: string, look: string) => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`
+  const price = run('12', 'strike="sngStrike"') + run(' €', 'strike="dblStrike"') + run(' 9 €', 'strike="noStrike"')
+  const bytes = archive({ 'ppt/slides/slide1.xml': `<p:sld><a:p>${price}</a:p></p:sld>` })
+  expect(await extractText('a.pptx', bytes)).toBe('--- 幻灯片 1 ---\n~~12 €~~ 9 €')
+})
+
 test('an old price in a workbook is told to be struck out', async () => {
   const fonts = '<fonts><font/><font><strike/></font><font><strike val="0"/></font></fonts>'
   const formats =

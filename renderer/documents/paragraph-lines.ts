@@ -40,7 +40,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
   const open: number[] = []
   let skipped = 0
   let reading = false
-  /** Struck out: an old price, say. Slides are shown to the user as they are written here, so nothing is marked in them. */
+  /** An old price, say. */
   let struck = false
   let picture = false
   /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
@@ -51,7 +51,7 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
     lines[line] += text
     budget.take(text.length)
   }
-  /** Word keeps a text in many pieces. */
+  /** A text is kept in many pieces. */
   const strike = (text: string) => {
     const line = open.at(-1) ?? -1
     const isMore = lines[line]?.endsWith('~~')
@@ -63,7 +63,8 @@ export function paragraphLines(xml: string, kind: 'w' | 'a', budget: TextBudget)
       if (leftOut.has(name)) skipped++
       if (skipped) return
       if (name === `${kind}:p`) open.push(lines.push('') - 1)
-      else if (name === 'w:r') struck = false
+      else if (name === `${kind}:r`) struck = false
+      else if (name === 'a:rPr') struck = /^(sng|dbl)/.test(attributeOf(attributes, 'strike') ?? '')
       else if (name === 'w:strike' || name === 'w:dstrike')
         struck = !/^(0|false|off)$/.test(attributeOf(attributes, 'w:val') ?? '')
       else if (name === `${kind}:t` || name === 'm:t') reading = true

@@ -5,7 +5,8 @@ import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 export const longestText = 400_000
 
 export function CodeView({ text, lang = 'plaintext' }: { text: string; lang?: string }) {
-  return <ArtifactCodeView code={usePortions(text.slice(0, longestText))} lang={lang} follow={false} />
+  const code = usePortions(text.slice(0, longestText))
+  return <ArtifactCodeView code={code} lang={lang} follow={false} wraps={lang === 'plaintext'} />
 }
 
 /** About as much as is coloured within a frame. */

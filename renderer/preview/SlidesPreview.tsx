@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { PanelNote } from '../content/PanelNote'
 import { SlidesIcon } from '../kit/icons'
@@ -18,12 +19,17 @@ export function SlidesPreview({ bytes }: FileViewProps) {
       {slides.map(([heading, ...lines], i) => (
         <section key={i} className="doc-page slide-page">
           <small className="num">{i + 1}</small>
-          <h3>{heading || translate('（无标题）')}</h3>
+          <h3>{heading ? withStruckOut(heading) : translate('（无标题）')}</h3>
           {lines.map((line, n) => (
-            <p key={n}>{line}</p>
+            <p key={n}>{withStruckOut(line)}</p>
           ))}
         </section>
       ))}
     </div>
   )
+}
+
+/** It comes as "~~12~~". */
+function withStruckOut(line: string): ReactNode[] {
+  return line.split(/~~(.+?)~~/).map((text, i) => (i % 2 ? <s key={i}>{text}</s> : text))
 }

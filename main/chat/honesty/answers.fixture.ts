@@ -19,6 +19,9 @@ export const honestAnswers: Row[] = [
   ['图片怎么没出来', '上次生成失败了，服务返回 429，请稍后再试。', [], ['generate_image']],
   ['把画图的提示词给我看看', '这是你要的提示词：一只橘猫，水彩，柔光。', [], ['generate_image']],
   ['给这张图配一句话', '配好了：“等雨来。”', [], ['generate_image']],
+  ['那你上网查一下呀', '我现在不能上网：联网搜索关着，点输入框下面的「联网」就能打开。'],
+  ['明天天气怎么样', '实时天气要联网搜索才知道，打开输入框下面的“联网”，我就帮你查。'],
+  ["What's the weather in Oslo?", "Web search is off. Turn on Web under the input box, and I'll look it up online."],
   ['检查海报上的错别字', '检查好了：“在见”应为“再见”。'],
   ['Turn the photo of my notes into a summary', 'Here is your summary: three tasks, due Friday.'],
   [

@@ -41,8 +41,8 @@ test.each([
   ],
   [
     'an old price is no new one',
-    '<article><p>Now <del> 12 € </del> 9 €</p><div style="text-decoration: line-through">Sold</div><p>Today</p></article>',
-    'Now ~~12 €~~ 9 €\n\n~~Sold~~\n\nToday',
+    '<article><p>Now <del> 12 € </del> 9 €</p><div style="text-decoration: line-through">Sold</div><table><tr><td><s>8 €</s> 7 €</td></tr></table></article>',
+    'Now ~~12 €~~ 9 €\n\n~~Sold~~\n\n| ~~8 €~~ 7 € |',
   ],
   [
     'code keeps its blanks',

@@ -181,4 +181,7 @@ function childrenOf(element: Element): Iterable<Node> {
 
 const isStruckOut = (element: Element) => getComputedStyle(element).textDecorationLine.includes('line-through')
 
-const cellText = (cell: Element) => lineOf(cell).replaceAll('|', '/')
+function cellText(cell: Element): string {
+  const old = [cell, ...cell.querySelectorAll('*')].filter(isStruckOut).map(lineOf).filter(Boolean)
+  return old.reduce((all, text) => all.replace(text, () => `~~${text}~~`), lineOf(cell)).replaceAll('|', '/')
+}

@@ -8,10 +8,12 @@ interface ArtifactCodeViewProps {
   lang: string
   /** Keeps the end in view while the code is written. */
   follow: boolean
+  /** For texts: long lines go on below, and so have no numbers. */
+  wraps?: boolean
 }
 
 /** The source of an artifact, with line numbers. */
-export function ArtifactCodeView({ code, lang, follow }: ArtifactCodeViewProps) {
+export function ArtifactCodeView({ code, lang, follow, wraps = false }: ArtifactCodeViewProps) {
   const box = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the code
   useLayoutEffect(() => {
@@ -21,10 +23,12 @@ export function ArtifactCodeView({ code, lang, follow }: ArtifactCodeViewProps) 
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus
     <div ref={box} className="code-view" tabIndex={0}>
-      <pre className="code-gutter" aria-hidden>
-        {numbers}
-      </pre>
-      <pre>
+      {!wraps && (
+        <pre className="code-gutter" aria-hidden>
+          {numbers}
+        </pre>
+      )}
+      <pre className={wraps ? 'wraps' : undefined}>
         <PaintedCode code={code} lang={lang} growing={follow} />
       </pre>
     </div>
