@@ -1,5 +1,6 @@
 import { Fragment, memo, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react'
 import { type AnswerMessage, activeVariant, type MessageVariant, type ToolPart } from '../../shared/conversation'
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { isFresh } from '../content/clock'
 import { groupToolSteps, type MessageBlock, type StepItem } from '../content/steps/group-tool-steps'
@@ -137,7 +138,7 @@ function Notice({ text, className }: { text: string; className?: string }) {
 }
 
 function StoppedMark({ variant, msgId, isLast }: { variant: MessageVariant; msgId: string; isLast: boolean }) {
-  const task = useStore(({ resumable }) => resumable[variant.id])
+  const task = useStore(({ resumable }) => lookUp(resumable, variant.id))
   if (variant.interrupted && task && isLast) return <ResumeBar msgId={msgId} variantId={variant.id} step={task.step} />
   return <p className="stopped-mark">{translate(variant.interrupted ? 'Tavrin 关闭时中断了' : '已停止生成')}</p>
 }

@@ -1,5 +1,6 @@
 import type { ResumableTask } from '../../../shared/channels/chat'
 import type { ReplyTarget } from '../../../shared/chat'
+import { lookUp } from '../../../shared/look-up'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
@@ -39,12 +40,13 @@ function resumesByItself({ left, resumed, updatedAt }: ResumableTask): boolean {
 /** Goes on with an answer that was cut off. False when that is no longer possible. */
 export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   const { convId, variantId } = target
-  const task = getStoreState().resumable[variantId]
+  const task = lookUp(getStoreState().resumable, variantId)
   if (!task || getStoreState().streaming[convId]) return false
   await loadConversation(convId)
   await syncAgentsState(convId) // while the answer is written, cards of work that ended with the program are left alone
   // Asked again: a second click, or a message sent in the meantime, may have come first.
-  if (!variantAt(target) || !getStoreState().resumable[variantId] || getStoreState().streaming[convId]) return false
+  if (!variantAt(target) || !lookUp(getStoreState().resumable, variantId) || getStoreState().streaming[convId])
+    return false
   if (!chats(convId)) {
     showToast(translate('这个对话现在的模型只会做图片或视频，换一个再接着做'), 'error')
     return false
@@ -72,7 +74,7 @@ function chats(convId: string): boolean {
 }
 
 export function forgetResumable(variantId: string): void {
-  const task = getStoreState().resumable[variantId]
+  const task = lookUp(getStoreState().resumable, variantId)
   if (!task) return
   setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
   ipcClient.tasksForget(task.requestId).catch(() => {}) // it would only be offered once more
