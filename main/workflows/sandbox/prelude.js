@@ -117,11 +117,8 @@
       values.length > 0 ? Reflect.construct(date, values, target) : forbidden('new Date()')(),
   })
 
-  const globals = {
-    ...{ agent, workflow, parallel, pipeline, phase, log },
-    Promise,
-    Date: Date.prototype.constructor,
-    console: Object.freeze({ log, info: log, warn: log, error: log }),
+  /** What a script is given, it may change: `args = args || {}`. */
+  const given = {
     args: parse(argsText) ?? undefined,
     budget: total
       ? Object.freeze({
@@ -134,11 +131,21 @@
           },
         })
       : null,
+  }
+  const globals = {
+    ...{ agent, workflow, parallel, pipeline, phase, log },
+    Promise,
+    Date: Date.prototype.constructor,
+    console: Object.freeze({ log, info: log, warn: log, error: log }),
     __done: value => call('done', jsonOf(value ?? null) ?? stringify(String(value))),
     __fail: error => call('fail', describe(error)),
   }
+  for (const [name, value] of Object.entries(given)) Object.defineProperty(globalThis, name, { value, writable: true })
   for (const [name, value] of Object.entries(globals)) {
-    Object.defineProperty(globalThis, name, { value, writable: false, enumerable: false, configurable: false })
+    const set = () => {
+      throw new TypeError(`${name} can't be replaced in a workflow: give your own another name`)
+    }
+    Object.defineProperty(globalThis, name, { get: () => value, set, enumerable: false, configurable: false })
   }
 
   return {

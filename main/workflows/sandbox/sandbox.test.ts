@@ -104,6 +104,13 @@ test.each([
   120_000,
 ) // filling half a gigabyte takes long on a busy machine
 
+test('a script may change what it was given, and hears why it can’t change what it works with', async () => {
+  expect(await run('args = args || {}; args.depth ??= 2; budget = budget ?? 5; return [args, budget]')).toMatchObject({
+    value: [{ depth: 2 }, 5],
+  })
+  expect((await run('log(1)\nlog = console')).failure).toMatch(/log can't be replaced.*workflow\.js:3/s)
+})
+
 test('a script that switches off the cutting of its log lines floods nothing', async () => {
   const { said } = await run('String.prototype.slice = function () { return this }; log("x".repeat(1e7)); log("end")')
   expect(said).toEqual(['end'])

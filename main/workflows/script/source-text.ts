@@ -14,30 +14,61 @@ export function skipSpaceAndComments(text: string, from: number): number {
   }
 }
 
-/** What is left is code: each comment becomes a space, each string its two quotes. */
+// None of these can fail once it has begun, however long and broken the text is.
+const code = /[^"'`{}/]+/y
+const comment = /\/\/.*|\/\*[\s\S]*?(?:\*\/|$)/y
+const string = /"(?:[^"\\\r\n]+|\\[\s\S]?)*"?|'(?:[^'\\\r\n]+|\\[\s\S]?)*'?/y
+const pattern = /\/(?:[^/\\[\r\n]+|\\.?|\[(?:[^\]\\\r\n]+|\\.?)*\]?)*\/?/y
+/** Up to its end, or to code inside it. Behind the brace that ends this code it goes on. */
+const template = /[`}](?:[^`\\$]+|\\[\s\S]?|\$(?!\{))*(?:`|\$\{|$)/y
+
+/** Behind a value, a slash divides; elsewhere it begins a pattern. */
+const endsValue = /(?:[\w$)\]}"]|\+\+|--)$/
+const endsWord = /(?:^|[^\w$.])(?:await|case|delete|do|else|in|instanceof|new|of|return|throw|typeof|void|yield)$/
+
+/** What is left is code, at its old place: comments and literals become blanks, but for their first sign. */
 export function blankCommentsAndStrings(text: string): string {
-  const opening = /\/[/*]|["'`]/g
-  let code = ''
+  const pieces: string[] = []
+  /** How many braces are open: in the script, and then in the code of each template around the place at hand. */
+  const braces = [0]
   let at = 0
-  for (let found = opening.exec(text); found; found = opening.exec(text)) {
-    const { 0: mark, index } = found
-    code += text.slice(at, index) + (mark.length > 1 ? ' ' : mark + mark)
-    at = opening.lastIndex = endOf(text, index, mark)
+  let before = ''
+  const take = (kind: RegExp) => {
+    kind.lastIndex = at
+    const found = kind.exec(text)?.[0] ?? ''
+    at += found.length
+    return found
   }
-  return code + text.slice(at)
+  const literalAt = (mark: string) => {
+    if (mark === '`' || (mark === '}' && braces.length > 1 && braces.at(-1) === 0)) return template
+    if (mark === '/') return !endsValue.test(before) || endsWord.test(before) ? pattern : null
+    return mark === '"' || mark === "'" ? string : null
+  }
+  while (at < text.length) {
+    const words = take(code)
+    before = words.trimEnd() || before
+    const aside = take(comment)
+    pieces.push(words, blank(aside))
+    if (aside) continue
+    const mark = text.charAt(at)
+    const literal = literalAt(mark)
+    const written = literal ? take(literal) : text.slice(at, ++at)
+    pieces.push(mark, blank(written.slice(1)))
+    before = literal ? '"' : mark
+    if (literal === template) {
+      if (mark === '}') braces.pop()
+      if (!written.endsWith('${')) continue
+      braces.push(0)
+      before = ''
+    } else if (mark === '{' || mark === '}') {
+      braces.push((braces.pop() ?? 0) + (mark === '{' ? 1 : -1))
+    }
+  }
+  return pieces.join('')
 }
 
-function endOf(text: string, start: number, mark: string): number {
-  if (mark.length > 1) {
-    const end = text.indexOf(mark === '//' ? '\n' : '*/', start + 2)
-    return end < 0 ? text.length : mark === '//' ? end : end + 2
-  }
-  for (let at = start + 1; at < text.length; at++) {
-    if (text[at] === '\\') at++
-    else if (text[at] === mark) return at + 1
-    else if (text[at] === '\n' && mark !== '`') return at // it was no string, but perhaps a quote in a pattern
-  }
-  return text.length
+function blank(text: string): string {
+  return text.replace(/[^\r\n]+/g, line => ' '.repeat(line.length))
 }
 
 /** What is wrong with a script, in words for the model that wrote it. */

@@ -37,9 +37,10 @@ test.each([
   [withMeta('{ description: "a" }'), 'needs a name'],
   [withMeta('{ name: "../a" }'), 'use letters, digits'],
   [withMeta('{ name: "a" } || run()'), 'must end there'],
-  [withMeta('{ name: "a" }', 'const fs = require ("fs")'), "can't load modules"],
-  [withMeta('{ name: "a" }', 'import fs from "fs"'), "can't load modules"],
-  [withMeta('{ name: "a" }', 'export function run() {}'), 'may be exported'],
+  [withMeta('{ name: "a" }', 'const fs = require ("fs")'), "line 2: a workflow can't load modules"],
+  [withMeta('{ name: "a" }', 'log(`\n$\u007bawait import("fs")}`)'), "line 3: a workflow can't load modules"],
+  [withMeta('{ name: "a" }', 'log(1)\n  import fs from "fs"'), "line 3: a workflow can't load modules"],
+  [withMeta('{ name: "a" }', '/* a\n */ export function run() {}'), 'line 3: only `export const meta`'],
 ])('refused: %#', (script, reason) => {
   expect(() => compileWorkflowScript(script)).toThrow(reason)
 })
@@ -50,6 +51,24 @@ test('what only looks like a module may stand in texts and comments, and a body 
   const { code } = compileWorkflowScript(withMeta('{ name: "a" }', body))
   const result = new Promise((done, fail) => new Function('__done', '__fail', code)(done, fail))
   expect(await result).toBe('\nexport it"import(c)')
+})
+
+test.each([
+  // Each is JavaScript that says the word in a text only.
+  'return `Read $\u007b["a"].map(f => `$\u007bf}:\n import ($\u007b{ f }.f}) }`).join("")}\nexport all`',
+  'return "```json\\n[1]```".replace(/```\\w*|[/`"]/g, "") + " require("',
+  'let i = 4; const half = i++ / 2; return `$\u007bhalf / 2} require(` // `',
+  'const quoted = text => /^[`\'"]/.test(text); return `import("a") $\u007bquoted("`")}`',
+])('a script may speak of modules: %s', async body => {
+  const { code } = compileWorkflowScript(withMeta('{ name: "a" }', body))
+  const result = await new Promise((done, fail) => new Function('__done', '__fail', code)(done, fail))
+  expect(result).toMatch(/import|require/)
+})
+
+test('long nonsense takes no longer than a long script', () => {
+  for (const nonsense of ['/[', '`$\u007b', '"\\', '/*', "'", '{}/', '`\\', 'a/']) {
+    expect(() => compileWorkflowScript(withMeta('{ name: "a" }', nonsense.repeat(100_000)))).not.toThrow()
+  }
 })
 
 test('renaming changes the name and nothing that looks like it', () => {

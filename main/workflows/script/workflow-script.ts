@@ -44,17 +44,23 @@ export function parseWorkflowMeta(script: string): MetaStatement {
   return { meta, places, start, end }
 }
 
+const refusedStatements: [RegExp, reason: string][] = [
+  [
+    /(?<![\w$.])(?:import|require)\s*\(|(?<![^;\n])[ \t]*import\s+[\w{*"']/,
+    "a workflow can't load modules (import / require): it is plain JavaScript. Put work that needs a library in an agent's task.",
+  ],
+  [/(?<![^;\n])[ \t]*export\s/, 'only `export const meta` may be exported: the rest of the script is its body'],
+]
+
 /** The script as code for the sandbox, with every line at its number. Its syntax is for the sandbox to check. */
 export function compileWorkflowScript(script: string): { meta: WorkflowMeta; code: string } {
   const { meta, start, end } = parseWorkflowMeta(script)
   const body = blankCommentsAndStrings(script.slice(end))
-  if (/\b(?:import|require)\s*\(|(?:^|[;\n])[ \t]*import\s+[\w{*"'`]/.test(body)) {
-    throw new ScriptFault(
-      "a workflow can't load modules (import / require): it is plain JavaScript. Put work that needs a library in an agent's task.",
-    )
-  }
-  if (/(?:^|[;\n])[ \t]*export\s/.test(body)) {
-    throw new ScriptFault('only `export const meta` may be exported: the rest of the script is its body')
+  for (const [statement, reason] of refusedStatements) {
+    const at = body.search(statement)
+    if (at < 0) continue
+    const line = script.slice(0, end + at).split('\n').length
+    throw new ScriptFault(`line ${line}: ${reason}`)
   }
   // With the semicolon, a body that begins with a bracket doesn't continue the literal.
   const statements = `${script.slice(0, start)}${script.slice(start + 'export'.length, end)};${script.slice(end)}`
