@@ -48,6 +48,14 @@ test('a piece of the screen, to its last pixel, goes into the message or onto th
   expect(await Promise.all(stored)).toContainEqual(expect.objectContaining({ width: 299, height: 200 }))
 
   const again = await freeze()
+  await again.mouse.move(500, 500)
+  await again.mouse.down()
+  await again.mouse.move(-90, 1200) // onto another display
+  const lens = await again.locator('.capture-magnifier').boundingBox()
+  expect(lens?.x).toBeGreaterThanOrEqual(0)
+  expect((lens?.y ?? 0) + (lens?.height ?? 0)).toBeLessThanOrEqual(1000)
+  await again.mouse.up()
+  await again.mouse.click(700, 300, { button: 'right' })
   await again.getByText('Drag to select').waitFor()
   await hands('click 1')
   await again.getByText('1600 × 1000').waitFor()

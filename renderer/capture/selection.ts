@@ -54,6 +54,11 @@ export function onPage({ x, y }: Point, { w, h }: Size): Point {
   return { x: x >= w - 1 ? w : Math.max(0, x), y: y >= h - 1 ? h : Math.max(0, y) }
 }
 
+/** The pixel that the pointer is at, or was when it left the display in a drag. */
+export function pixelOn({ x, y }: Point, { w, h }: Size): Point {
+  return { x: clamp(x, 0, w - 1), y: clamp(y, 0, h - 1) }
+}
+
 export function contains({ x, y, w, h }: Region, point: Point): boolean {
   return point.x >= x && point.x <= x + w && point.y >= y && point.y <= y + h
 }

@@ -11,6 +11,7 @@ import {
   nudged,
   onPage,
   type Point,
+  pixelOn,
   type Size,
 } from './selection'
 
@@ -49,10 +50,10 @@ export function useChoosing() {
       if (begun.mode === 'draw') bridge.claim()
       setDrag(begun)
       setSelection(begun.before)
-      setPointer(pointOf(event))
+      setPointer(pixelOn(pointOf(event), page))
     },
     mousemove(event) {
-      setPointer(pointOf(event))
+      setPointer(pixelOn(pointOf(event), page))
       if (drag) setSelection(dragged(drag, onPage(pointOf(event), page), page))
       if (document.hasFocus() || event.timeStamp - focusAskedAt.current < 400) return
       focusAskedAt.current = event.timeStamp
