@@ -50,8 +50,9 @@ test.concurrent.for([
   [
     'cells of a table keep their places, and only separators and the signs of icon fonts are left out',
     `<table><tr><th>Name<th>Sex<th>Sum<tr><td>赵<td><td>5<tr><td><a href="#a">钱</a><td>男<td>7</table>
+    <table><tr><td>Pro<td><svg class="icon-check" width="9" height="9"></svg><td><svg width="9" height="9"><title>No</title></svg></table>
     <b>8</b><i>\ue001</i><i>/</i><button>\ue002</button><iframe title="Map" width="99" height="99"></iframe><iframe width="1" height="1"></iframe>`,
-    '  Name | Sex | Sum\n  赵 |  | 5\n  [1] link "钱"\n  男 | 7\n8\n[2] button ""\nframe "Map"',
+    '  Name | Sex | Sum\n  赵 |  | 5\n  [1] link "钱"\n  男 | 7\n  Pro | .icon-check | No\n8\n[2] button ""\nframe "Map"',
   ],
   [
     'whatever shows a hand has a number, and one thing has one',

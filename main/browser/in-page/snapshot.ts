@@ -160,7 +160,12 @@ function markedText(element: HTMLElement): string {
   return old.reduce((all, text) => all.replace(text, () => `~~${text}~~`), shownText(element))
 }
 
-const pictureIn = (cell: Element) => cell.querySelector('img[alt]')?.getAttribute('alt')
+/** A tick or a cross says as much as a word, and what its makers call it tells one from the other. */
+function pictureIn(cell: Element): string {
+  const pictures = cell.querySelectorAll<HTMLElement>('img[alt]:not([alt=""]), svg, i[class], [role=img]')
+  const picture = [...pictures].find(isVisible)
+  return picture ? nameOf(picture, '') || 'picture' : ''
+}
 
 /** What stands between its elements. A component may put it into a button, or into what isn't shown. */
 function ownText(element: HTMLElement): string {
