@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, normalize } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -93,4 +93,7 @@ test('the icon of a site is fetched once, and a site without one is left alone f
   later.platform.net.fetch = platform.net.fetch
   for (const host of ['site.example.org', 'two.org']) await later.load(`zivel-icon://${host}/`)
   expect(asked).toHaveLength(3)
+  const stored = () => ['two.org', 'site.example.org'].map(host => readFileSync(join(dir, 'cache/icons', host)).length)
+  await expect.poll(stored).toEqual([icon.length, 0])
+  await expect.poll(() => statSync(join(dir, 'cache/icons/site.example.org')).mtimeMs).toBeGreaterThan(1000)
 })
