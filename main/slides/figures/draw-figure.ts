@@ -83,7 +83,7 @@ async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show
   const check = `[Tavrin: the figure ${id} as drawn — check it is clear, aligned and nothing overlaps]`
   return {
     ok: true,
-    text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user. Use it by id: in make_slides (image: "${id}"), or as refs for generate_image to render it as a polished illustration.`,
+    text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user, who can save it. Use it by id: in make_slides (image: "${id}"), or as refs for generate_image to render it as a polished illustration.`,
     meta: { ...card, id, src, name, w, h, ...(drawing.background === 'transparent' && { clear: true }) },
     look: context.look === 'full' ? [textPart(check), picturePart('image/png', png)] : undefined,
   }

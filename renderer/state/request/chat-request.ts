@@ -78,7 +78,8 @@ function powerOf({ conversation, settings, choice }: TurnBasis): ResolvedPower {
 }
 
 /** Everything the main process needs to run the turn. What a model that makes media can't use is left out. */
-export function buildChatRequest(turn: Turn, options: RequestOptions = {}): ChatRequest {
+export function buildChatRequest(given: Turn, options: RequestOptions = {}): ChatRequest {
+  const turn = options.noImages ? blind(given) : given
   const { requestId, target, conversation, settings, choice, platform, gen } = turn
   const { provider, model } = choice
   const { resume, wsMode, taskId, cronId, noImages } = options
@@ -127,6 +128,12 @@ export function buildChatRequest(turn: Turn, options: RequestOptions = {}): Chat
     ...(taskId && { taskId }),
     ...(cronId && { cronId }),
   }
+}
+
+/** Tools must not show it pictures either. */
+function blind(turn: Turn): Turn {
+  const { choice } = turn
+  return { ...turn, choice: { ...choice, model: { ...choice.model, vision: false } } }
 }
 
 /** What only a model that talks and calls tools can use. */

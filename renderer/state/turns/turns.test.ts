@@ -487,6 +487,17 @@ test('what limited work has put on a timer stays limited, also beside the userâ€
   expect(requests().map(({ wsMode }) => wsMode)).toEqual([undefined, 'ask', undefined, undefined, 'ask'])
 })
 
+test('asked again without pictures, a model is shown none by its tools either', async () => {
+  const models = [{ id: 'model-a', enabled: true, vision: true }]
+  practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
+  const page = await loadPage()
+  const { request } = await ask(page, 'What is in photo.jpg?')
+  tell(request, done)
+  page.regenerateReply(request.target?.msgId ?? '', { noImages: true })
+  await pass()
+  expect(requests().map(({ vision }) => vision)).toEqual([true, undefined])
+})
+
 test('each question of a workflow is told on the desktop, once', async () => {
   await loadPage()
   for (const titles of [[], ['Write?'], ['Write?'], ['Write?', 'Run?'], ['Run?']]) {
