@@ -21,6 +21,8 @@ export class Caller {
   readonly kinds: AgentKind[]
   /** It has the team's tools. The lead gets them with its first teammate at the latest. */
   hasTeam: boolean
+  /** How many of the calls at work wait for an agent. */
+  private waits = 0
 
   constructor(
     readonly turn: Turn,
@@ -95,14 +97,14 @@ export class Caller {
       run.status = status
       registry.changed(run.convId)
     }
-    run.waits++
+    this.waits++
     gate.give(run.id)
     become('waiting')
     try {
       return await work()
     } finally {
-      if (--run.waits === 0 && (await gate.take(run.id, this.turn.signal, true))) {
-        if (run.waits > 0)
+      if (--this.waits === 0 && (await gate.take(run.id, this.turn.signal, true))) {
+        if (this.waits > 0)
           gate.give(run.id) // another call of the step has begun to wait meanwhile
         else become('running')
       }

@@ -173,7 +173,7 @@ export class AgentRegistry implements TaskRegistry {
     if (!task) return null
     const running = isLive(task)
     if (running) stopTask(task, by)
-    else if ('round' in task) this.retire(task, by)
+    else if ('round' in task) task.retire?.(by)
     return { id: task.id, label: task.label, running }
   }
 
@@ -206,14 +206,6 @@ export class AgentRegistry implements TaskRegistry {
   get busy(): number {
     const tasks = [...this.conversations.keys()].flatMap(convId => this.tasksOf(convId))
     return tasks.filter(task => task.background && isLive(task)).length
-  }
-
-  /** Stops an agent between its rounds. */
-  private retire(run: AgentRun, by: Stopper): void {
-    run.round.end(by)
-    if (run.teammate && run.status !== 'stopped') Object.assign(run, { status: 'stopped', endedAt: Date.now() })
-    run.save?.()
-    this.changed(run.convId)
   }
 
   private of(convId: string): ConversationAgents {

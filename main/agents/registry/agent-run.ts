@@ -3,6 +3,7 @@ import type { ProviderMessage } from '../../../shared/chat'
 import type { Terms } from '../../../shared/leave'
 import type { TokenLedger } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
+import type { Stopper } from '../../workspace'
 import type { Round } from './round'
 
 /** What an agent is from its first round to its last. */
@@ -48,8 +49,6 @@ export interface AgentRun extends Readonly<AgentFacts> {
   now: AgentCall | null
   /** One of its calls waits for the user's approval. */
   wait: boolean
-  /** Sub-agents of its own that it waits for. */
-  waits: number
   /** Who is told of its end: an agent's id, or "main". */
   replyTo: string
   /** The lead has asked it to leave, and it has not answered yet. */
@@ -58,8 +57,8 @@ export interface AgentRun extends Readonly<AgentFacts> {
   detach?(): void
   /** Starts a further round with a message. It spends from the ledger of the task that sends it, or has one of its own. */
   resume?(mail: AgentMail, replyTo: string, ledger?: TokenLedger): boolean
-  /** Writes it to disk as it is now. */
-  save?(): void
+  /** Stops it between its rounds. A teammate leaves the team. */
+  retire?(by: Stopper): void
 }
 
 /** A message or notification waiting for an agent. */

@@ -88,7 +88,6 @@ export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): 
     steps: 0,
     now: null,
     wait: false,
-    waits: 0,
     path: [],
     oneShot: false,
     replyTo: 'main',

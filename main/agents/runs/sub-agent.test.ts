@@ -38,7 +38,7 @@ test('an agent that waits for agents of its own gives them its place, down to th
     status: 'done',
     path: { length: 2 },
   })
-  expect(team.find('Parent')).toMatchObject({ steps: 2, now: null, waits: 0 })
+  expect(team.find('Parent')).toMatchObject({ steps: 2, now: null })
   expect(textsIn(team.requestsOf('Child A').at(-1), 'tool')).toEqual(['Error: sub-agents are not available here.'])
   await team.gateIsEmpty()
 })

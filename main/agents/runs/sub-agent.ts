@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { TokenLedger, Turn } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
+import type { Stopper } from '../../workspace'
 import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentMail, AgentRun } from '../registry/agent-run'
 import { Round } from '../registry/round'
@@ -36,7 +37,7 @@ export class SubAgent {
     this.run = makeup.run
     this.ledger = origin.turn.ledger
     this.run.resume = (mail, replyTo, ledger) => this.resume(mail, replyTo, ledger)
-    this.run.save = () => this.save(true)
+    this.run.retire = by => this.retire(by)
   }
 
   /** Its end will come as a note. */
@@ -73,6 +74,14 @@ export class SubAgent {
     Object.assign(run, { background: true, replyTo })
     this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
     return true
+  }
+
+  private retire(by: Stopper): void {
+    const { run } = this
+    run.round.end(by)
+    if (run.teammate && run.status !== 'stopped') Object.assign(run, { status: 'stopped', endedAt: Date.now() })
+    this.save(true)
+    this.announce()
   }
 
   private goOn(messages: ProviderMessage[], text: string, from: string): void {
