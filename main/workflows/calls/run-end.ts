@@ -28,7 +28,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
     { convId, replyTo: 'main' },
     {
       ...{ agent: id, label: name, kind, task: 'workflow', text: lossesOf(run) + newsOf(run, view) },
-      ...(kind === 'done' && failed + stopped > 0 && { partial: true }),
+      ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly) && { partial: true }),
     },
   )
 }
@@ -48,9 +48,7 @@ function newsOf({ resultText, folder }: WorkflowRun, view: WorkflowRunView): str
     left > 0
       ? `\n\n[… ${left} more characters. For those, relaunch with resume: "${id}" and a script that returns only them.]`
       : ''
-  const nothing =
-    agents > 0 ? '(It returned nothing.)' : `(It returned nothing, and no agent had started. ${whatToAwait})`
-  const result = resultText.slice(0, resultInNotes) || nothing
+  const result = resultText.slice(0, resultInNotes) || '(It returned nothing.)'
   return `${result}${rest}\n\n(${summary}; run ${id})`
 }
 
@@ -58,16 +56,16 @@ const whatToAwait =
   'A run ends when the script returns: await every agent() and workflow(), and the function that calls them, as in `return await main()`.'
 
 /** What a result lacks. It comes first, since the result may read as if all had gone well. */
-function lossesOf({ id, agents, status }: WorkflowRun): string {
+function lossesOf({ id, agents, status, endedEarly }: WorkflowRun): string {
   const endedAs = (end: string) => agents.filter(({ journalEntry }) => journalEntry.status === end)
   const [failed, cutOff] = [endedAs('failed'), endedAs('stopped')]
   const of = `of ${agents.length} agent(s)`
   const losses = [
     failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
     cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(({ label }) => label))}`,
-    cutOff.length > 0 &&
-      status === 'done' &&
-      `The script returned before they had ended. ${whatToAwait} Mend it and relaunch it with resume: "${id}".`,
+    status === 'done' &&
+      (cutOff.length > 0 || endedEarly) &&
+      `The script returned before ${endedEarly ? 'it had asked for all of its agents' : 'they had ended'}. ${whatToAwait} Mend it and relaunch it with resume: "${id}".`,
   ]
   return losses.map(text => (text ? `${text}\n\n` : '')).join('')
 }

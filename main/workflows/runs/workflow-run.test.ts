@@ -217,7 +217,11 @@ test('the news of a run names the agents that failed or were cut off, before a r
   const later = await flows.run(
     workflow('async function main() { await null; await null; await agent("Any") }; main()'),
   )
-  expect(later.note).toMatch(/returned nothing, and no agent had started\. .*`return await main\(\)`/)
+  expect(later.note).toMatch(
+    / status="incomplete">\nThe script returned before it had asked for all.*`return await main\(\)`/,
+  )
+  const spinning = await flows.run(workflow('(async () => { for (;;) await null })(); return "Fine."'))
+  expect(spinning.note).toMatch(/ status="completed">\nFine\.\n/)
 })
 
 test('runs are forgotten after thirty days; nothing else in their folder is touched', async () => {

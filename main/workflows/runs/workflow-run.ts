@@ -61,6 +61,8 @@ export class WorkflowRun {
   resultText = ''
   error = ''
   stoppedBy: Stopper | undefined
+  /** The script returned while it was about to ask for more agents. */
+  endedEarly = false
   /** The file that its script was saved to. */
   saved: string | undefined
   private children = 0
@@ -144,7 +146,10 @@ export class WorkflowRun {
   /** What can't be served is the script's error to catch, when it waits for an answer. */
   private fromScript(message: FromScript): void {
     try {
-      if (message.t === 'done') this.finish('done', JSON.parse(message.payload), '')
+      if (message.t === 'done') {
+        this.endedEarly = message.early
+        this.finish('done', JSON.parse(message.payload), '')
+      }
       if (message.t === 'fail') this.finish('failed', null, message.payload || 'the script failed')
       if ('data' in message) this.serve(message, Object(JSON.parse(message.data)))
     } catch (error) {

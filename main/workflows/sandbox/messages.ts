@@ -12,7 +12,8 @@ export type FromScript =
   | { t: 'phase' | 'log'; data: string }
   /** Answered by one `result` or `child` with the same id. */
   | { t: 'agent' | 'workflow'; id: number; data: string }
-  | { t: 'done'; payload: string }
+  /** `early`: functions that nobody awaited were about to ask for more. */
+  | { t: 'done'; payload: string; early: boolean }
   /** The failure in words. */
   | { t: 'fail'; payload: string }
 

@@ -10,6 +10,9 @@ const mostHandedOver = 128_000_000
 /** The prelude cuts phases and log lines, but with functions that a script can replace. */
 const longestRemark = 30_000
 
+/** So long a script may go on after its end, which shows whether it would ask for more. */
+const afterwordMs = 100
+
 /** The script of one run and those that it runs in turn, each in a context of its own. */
 export class Sandbox {
   private readonly contexts: ScriptContext[] = []
@@ -22,6 +25,10 @@ export class Sandbox {
   private budget: number | null = null
   private spent = 0
   private ended = false
+  /** Of the run, until it is told. */
+  private result: string | null = null
+  /** Something was asked for after the end. */
+  private early = false
 
   constructor(
     private readonly runtime: QuickJSRuntime,
@@ -54,7 +61,10 @@ export class Sandbox {
       settled = true
     }
     const bridge = (kind: string, data: string) => {
-      if (settled || this.ended) return 'the workflow is ending'
+      if (settled || this.ended) {
+        this.early ||= kind === 'agent' || kind === 'workflow'
+        return 'the workflow is ending'
+      }
       const excess = kind === 'log' || kind === 'phase' ? null : this.weigh(data)
       if (kind === 'done' || kind === 'fail') settle(kind === 'done' && !excess, excess ?? data)
       if ((kind === 'phase' || kind === 'log') && data.length <= longestRemark) this.post({ t: kind, data })
@@ -102,10 +112,23 @@ export class Sandbox {
       this.runtime.executePendingJobs(1).dispose()
     }
     if (this.asked.size === 0) this.end(false, 'the script ended without returning')
+    if (this.result !== null) this.tellResult(this.result)
   }
 
   private end(ok: boolean, payload: string): void {
-    if (!this.ended) this.post({ t: ok ? 'done' : 'fail', payload })
+    if (this.ended) return
     this.ended = true
+    if (ok) this.result = payload
+    else this.post({ t: 'fail', payload })
+  }
+
+  private tellResult(payload: string): void {
+    const deadline = Date.now() + afterwordMs
+    this.runtime.setInterruptHandler(() => Date.now() > deadline)
+    while (!this.early && Date.now() < deadline && this.runtime.hasPendingJob()) {
+      this.runtime.executePendingJobs(1).dispose()
+    }
+    this.post({ t: 'done', payload, early: this.early })
+    this.result = null
   }
 }
