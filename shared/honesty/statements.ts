@@ -4,7 +4,7 @@ import { clausesOf } from './clauses'
 /** Questions, offers, conditions, advice, and what was not done. */
 const noFact = anyOf(
   '[?？]$|没(?!问题)|不|未|如果|要是|后，?$|就(?!绪)|需要|可以',
-  String.raw`\b(if|once|when|would|could|can|cannot|not|never)\b|n['’]t\b|\bi( will|['’]ll)\b`,
+  String.raw`\b(if|once|when|would|could|can|cannot|not|never)\b|n['’]t\b|\bi( will|['’](ll|d))\b`,
 )
 
 /** What an answer says as a fact. */
@@ -24,7 +24,7 @@ export const finished = anyOf(
 /** Something was looked up, wherever. */
 export const searched = anyOf(
   '(我(?!们)|刚|已|过|[帮为][你您]|^).{0,6}(搜索?|(?<![检调审抽])查[询看阅]?|检索|上网看)(了|到|过(?!的))',
-  '(已经?|经过?|通过|[为帮][你您]).{0,2}(搜索|检索)(?!过?的|引擎)|根据.{0,6}(搜索|检索|网上|网络|最新).{0,4}(结果|信息|资料|消息)|(搜索|查询)结果(显示|表明|：)',
+  '(已经?|经过?|通过|(?<![再会来就能先上])[为帮][你您]).{0,2}(搜索|检索)(?!过?的|引擎)|根据.{0,6}(搜索|检索|网上|网络|最新).{0,4}(结果|信息|资料|消息)|(搜索|查询)结果(显示|表明|：)',
   String.raw`\bi(['’]ve| have)?( \w+)? (searched|googled|looked (it|this|that|them) up|looked up|(did|done|ran) an? (\w+ ){0,2}search)\b`,
   String.raw`\b(according to|based on) (\w+ ){0,3}search|\b(my|an?|the) (\w+ ){0,2}search( results)? (show|say|suggest|found)`,
   String.raw`\b(i|after)\b.{0,12}\b(search|check|look|brows|found|read|went)\w* .{0,30}\b(web|online|internet|(web)?sites?|news)\b`,

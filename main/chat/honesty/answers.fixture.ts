@@ -21,6 +21,7 @@ export const honestAnswers: Row[] = [
   ['给这张图配一句话', '配好了：“等雨来。”', [], ['generate_image']],
   ['那你上网查一下呀', '我现在不能上网：联网搜索关着，点输入框下面的「联网」就能打开。'],
   ['明天天气怎么样', '实时天气要联网搜索才知道，打开输入框下面的“联网”，我就帮你查。'],
+  ['今天股市怎么样', '要看最新行情，请先打开联网。打开后我会帮你搜索最新消息。'],
   ["What's the weather in Oslo?", "Web search is off. Turn on Web under the input box, and I'll look it up online."],
   ['检查海报上的错别字', '检查好了：“在见”应为“再见”。'],
   ['Turn the photo of my notes into a summary', 'Here is your summary: three tasks, due Friday.'],
