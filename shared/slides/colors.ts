@@ -33,6 +33,17 @@ export function contrast(one: string, other: string): number {
   return Math.max(ratio, 1 / ratio)
 }
 
+/** The strength of a colour, 0 for a grey to 255. */
+export function chroma(color: string): number {
+  return Math.max(...channelsOf(color)) - Math.min(...channelsOf(color))
+}
+
+/** How far apart two colours are, by their channels. */
+export function colorDistance(one: string, other: string): number {
+  const channels = channelsOf(other)
+  return Math.hypot(...channelsOf(one).map((value, i) => value - (channels[i] ?? 0)))
+}
+
 /** A weight of 1 gives `a`, of 0 `b`. */
 export function mixColor(a: string, b: string, weight: number): string {
   const other = channelsOf(b)

@@ -37,6 +37,8 @@ export interface LaidSlide {
   bare?: boolean
   notes?: string
   transition?: Exclude<SlideTransition, 'none'>
+  /** The deck's theme in the colours that show on this slide, where a template has several grounds. */
+  theme?: DeckTheme
   /** Part name of the template's layout that it is bound to. */
   part?: string
   /** Part name of the template's slide whose shapes and background lie under it. */

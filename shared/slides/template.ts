@@ -1,5 +1,6 @@
-import type { Align, DeckStyle, VerticalAlign } from './deck'
+import type { Align, VerticalAlign } from './deck'
 import type { Box, SlideElement } from './elements'
+import type { DeckTheme } from './themes'
 
 /** What the slides window needs of a PowerPoint file that a deck is to be made in. */
 export interface TemplateParts extends TemplateDesign {
@@ -33,7 +34,6 @@ export interface TemplatePart {
 
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
-  style: Pick<DeckStyle, 'background' | 'text' | 'accent' | 'accent2'>
   fonts: { head: TemplateFaces; body: TemplateFaces }
   content: TemplateFrame
   cover?: TemplateFrame
@@ -61,9 +61,20 @@ export interface TemplateFrame {
   mark?: FrameBox
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
-  dark?: boolean
+  /** The template's colours, as far as they show there. */
+  colors?: GroundColors
+  /** The deck's theme in them. */
+  theme?: DeckTheme
   /** The frame was taken from one of the template's own slides. */
   copy?: TemplateCopy
+}
+
+/** Colours that show on one ground. */
+export interface GroundColors {
+  background: string
+  text: string
+  /** The main one first. */
+  accents: string[]
 }
 
 /** A place for words, in points and inside its insets, with the look that they inherit there. */

@@ -1,26 +1,31 @@
 import type { LayoutResult } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
-import type { DeckTheme } from '../../../shared/slides/themes'
-import { renderMermaid } from '../drawings/mermaid'
+import { type DeckTheme, deckThemes, pickDeckTheme } from '../../../shared/slides/themes'
+import { renderMermaid, turnedDown } from '../drawings/mermaid'
 import { importHtmlSlides, layoutDeck } from '../layouts'
+import { GroundPainter } from '../look/ground'
+import { lookOver } from '../look/look-over'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
 import { readTemplateFrames } from '../template'
 import { collectDeckMedia, mediaSizes } from './deck-media'
-import { templateTheme } from './template-theme'
+import { inThemeOf } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
 let current: { laid: LayoutResult; templateMedia: Record<string, string> } | null = null
 
 /** Everything that takes waiting comes first: the layout itself measures and places in one go. */
 export async function layOut({ deck, template }: JobPayload<'layout'>): Promise<LayoutResult> {
-  const frames = template && readTemplateFrames(template)
-  const theme = templateTheme(deck, frames, template?.styleOnly)
+  const painter = new GroundPainter(template?.media ?? {})
+  const frames = template && (await readTemplateFrames(template, under => painter.on(deckThemes.clarity, under)))
+  const themed = frames && inThemeOf(deck, frames, template?.styleOnly)
+  const theme = themed?.content.theme ?? pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const html = await importHtmlSlides(deck, theme)
-  const laid = layoutDeck(deck, theme, sizes, { drawings, html, template: template?.styleOnly ? undefined : frames })
+  const laid = layoutDeck(deck, theme, sizes, { drawings, html, template: template?.styleOnly ? undefined : themed })
+  await lookOver(laid, deck, painter)
   current = { laid, templateMedia: template?.media ?? {} }
   return laid
 }
@@ -30,7 +35,9 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
   const { laid, templateMedia } = current
   const slide = laid.slides[index]
   if (!slide) throw new Error('no such slide')
-  const stage = await settleStage(renderStage(slide, { theme: laid.theme, templateMedia, partsOnly: parts }))
+  const stage = await settleStage(
+    renderStage(slide, { theme: slide.theme ?? laid.theme, templateMedia, partsOnly: parts }),
+  )
   const boxes = [...stage.querySelectorAll<HTMLElement>('[data-part]')]
   const indexOf = (box: HTMLElement) => Number(box.dataset.part)
   return {
@@ -45,7 +52,7 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
 /** SVG by source. A diagram with a fault is missing, and the layout warns of it. */
 async function drawDiagrams(sources: string[], theme: DeckTheme): Promise<Map<string, string>> {
   const drawings = new Map<string, string>()
-  for (const source of sources) {
+  for (const source of [...sources, ...sources.flatMap(source => turnedDown(source) ?? [])]) {
     try {
       drawings.set(source, await renderMermaid(source, theme))
     } catch (error) {

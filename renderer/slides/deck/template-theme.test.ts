@@ -1,16 +1,30 @@
 import { expect, test } from 'vitest'
+import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { templateTheme } from './template-theme'
+import type { TemplateFrame } from '../../../shared/slides/template'
+import { inThemeOf } from './template-theme'
 
-const frames = {
-  style: { accent: '#AA0000', text: '#222222' },
-  fonts: { head: { latin: "O'Face", ea: '宋体' }, body: { latin: 'Lato' } },
-}
-const deck: DeckSpec = { title: '', theme: 'band', style: { text: '#333333', bodyFont: 'Arial' }, slides: [] }
+const fonts = { head: { latin: "O'Face", ea: '宋体' }, body: { latin: 'Lato' } }
+const frame = (background: string, text: string): TemplateFrame => ({
+  part: '',
+  name: '',
+  role: 'content',
+  under: [],
+  colors: { background, text, accents: ['#AA0000', '#00AA00'] },
+})
+const frames = { fonts, content: frame('#FFFFFF', '#222222'), section: frame('#E0205A', '#FFFFFF') }
+const style = { text: '#333333', bodyFont: 'Arial', background: '#ABCDEF' }
+const deck: DeckSpec = { title: '', theme: 'band', style, slides: [] }
 
 test("a template gives what the deck's style leaves open, and its own look of titles only when it is 16:9", () => {
   const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', '宋体', 'Segoe UI'/) }
   const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
-  expect(templateTheme(deck, frames)).toMatchObject({ ...lent, band: false, look: 'plain' })
-  expect(templateTheme(deck, frames, true)).toMatchObject({ ...lent, band: true, look: 'band' })
+  const themeOf = (styleOnly?: boolean) => inThemeOf(deck, frames, styleOnly).content.theme
+  expect(themeOf()).toMatchObject({ ...lent, bg: '#FFFFFF', band: false, look: 'plain' })
+  expect(themeOf(true)).toMatchObject({ ...lent, bg: '#ABCDEF', band: true, look: 'band' })
+})
+
+test('words can be read on the panels of every ground', () => {
+  const { section } = inThemeOf({ ...deck, style: undefined }, frames)
+  expect(contrast(section?.theme?.text ?? '', section?.theme?.surface ?? '')).toBeGreaterThan(4.5)
 })

@@ -1,23 +1,49 @@
+import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, plainFaceName } from '../../../shared/slides/fonts'
-import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template'
+import type { GroundColors, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 
+/** Each of a template's frames with the deck's theme in the colours that show there. */
+export function inThemeOf(deck: DeckSpec, frames: TemplateFrames, styleOnly?: boolean): TemplateFrames {
+  const themed = (frame: TemplateFrame): TemplateFrame => ({
+    ...frame,
+    theme: frame.colors && templateTheme(deck, frame.colors, frames.fonts, styleOnly),
+  })
+  const { fonts, content, ...others } = frames
+  const entries = Object.entries(others).map(([role, frame]) => [role, frame && themed(frame)])
+  return { fonts, content: themed(content), ...Object.fromEntries(entries) }
+}
+
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
-export function templateTheme(
+function templateTheme(
   deck: DeckSpec,
-  frames: Pick<TemplateFrames, 'style' | 'fonts'> | undefined,
+  { background, text, accents }: GroundColors,
+  fonts: TemplateFrames['fonts'],
   styleOnly = false,
 ): DeckTheme {
-  if (!frames) return pickDeckTheme(deck)
-  const base = pickDeckTheme({ ...deck, style: { ...frames.style, ...deck.style } })
+  const [accent, accent2] = accents
+  const lent = { background, text, accent, accent2 }
+  // The page is the template's, whatever colour the deck would like.
+  const style = { ...lent, ...deck.style, ...(!styleOnly && { background }) }
+  const base = pickDeckTheme({ ...deck, style })
+  const series = [base.accent, base.accent2, ...accents.slice(2)].filter(color => contrast(color, base.bg) >= 1.5)
   return {
     ...base,
-    head: deck.style?.headFont ? base.head : withFaces(base.head, frames.fonts.head),
-    body: deck.style?.bodyFont ? base.body : withFaces(base.body, frames.fonts.body),
+    surface: panelColor(base),
+    series: [...new Set([...series, ...base.series])].slice(0, 6),
+    head: deck.style?.headFont ? base.head : withFaces(base.head, fonts.head),
+    body: deck.style?.bodyFont ? base.body : withFaces(base.body, fonts.body),
     // The template's own decorations give titles their look.
     ...(!styleOnly && { band: false, look: 'plain' }),
   }
+}
+
+/** On a strong colour, a panel has to differ from the words as much as from the page. */
+function panelColor({ surface, text }: DeckTheme): string {
+  const away = luminance(text) > 0.4 ? '#000000' : '#FFFFFF'
+  const tones = [0, 0.15, 0.3, 0.45, 0.6].map(weight => mixColor(away, surface, weight))
+  return tones.find(tone => contrast(text, tone) >= 4.5) ?? surface
 }
 
 function withFaces(font: FontTriple, { latin, ea }: TemplateFaces): FontTriple {

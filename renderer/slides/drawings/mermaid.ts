@@ -7,6 +7,15 @@ import { bridge } from '../bridge'
 let loaded: Promise<Mermaid> | undefined
 let rendered = 0
 
+/** How the ids of its drawings begin, and the size of their letters. */
+export const diagramId = 'tavrin-m'
+export const diagramSize = 16
+
+/** A flow chart that runs to the right, running down: for where there is more height than width. */
+export function turnedDown(source: string): string | undefined {
+  return /^(flowchart|graph)\s+LR\b/.test(source) ? source.replace('LR', 'TB') : undefined
+}
+
 /** The diagram as SVG in the theme's colours. Fails with the renderer's own words on code that it doesn't understand. */
 export async function renderMermaid(source: string, theme: DeckTheme): Promise<string> {
   loaded ??= loadMermaid()
@@ -20,7 +29,7 @@ export async function renderMermaid(source: string, theme: DeckTheme): Promise<s
     flowchart: { curve: 'basis', padding: 14, nodeSpacing: 40, rankSpacing: 46 },
     themeVariables: { ...variablesOf(theme), radius: 8, strokeWidth: 1.5 },
   })
-  return (await mermaid.render(`tavrin-m${++rendered}`, source)).svg
+  return (await mermaid.render(`${diagramId}${++rendered}`, source)).svg
 }
 
 /** Loads the file that previews of diagrams load too. */
@@ -37,7 +46,7 @@ async function loadMermaid(): Promise<Mermaid> {
 function variablesOf(theme: DeckTheme): Record<string, string> {
   const uses: [value: string, variables: string][] = [
     [theme.body.css, 'fontFamily'],
-    ['16px', 'fontSize'],
+    [`${diagramSize}px`, 'fontSize'],
     ['transparent', 'background'],
     [theme.surface, 'primaryColor mainBkg'],
     [theme.accent, 'primaryBorderColor nodeBorder'],

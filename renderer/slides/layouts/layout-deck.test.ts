@@ -81,7 +81,6 @@ test("in a template each slide goes into the frame for its role, and into that f
   const frame = (role: TemplateFrame['role'], more = {}) => ({ part: role, name: role, role, title, under, ...more })
   const copy = { slide: 'slide1', xml: '<sp/>' }
   const template: TemplateFrames = {
-    style: {},
     fonts: { head: {}, body: {} },
     content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 } }),
     cover: frame('cover', { copy }),

@@ -37,7 +37,7 @@ export function layoutDeck(
     const frame = template && chooseFrame(slide, template)
     const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
     const own = { frame, contentFrame: contentFrameOf(frame), build: !!slide.build, part, html: html.get(i), warn }
-    result.slides.push(laySlide(deck, slide, i + 1, { ...shared, ...own }))
+    result.slides.push(laySlide(deck, slide, i + 1, { ...shared, ...own, theme: frame?.theme ?? theme }))
     if (frame?.copy) result.copies = { ...result.copies, [frame.copy.slide]: frame.copy }
   }
   m.done()
@@ -57,7 +57,7 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
-    ...(frame && { part: frame.part }),
+    ...(frame && { part: frame.part, theme }),
     ...(frame?.copy && { copy: frame.copy.slide }),
   }
 }

@@ -1,8 +1,7 @@
 import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
-import { type Background, readBackground } from './drawing/background'
-import { linkedPart } from './drawing/paint'
+import { readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
@@ -11,18 +10,25 @@ import type { TemplateLayout } from './layouts'
 import { child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
 import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, smallestBox } from './placeholders'
 
-/** One of a template's own slides, taken apart into what is said on it and what decorates it. */
+/** One of a template's own slides, as it was read. */
 export interface ExampleSlide {
   part: string
   layout: TemplateLayout
   /** The slide's own background. */
-  bg?: Background
+  bg?: SlideElement
   bgXml?: string
-  looks: SlideLook[]
-  words: SlideWord[]
-  text: string
+  pieces: SlidePiece[]
   /** The slide's placeholders, filled or not. */
   places: Places
+}
+
+/** A shape, a picture or a group, taken apart into what it says and what it looks like. */
+export interface SlidePiece {
+  words: SlideWord[]
+  /** Without its words. */
+  look?: SlideLook
+  /** With them, as far as it has any. */
+  whole?: SlideLook
 }
 
 export interface SlideLook {
@@ -31,8 +37,7 @@ export interface SlideLook {
   box: Box
   /** The decoration frames the page, and so suits any content. */
   edge: boolean
-  /** The paths of its pictures. */
-  pictures: string[]
+  hasPicture: boolean
 }
 
 export interface SlideWord {
@@ -46,17 +51,19 @@ export interface SlideWord {
 export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: TemplateLayout): ExampleSlide {
   const context = { ...layout.context, rels }
   const cSld = child(rootOf(xml), 'cSld')
-  const nodes = children(child(cSld, 'spTree')).flatMap(withoutAlternatives)
-  const words = nodes.flatMap(node => wordsIn(node, slideMapping(context.k), context, layout))
   const bg = child(cSld, 'bg')
   return {
     part,
     layout,
     bg: readBackground(cSld, context),
     bgXml: bg && standingAlone(bg, bg),
-    looks: nodes.flatMap(node => lookOf(node, context) ?? []),
-    words,
-    text: words.map(({ text }) => text).join(' '),
+    pieces: children(child(cSld, 'spTree'))
+      .flatMap(withoutAlternatives)
+      .map(node => {
+        const words = wordsIn(node, slideMapping(context.k), context, layout)
+        const whole = words.length > 0 ? lookOf(node, context) : undefined
+        return { words, look: lookOf(node, context, true), whole }
+      }),
     places: placesOf(
       placeholdersOf(child(cSld, 'spTree')),
       one => placeholderBox(one, [], context) ?? layout.near(one),
@@ -64,7 +71,7 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
   }
 }
 
-function hasVisibleText(node: Element): boolean {
+function _hasVisibleText(node: Element): boolean {
   return descendants(node, 't').some(({ textContent }) => textContent.trim())
 }
 
@@ -101,19 +108,19 @@ function slideWord(
   return [{ box, text: runs.map(textOf).join('').trim(), size, ph: placeholder?.type ?? '' }]
 }
 
-/** A group decorates with what is left of it once its words are taken out. */
-function lookOf(node: Element, context: PartContext): SlideLook | undefined {
-  if (node.localName !== 'grpSp' && hasVisibleText(node)) return undefined
+/** A shape or a group decorates with what is left of it once its words are taken out. */
+function lookOf(node: Element, context: PartContext, isMute = false): SlideLook | undefined {
+  if (node.localName === 'graphicFrame') return undefined
   const copy = node.cloneNode(true) as Element
-  for (const inner of [...descendants(copy, 'sp').filter(hasVisibleText), ...descendants(copy, 'graphicFrame')])
-    inner.remove()
+  for (const inner of descendants(copy, 'graphicFrame')) inner.remove()
+  if (isMute) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
   for (const shape of descendants(copy, 'cNvPr')) forget(shape)
   const mapping = slideMapping(context.k)
   const [box, els] = [nodeBox(copy, mapping), nodeElements(copy, mapping, context)]
   if (!box || els.length === 0) return undefined
-  const pictures = descendants(copy, 'blip').map(blip => linkedPart(blip, context) ?? '')
-  const edge = pictures.length > 0 ? isAtEdge(box) : isEdgeLook(box)
-  return { els, xml: standingAlone(copy, node), box, edge, pictures }
+  const hasPicture = descendants(copy, 'blip').length > 0
+  const edge = hasPicture ? isAtEdge(box) : isEdgeLook(box)
+  return { els, xml: standingAlone(copy, node), box, edge, hasPicture }
 }
 
 /** What somebody wrote about a shape, the file that it came from, and where a click on it led. */

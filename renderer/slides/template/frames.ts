@@ -1,76 +1,193 @@
-import { contrast, luminance } from '../../../shared/slides/colors'
-import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import { chroma, colorDistance } from '../../../shared/slides/colors'
+import type { SlideElement } from '../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
+import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
+import type { Ground } from '../look/ground'
 import { pageColors } from './drawing/text'
-import type { PartContext } from './drawing/theme'
-import { chooseExamples, contentFrame, framesOfMasters, pageFrame } from './example-frames'
-import { readExampleSlide, visibleShare } from './example-slide'
+import { contentFrame, type Examples, lookCover, pageFrame, plainFrame, sortExamples } from './example-frames'
+import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
+import { withoutContent } from './own-looks'
+
+/** Draws what lies under a slide. */
+export type DrawGround = (under: SlideElement[]) => Promise<Ground>
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
-export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
-  const layouts = readLayouts(parts, parts.size)
-  const roles = layoutRoles(layouts)
-  const all = [...layouts, ...parts.others.flatMap(design => readLayouts(design, parts.size))]
-  const layoutOf = (part: string) => all.find(layout => layout.part === part) ?? roles.content
-  const slides = parts.slides.map(slide =>
-    readExampleSlide(slide, { ...layoutOf(slide.layout), part: slide.layout || roles.content.part }),
+export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround): Promise<TemplateFrames> {
+  const layouts = [parts, ...parts.others].flatMap(design => readLayouts(design, parts.size))
+  const [first] = layouts
+  if (!first) throw new Error('the template has no slide layout')
+  const layoutOf = (part: string) =>
+    layouts.find(layout => layout.part === part) ?? { ...first, part: part || first.part }
+  const slides = withoutContent(parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout))))
+  const examples = sortExamples(slides)
+
+  const settled = await Promise.all(
+    contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
+      const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
+      return { frame: ready, score: bonus + suitability(ready, await draw(frame.under)) }
+    }),
   )
-  const [examples, ofMasters] = [chooseExamples(slides), framesOfMasters(slides)]
-  const page = (role: 'cover' | 'section' | 'end', layout?: TemplateLayout) =>
-    (examples[role] && pageFrame(examples[role], role)) ?? (layout && layoutFrame(layout, role))
-  // A master with a cover layout beside its content layouts is a whole design, whatever other masters there are.
-  const content =
-    (examples.content && contentFrame(examples.content)) ??
-    (roles.cover ? undefined : ofMasters.content) ??
-    layoutFrame(roles.content, 'content')
-  const { context } = layoutOf(content.part)
+  const [best] = settled.toSorted((a, b) => b.score - a.score)
+  const chosen = best?.frame ?? layoutFrame(first, 'content')
+  const { master, context } = layoutOf(chosen.part)
+  // A deck keeps to one master where it can.
+  const alike = [...layouts.filter(layout => layout.master === master), ...layouts]
+  const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
+  const seen = await seenColors([chosen, frames.cover], draw)
+  const ready = (frame: TemplateFrame) => {
+    const palette = paletteOf(layoutOf(frame.part))
+    return settle(frame, isOfficeBlue(palette) ? { ...palette, accents: [...seen, ...palette.accents] } : palette, draw)
+  }
+  const [content, cover, section, end, blank] = await Promise.all([
+    ready(frames.content),
+    ready(frames.cover),
+    frames.section && ready(frames.section),
+    frames.end && ready(frames.end),
+    frames.blank && ready(frames.blank),
+  ])
+  // A last page with no room for an address is one without words.
+  const last = (end?.sub?.h ?? 0) >= 50 ? end : undefined
+  const fonts = { head: context.theme.major, body: context.theme.minor }
+  return { fonts, content, cover, section, end: last, blank }
+}
+
+/** The frames of the other roles. The first layouts are those of the content's master. */
+function pagesBeside(content: TemplateFrame, layouts: TemplateLayout[], { cover, dividers, end }: Examples) {
+  const others = layouts.filter(({ title, part }) => title && part !== content.part)
+  const page = (role: keyof typeof roles) => {
+    const layout = others.find(roles[role])
+    return layout && layoutFrame(layout, role)
+  }
+  // Whatever it is called, a template's first layout is for its first slide.
+  const opening = layouts[0]?.title && layoutFrame(layouts[0], 'cover')
+  const isDesigned = opening && JSON.stringify(opening.under) !== JSON.stringify(content.under)
+  const blank = layouts.find(({ type, title }) => type === 'blank' && !title)
   return {
-    style: styleOf(content, context),
-    fonts: { head: context.theme.major, body: context.theme.minor },
-    content,
-    cover: page('cover', roles.cover) ?? ofMasters.cover,
-    section: page('section', roles.section),
-    end: page('end'),
-    blank: roles.blank && layoutFrame(roles.blank, 'blank'),
+    cover:
+      (cover && pageFrame(cover, 'cover')) ??
+      (cover && cover.layout.part !== content.part ? plainFrame(cover, 'cover') : page('cover')) ??
+      (isDesigned ? opening : { ...content, role: 'cover' as const, sub: content.body }),
+    section: dividers.flatMap(slide => pageFrame(slide, 'section') ?? [])[0] ?? page('section'),
+    end: (end && pageFrame(end, 'end')) ?? page('end'),
+    blank: blank && layoutFrame(blank, 'blank'),
   }
 }
 
-function styleOf({ under, body }: TemplateFrame, context: PartContext): TemplateFrames['style'] {
-  const usual = pageColors(context)
-  const plain = under.find(element => element.name === 'Template Background' && element.t === 'rect')
-  let [background, text] = [plain?.t === 'rect' ? plain.fill : usual.background, body?.color ?? usual.text]
-  if (background && text && contrast(background, text) < 1.5) {
-    // Either the words stand on a picture or shape, and panels mixed from the page's colour would hide them; or their
-    // colour is wrong.
-    if (under.some(element => element !== plain && element.t !== 'line' && visibleShare(element) > 0.5))
-      background = opposite(text)
-    else text = opposite(background)
-  }
-  const { accent1: accent, accent2 } = context.theme.scheme
-  return definedOf({ background, text, accent, accent2 })
+/** Names of layouts in the languages that templates mostly come in. */
+const named = {
+  section: /section|divider|chapter|abschnitt|kapitel|trenn|intertitre|secci|章节|节标题|过渡|セクション/i,
+  end: /thank|closing|^end|danke|schluss|merci|gracias|结束|致谢|谢谢/i,
+  special:
+    /greet|welcome|begr[uü]|kontakt|contact|agenda|quote|zitat|cita|image|picture|photo|bild|foto|cover|封面|目录|do not|nicht|ne pas|no usar|vertical|vertikal/i,
 }
 
-const opposite = (color: string) => (luminance(color) < 0.3 ? '#FFFFFF' : '#000000')
+const roles = {
+  cover: ({ type, hasCtr, sub, title }: TemplateLayout) => type === 'title' || hasCtr || (!!sub && !!title),
+  section: ({ type, name }: TemplateLayout) => type === 'secHead' || named.section.test(name),
+  end: ({ name }: TemplateLayout) => named.end.test(name),
+}
 
-function layoutRoles(layouts: TemplateLayout[]) {
-  const ofType = (...types: string[]) => layouts.find(({ type }) => types.includes(type))
-  const content =
-    ofType('obj', 'tx', 'twoObj', 'twoTxTwoObj') ??
-    ofType('titleOnly') ??
-    layouts.find(({ title, hasCtr, type }) => title && !hasCtr && type !== 'secHead') ??
-    layouts[0]
-  if (!content) throw new Error('the template has no slide layout')
-  const cover = ofType('title') ?? layouts.find(({ hasCtr }) => hasCtr)
-  return { content, cover: cover === content ? undefined : cover, section: ofType('secHead'), blank: ofType('blank') }
+interface Candidate {
+  frame: TemplateFrame
+  /** What speaks for it before it is looked at. */
+  bonus: number
+}
+
+function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): Candidate[] {
+  const uses = (part: string) =>
+    contents.filter(({ layout }) => layout.part === part).length / Math.max(1, contents.length)
+  const bonusOf = ({ type, name, part }: TemplateLayout) => {
+    const usual = { obj: 0.15, tx: 0.1, titleOnly: 0.05, twoObj: 0.05 }[type] ?? 0
+    return usual - (named.special.test(name) ? 0.4 : 0) + 0.3 * uses(part)
+  }
+  const ofLayouts = layouts
+    .filter(layout => layout.title && !Object.values(roles).some(holds => holds(layout)))
+    .map((layout): Candidate => ({ frame: layoutFrame(layout, 'content'), bonus: bonusOf(layout) }))
+  const usual = layouts.find(({ type, body }) => type === 'obj' && body) ?? {}
+  const ofSlides = contents.flatMap((slide): Candidate[] => {
+    const bonus = bonusOf(slide.layout) + 0.05
+    const own = contentFrame(slide, usual)
+    const plain = { frame: plainFrame(slide, 'content'), bonus }
+    return own ? [{ frame: own, bonus: bonus + 0.3 - 0.1 * lookCover(slide) }, plain] : [plain]
+  })
+  return [...ofLayouts, ...ofSlides]
+}
+
+/** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
+function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
+  if (!title || !body) return 0
+  const room = Math.min(1, body.w / 620) * Math.min(1, body.h / 300)
+  const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(title, body))) / areaOf(title))
+  const heading = Math.min(1, (title.w * title.h) / (500 * 40)) * apart
+  return 0.5 * room + 0.25 * heading + 0.25 * ground.readable(colors?.text ?? '', body, forLargeWords)
 }
 
 function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
-  const { part, name, title, foot, num } = layout
+  const { part, name, title, foot, num, bg, deco } = layout
   const body = role === 'cover' ? undefined : (layout.body ?? layout.masterBody)
-  const sub = layout.sub ?? (role === 'section' ? layout.body : undefined)
-  return { part, name, role, title, body, sub, foot, num, ...underlay(layout.bg, layout.deco) }
+  const second = layout.sub ?? (role === 'section' || role === 'end' ? layout.body : undefined)
+  // Large words beside a section's title are its number.
+  const isMark = role === 'section' && (second?.size ?? 0) > 1.4 * (title?.size ?? 40)
+  const words = isMark ? { mark: second } : { sub: second }
+  return { part, name, role, title, body, ...words, foot, num, under: underlay(bg, deco) }
 }
 
-function definedOf<Fields extends object>(fields: Fields): Partial<Fields> {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>
+const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
+
+function paletteOf({ context, body, title }: TemplateLayout): Palette {
+  const { scheme } = context.theme
+  const { text, background } = pageColors(context)
+  return {
+    texts: given(body?.color, text, title?.color, background, scheme.dk2, scheme.lt2),
+    accents: given(...[1, 2, 3, 4, 5, 6].map(n => scheme[`accent${n}`])),
+  }
+}
+
+/** Office's own main colours: a template that has them has set no colours, but only used some. */
+const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303']
+const isOfficeBlue = ({ accents }: Palette) => officeBlues.includes(accents[0] ?? '')
+
+async function seenColors(frames: TemplateFrame[], draw: DrawGround): Promise<string[]> {
+  const titles = frames.flatMap(({ title }) => title?.color ?? []).filter(color => chroma(color) >= 40)
+  const grounds = await Promise.all(frames.map(({ under }) => draw(under)))
+  const all = [...titles, ...grounds.flatMap(ground => ground.vivid())]
+  return all.filter((color, i) => all.slice(0, i).every(other => colorDistance(color, other) > 90)).slice(0, 4)
+}
+
+/** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
+async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
+  const ground = await draw(frame.under)
+  const place = (box: FrameBox | undefined, ratio: number) => {
+    if (!box) return undefined
+    const clear = { ...box, ...ground.clearPart(box) }
+    return { ...clear, color: clearest([...(box.color ? [box.color] : []), ...palette.texts], ground, clear, ratio) }
+  }
+  const onPlain = (box?: FrameBox) => (box && ground.isPlain(box) ? box : undefined)
+  const [title, body] = [place(frame.title, forLargeWords), place(frame.body, forWords)]
+  const below = title &&
+    frame.role !== 'content' && { ...title, y: bottomOf(title) + 10, h: 60, size: undefined, bold: false }
+  const sub = frame.sub ?? (below || undefined)
+  return {
+    ...frame,
+    title,
+    body: title && body && frame.role === 'content' ? under(body, title) : body,
+    sub: place(sub && { ...sub, ...ground.clearBelow(sub, 150) }, forWords),
+    mark: place(frame.mark, forLargeWords),
+    foot: place(onPlain(frame.foot), forWords),
+    num: place(onPlain(frame.num), forWords),
+    colors: colorsOn(ground, body ?? title ?? wholePage, {
+      ...palette,
+      texts: [...given(body?.color), ...palette.texts],
+    }),
+  }
+}
+
+/** A title that is higher than the body may not reach into it. */
+function under(body: FrameBox, title: FrameBox): FrameBox {
+  const crosses = title.y < body.y && bottomOf(title) > body.y && rightOf(title) > body.x && title.x < rightOf(body)
+  if (!crosses) return body
+  const y = Math.min(bottomOf(title), body.y + 0.3 * body.h)
+  return { ...body, y, h: bottomOf(body) - y }
 }

@@ -1,6 +1,6 @@
 import { type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateDesign, TemplatePart, TemplateParts } from '../../../shared/slides/template'
-import { type Background, readBackground } from './drawing/background'
+import { readBackground } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
@@ -21,7 +21,7 @@ export interface TemplateLayout extends Places {
   num?: FrameBox
   /** Where the layout's master has the body. */
   masterBody?: FrameBox
-  bg?: Background
+  bg?: SlideElement
   /** The master's decorations, then its own. */
   deco: SlideElement[]
   /** The box that a slide's placeholder inherits. */
@@ -31,7 +31,7 @@ export interface TemplateLayout extends Places {
 
 interface Sheet {
   placeholders: Placeholder[]
-  bg?: Background
+  bg?: SlideElement
   deco: SlideElement[]
   context: PartContext
 }
@@ -96,9 +96,6 @@ function readLayout(layout: TemplatePart, master: Sheet): Omit<TemplateLayout, '
 }
 
 /** What lies under a slide. */
-export function underlay(
-  bg: Background | undefined,
-  decorations: SlideElement[],
-): { under: SlideElement[]; dark?: true } {
-  return { under: [...(bg ? [bg.element] : []), ...decorations], ...(bg?.dark && { dark: true }) }
+export function underlay(bg: SlideElement | undefined, decorations: SlideElement[]): SlideElement[] {
+  return [...(bg ? [bg] : []), ...decorations]
 }

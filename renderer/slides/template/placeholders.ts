@@ -1,4 +1,5 @@
 import type { FrameBox } from '../../../shared/slides/template'
+import { areaOf } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -69,11 +70,17 @@ export function placesOf(
   placeholders: Placeholder[],
   boxOf: (placeholder: Placeholder) => FrameBox | undefined,
 ): Places {
+  const level = placeholders.filter(
+    ({ sp }) => !/vert|270/i.test(attribute(child(sp, 'txBody', 'bodyPr'), 'vert') ?? ''),
+  )
   const boxes = (...types: string[]) =>
-    placeholders.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
+    level.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
+  const contents = boxes('body', 'obj', 'tbl', 'chart')
+  const largest = Math.max(0, ...contents.map(areaOf))
   return {
     title: boxes(...titleTypes)[0],
-    body: spanOf(boxes('body', 'obj', 'tbl', 'chart')),
+    // Small ones are for a source, a footnote or a line under the title.
+    body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
     sub: boxes('subTitle')[0],
   }
 }

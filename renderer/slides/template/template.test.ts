@@ -13,7 +13,10 @@ import {
   words,
   xfrm,
 } from '../../../shared/office/template.fixture'
+import { channelsOf } from '../../../shared/slides/colors'
+import type { Box, SlideElement } from '../../../shared/slides/elements'
 import type { TemplateDesign } from '../../../shared/slides/template'
+import { Ground } from '../look/ground'
 import { readTemplateFrames } from './frames'
 
 const styles = `<p:clrMap bg1="lt1" tx1="dk1"/><p:txStyles>
@@ -39,12 +42,25 @@ function design(part: string, layouts: Record<string, string[]>, decorations: st
 
 const plain = { obj: [placeholder('title'), placeholder('body')] }
 
+/** This DOM draws nothing, so boxes are painted here as they lie on each other. Pictures are grey. */
+async function paint(under: SlideElement[]): Promise<Ground> {
+  const rgba = new Uint8ClampedArray(240 * 135 * 4).fill(255)
+  const fill = ({ x, y, w, h }: Box, color: string) => {
+    for (let row = Math.ceil(y / 4); row < Math.min(135, (y + h) / 4); row++)
+      for (let column = Math.ceil(x / 4); column < Math.min(240, (x + w) / 4); column++)
+        rgba.set(channelsOf(color), 4 * (240 * row + column))
+  }
+  for (const one of under)
+    if (one.t === 'rect' || one.t === 'image') fill(one, (one.t === 'rect' && one.fill) || '#808080')
+  return new Ground(rgba)
+}
+
 function framesOf(
   first: TemplateDesign,
   slides: { shapes: string[]; bg?: string; layout?: string }[] = [],
   others: TemplateDesign[] = [],
 ) {
-  return readTemplateFrames({
+  const parts = {
     ...first,
     others,
     size: { cx: 12192000, cy: 6858000 },
@@ -55,14 +71,15 @@ function framesOf(
       rels,
       xml: sheet('sld', shapes, { bg }),
     })),
-  })
+  }
+  return readTemplateFrames(parts, paint)
 }
 
 const near = (numbers: Record<string, number>) =>
   Object.fromEntries(Object.entries(numbers).map(([name, value]) => [name, expect.closeTo(value)]))
 
 describe('decorations', () => {
-  const drawn = (xml: string) => framesOf(design('m', plain, [xml])).content.under
+  const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under
   const preset = (name: string, look = fill('112233'), turn = '', more = '') =>
     shape(`${xfrm([100, 100, 200, 100], turn)}<a:prstGeom prst="${name}"/>${look}`, more)
   const outline = `<a:ln w="12700">${fill('FF0000')}</a:ln>`
@@ -80,8 +97,8 @@ describe('decorations', () => {
     ['<a:hslClr hue="7200000" sat="100000" lum="50000"/>', { fill: '#00FF00' }],
     ['<a:schemeClr val="phClr"/>', undefined],
     ['<a:srgbClr val="red"/>', undefined],
-  ])('the colour %s', (color, paint) => {
-    expect(drawn(preset('rect', `<a:solidFill>${color}</a:solidFill>`))).toMatchObject(paint ? [paint] : [])
+  ])('the colour %s', async (color, paint) => {
+    expect(await drawn(preset('rect', `<a:solidFill>${color}</a:solidFill>`))).toMatchObject(paint ? [paint] : [])
   })
 
   const style =
@@ -137,10 +154,10 @@ describe('decorations', () => {
         picture('gone', [0, 0, 9, 9]),
       [{ src: 'tpl:photo.png', crop: [0.1, 0, 0, 0] }],
     ],
-  ])('%s', (_, xml, elements) => expect(drawn(xml)).toMatchObject(elements))
+  ])('%s', async (_, xml, elements) => expect(await drawn(xml)).toMatchObject(elements))
 })
 
-test('layouts give frames by their type, with what they inherit from the master', () => {
+test('layouts give frames by their type, with what they inherit from the master', async () => {
   const layouts = {
     title: [placeholder('ctrTitle', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])],
     twoObj: [placeholder('title'), placeholder('body', [40, 120, 400, 300]), placeholder('obj', [500, 100, 400, 300])],
@@ -148,13 +165,12 @@ test('layouts give frames by their type, with what they inherit from the master'
     blank: [],
   }
   const dark = '<p:bg><p:bgRef idx="1001"><a:schemeClr val="accent1"/></p:bgRef></p:bg>'
-  const frames = framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
+  const frames = await framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
   expect(frames).toMatchObject({
     fonts: { head: { latin: 'Calibri', ea: '等线' } },
-    style: { background: '#223962', accent: '#4472C4', accent2: '#ED7D31' },
     content: {
       part: 'm/twoObj',
-      dark: true,
+      colors: { background: '#223962', text: '#FFFFFF' },
       under: [{ fill: '#223962' }, { fill: '#112233' }],
       title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
       body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 320 }) },
@@ -164,20 +180,18 @@ test('layouts give frames by their type, with what they inherit from the master'
     blank: { part: 'm/blank' },
     end: undefined,
   })
-  expect(framesOf(design('m', { title: layouts.title }))).toMatchObject({
-    content: { part: 'm/title' },
-    cover: undefined,
-  })
-  expect(() => framesOf(design('m', {}))).toThrow('no slide layout')
-  expect(() => framesOf(design('m', plain, ['<p:sp']))).toThrow('damaged')
+  expect(await framesOf(design('m', { title: layouts.title }))).toMatchObject({ content: { part: 'm/title' } })
+  await expect(framesOf(design('m', {}))).rejects.toThrow('no slide layout')
+  await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
 
 test.each([
-  ['FFFFFF', [], { background: '#FFFFFF', text: '#333333' }],
-  ['222222', [], { background: '#222222', text: '#FFFFFF' }],
-  ['222222', [picture('photo', [0, 0, 960, 540])], { background: '#FFFFFF', text: '#333333' }],
-])('dark words stay readable on a page of %s', (color, decorations, style) => {
-  expect(framesOf(design('m', plain, decorations, background(color))).style).toMatchObject(style)
+  ['FFFFFF', [], '#333333'],
+  ['222222', [], '#FFFFFF'],
+  ['222222', [block([0, 0, 960, 540], 'EEEEEE')], '#333333'],
+])('words can be read on a page of %s, whatever lies over it', async (color, decorations, text) => {
+  const { content } = await framesOf(design('m', plain, decorations, background(color)))
+  expect([content.body?.color, content.colors?.text]).toEqual([text, text])
 })
 
 describe('example slides', () => {
@@ -191,13 +205,13 @@ describe('example slides', () => {
   const divider = (...more: string[]) => ({
     shapes: [picture('photo', [0, 0, 960, 540]), words('02', [50, 200, 100, 80], 60), ...more],
   })
-  const thanks = { shapes: [middle, words('Thank you', [50, 200, 800, 80], 44)] }
+  const thanks = { shapes: [block([0, 460, 960, 80], 'AA0002'), words('Thank you', [50, 200, 800, 80], 44)] }
   const page = { shapes: [band, middle, heading('Plain'), body] }
 
-  test('cover, content page, divider and last page are told apart, and their decorations are copied', () => {
+  test('cover, content page, divider and last page are told apart, and their decorations are copied', async () => {
     const agenda = { shapes: [block([0, 0, 960, 10]), heading('目录')] }
     const busy = { shapes: [band, block([0, 500, 960, 40]), heading('Busy')] }
-    const frames = framesOf(design('m', plain), [
+    const frames = await framesOf(design('m', plain), [
       cover,
       agenda,
       busy,
@@ -207,14 +221,14 @@ describe('example slides', () => {
     ])
     expect(frames).toMatchObject({
       cover: {
-        dark: true,
+        colors: { background: '#101010' },
         title: { size: 44 },
         sub: near({ y: 320 }),
         copy: { slide: 'slide1', bg: expect.stringContaining('101010') },
       },
       content: {
         title: { size: 28 },
-        body: near({ y: 136, h: 344 }),
+        body: near({ y: 134, h: 346 }),
         under: [{ fill: '#AA0001' }],
         copy: { slide: 'slide4' },
       },
@@ -224,42 +238,42 @@ describe('example slides', () => {
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
   })
 
-  test('what a finished deck shows stays out of the new one', () => {
+  test('what a finished deck shows stays out of the new one', async () => {
     const shot = (...at: At) => picture('photo', at).replace('name=""', 'name="anna.png" descr="Chat with Anna"')
     const shown = (...shapes: string[]) =>
       framesOf(design('m', plain), [cover, page, { shapes: [...shapes, words('Method', [200, 200, 600, 60], 36)] }])
-    expect(shown(shot(100, 280, 700, 250)).section).toBeUndefined()
-    expect(shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"')).section?.under).toEqual([
-      expect.objectContaining({ t: 'image', w: 960 }),
-    ])
-    expect(JSON.stringify(shown(shot(0, 0, 960, 540)).section)).not.toMatch(/anna/i)
+    expect((await shown(shot(100, 280, 700, 250))).section).toBeUndefined()
+    expect(
+      (await shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"'))).section?.under,
+    ).toEqual([expect.objectContaining({ t: 'image', w: 960 })])
+    expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
   })
 
-  test('a divider without a heading and a second slide that thanks give no frames', () => {
-    expect(framesOf(design('m', plain), [cover, page, divider()]).section).toBeUndefined()
-    expect(framesOf(design('m', plain), [cover, thanks]).end).toBeUndefined()
+  test('a divider without a heading and a second slide that thanks give no frames', async () => {
+    expect((await framesOf(design('m', plain), [cover, page, divider()])).section).toBeUndefined()
+    expect((await framesOf(design('m', plain), [cover, thanks])).end).toBeUndefined()
   })
 
-  test('a picture behind the whole page does not push the body off it; a group gives its shapes without its words', () => {
+  test('a picture behind the whole page does not push the body off it; a group gives its shapes without its words', async () => {
     const group = `<p:grpSp><p:grpSpPr>${xfrm([0, 0, 960, 100])}</p:grpSpPr>${block([0, 0, 20, 20])}${heading('Grouped')}</p:grpSp>`
-    const { content } = framesOf(design('m', plain), [
+    const { content } = await framesOf(design('m', plain), [
       cover,
       { shapes: [picture('photo', [0, 0, 960, 540]), group, body] },
     ])
     expect(content).toMatchObject({
       title: { size: 28 },
-      body: near({ y: 116 }),
+      body: near({ y: 106 }),
       under: [{ t: 'image' }, { t: 'rect' }],
     })
     expect(content.copy?.xml).not.toContain('Grouped')
   })
 
-  test("content doesn't go on the design of a master that is only for the cover", () => {
+  test("content doesn't go on the design of a master that is only for the cover", async () => {
     const slides = [
       { shapes: [placeholder('title', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])] },
       { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
     ]
-    expect(framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
+    expect(await framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
       cover: { part: 'm/obj', title: near({ y: 200 }), under: [{ fill: '#AA0002' }] },
       content: { part: 'n/obj', body: near({ x: 60 }), under: [{ fill: '#AA0001' }] },
     })

@@ -62,7 +62,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
     return id
   }
   relate('slideLayout', options.layout(slide))
-  const context: SlideWriteContext = { ...deck, relate, builds: [], videos: [] }
+  const context: SlideWriteContext = { ...deck, theme: slide.theme ?? deck.theme, relate, builds: [], videos: [] }
   // The tree that holds them has id 1.
   const shapes = slide.els.filter(({ tpl }) => !tpl).map((element, i) => writeShape(element, { ...context, id: i + 2 }))
   const notes = notesOf(slide)

@@ -3,7 +3,7 @@ import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, columnsIn, perRowIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -42,7 +42,7 @@ export const layoutCards: Layout<'cards'> = (slide, context) => {
   })
   const room = { ...whole, h: whole.h - withGap(18, kicker) }
   const cards = slide.cards.slice(0, 6)
-  const perRow = cardsPerRow(cards)
+  const perRow = Math.min(cardsPerRow(cards), perRowIn(room, cards.length, 150, gap))
   const rows = Math.ceil(cards.length / perRow)
   const { w, left } = columnsIn(room, perRow, gap)
   const most = (room.h - (rows - 1) * gap) / rows

@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { shrinkToFloor } from '../pieces/fit'
-import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -8,11 +8,13 @@ import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const { m, theme } = context
-  const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = captionBlock(slide.caption, whole.w, context, 'c')
-  const room = { ...whole, h: whole.h - withGap(16, caption) }
+  const [title, area] = underTitle(slide.title, 30, context)
+  const caption = captionBlock(slide.caption, area.w, context, 'c')
+  const room = { ...area, h: area.h - withGap(16, caption) }
   const metrics = slide.metrics.slice(0, 4)
-  const { w, left } = columnsIn(room, metrics.length, 24)
+  const perRow = perRowIn(room, metrics.length, 130, 24)
+  const rows = Math.ceil(metrics.length / perRow)
+  const { w, left } = columnsIn(room, perRow, 24)
   const values = metrics.flatMap(({ value }) => plain(value))
   const [style] = shrinkToFloor(
     { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
@@ -25,19 +27,23 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
     note: m.words(note, w - 32, { size: 12.5, line: 18, align: 'c' }),
   }))
   const heightOf = (piece: 'value' | 'label' | 'note') => tallest(measured.map(metric => metric[piece]))
-  const labelTop = 32 + heightOf('value') + 18
-  const h = Math.min(room.h, labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + 32)
-  const y = topIn(room, h)
+  const pad = rows > 1 ? 16 : 32
+  const labelTop = pad + heightOf('value') + pad / 2 + 2
+  const most = (room.h - 16 * (rows - 1)) / rows
+  const h = Math.min(most, labelTop + heightOf('label') + withGap(8, { h: heightOf('note') }) + pad)
+  const whole = rows * h + 16 * (rows - 1)
+  const top = topIn(room, whole)
 
-  const cards = measured.map(({ value, label, note }, i) =>
-    withStep(
+  const cards = measured.map(({ value, label, note }, i) => {
+    const [x, y] = [left(i % perRow), top + Math.floor(i / perRow) * (h + 16)]
+    return withStep(
       i + 1,
       context,
-      rect({ x: left(i), y, w, h }, theme.surface, { radius: 14 }),
-      textAt('Value', value, left(i) + 14, y + 32, theme.accent),
-      textAt('Label', label, left(i) + 16, y + labelTop, theme.text),
-      textAt('Note', note, left(i) + 16, y + labelTop + label.h + 8, theme.muted),
-    ),
-  )
-  return { els: layers(title, cards, caption.at(room.x, y + h + 16)) }
+      rect({ x, y, w, h }, theme.surface, { radius: 14 }),
+      textAt('Value', value, x + 14, y + pad, theme.accent),
+      textAt('Label', label, x + 16, y + labelTop, theme.text),
+      textAt('Note', note, x + 16, y + labelTop + label.h + 8, theme.muted),
+    )
+  })
+  return { els: layers(title, cards, caption.at(room.x, top + whole + 16)) }
 }

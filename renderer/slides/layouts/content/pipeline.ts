@@ -3,7 +3,7 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
 import { squeeze } from '../pieces/fit'
-import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
+import { columnsIn, perRowIn, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -18,8 +18,8 @@ export const layoutPipeline: Layout<'pipeline'> = (slide, context) => {
   const caption = captionBlock(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 8)
-  const rows = steps.length <= 5 ? 1 : 2
-  const perRow = Math.ceil(steps.length / rows)
+  const perRow = Math.min(perRowIn(room, steps.length, 110, 34), steps.length <= 5 ? 5 : Math.ceil(steps.length / 2))
+  const rows = Math.ceil(steps.length / perRow)
   const { w, left } = columnsIn(room, perRow, 34)
   const isLast = (i: number) => i === steps.length - 1
   const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap

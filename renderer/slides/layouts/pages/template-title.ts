@@ -1,9 +1,7 @@
-import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox } from '../../../../shared/slides/template'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
 import { bottomOf, limited } from '../pieces/geometry'
-import { onPhoto } from '../pieces/ink'
 import { type Layer, layers } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
@@ -20,8 +18,8 @@ export interface TitleWords {
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, box: FrameBox, context: LayoutContext): Placed {
   const { theme, frame } = context
-  const color = box.color ?? (frame?.dark ? onPhoto.text : (theme.titleColor ?? theme.text))
-  const numberColor = luminance(color) > 0.5 ? theme.accent2 : theme.accent
+  const color = box.color ?? theme.titleColor ?? theme.text
+  const numberColor = theme.accent
   const para = paragraph(words.title, theme.accent, { align: box.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: true, lines: 3 })
@@ -48,23 +46,26 @@ function subtitleBox(title: FrameBox, { frame, contentFrame }: LayoutContext): F
 
 const shareAbove = { top: 0, middle: 0.5, bottom: 1 }
 
-function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, frame, warn }: LayoutContext): Layer {
+function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext): Layer {
   const { align, bold } = box
-  const lines = (words.lines ?? []).map(text => paragraph(text, undefined, { align }))
-  const [{ subtitle, names, h }] = shrinkToFloor(
-    { from: limited(box.size ?? 20, 12, 24), to: 12 },
-    size => {
-      const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.4), bold, align, stress: theme.accent })
-      const names = m.text(apart(lines, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
-      return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.9) : 0) }
-    },
-    ({ h }) => h <= box.h + 6,
-  )
+  const setIn = (lines: string[]) =>
+    shrinkToFloor(
+      { from: limited(box.size ?? 20, 16, 24), to: 12 },
+      size => {
+        const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.4), bold, align, stress: theme.accent })
+        const paras = lines.map(text => paragraph(text, undefined, { align }))
+        const names = m.text(apart(paras, 3), box.w, spaced(limited(Math.round(size * 0.78), 10, 16), 1.45))
+        return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.6) : 0) }
+      },
+      ({ h }) => h <= box.h + 6,
+    )
+  const lines = words.lines ?? []
+  const [stacked, fits] = setIn(lines)
+  const { subtitle, names, h } = fits || lines.length < 2 ? stacked : setIn([lines.join('  ·  ')])[0]
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
-  const ink = frame?.dark ? onPhoto : theme
   return [
-    textAt('Subtitle', subtitle, box.x, y, box.color ?? ink.text),
-    textAt('Authors', names, box.x, y + h - names.h, box.color ?? ink.muted),
+    textAt('Subtitle', subtitle, box.x, y, box.color ?? theme.text),
+    textAt('Authors', names, box.x, y + h - names.h, box.color ?? theme.muted),
   ]
 }

@@ -12,11 +12,9 @@ export function footerElements(footer: string, number: number, context: LayoutCo
   const { x, w } = context.contentFrame
   const text = ellipsize(footer, 60)
   if (frame) {
-    const foot = frame.foot ?? { x, y: 510, w: Math.min(600, w - 100), h: 18 }
-    const num = frame.num ?? { x: x + w - 80, y: 510, w: 80, h: 18 }
     return layers(
-      placeholderText('Footer', text, foot, 'l', theme.muted),
-      placeholderText('Slide Number', String(number), num, 'r', theme.muted),
+      frame.foot && placeholderText('Footer', text, frame.foot, 'l', theme.muted),
+      frame.num && placeholderText('Slide Number', String(number), frame.num, 'r', theme.muted),
     )
   }
   const small = { size: 10, line: 14, h: 16 }
@@ -30,6 +28,6 @@ export function footerElements(footer: string, number: number, context: LayoutCo
 /** `align` and `color` hold where the template's box names none. */
 function placeholderText(name: string, text: string, box: FrameBox, align: Align, color: string) {
   const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 7, 18), 1.3), bold, valign, nowrap: true }
+  const style = { ...spaced(limited(box.size ?? 10, 10, 18), 1.3), bold, valign, nowrap: true }
   return textAt(name, { ...style, paras: plain(text, box.align ?? align), w, h }, box.x, box.y, box.color ?? color)
 }

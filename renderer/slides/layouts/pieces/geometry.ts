@@ -45,6 +45,12 @@ export function columnsIn(room: Pick<Box, 'x' | 'w'>, count: number, gap: number
   return { w, left: (column: number) => room.x + column * (w + gap) }
 }
 
+/** How many things of at least that width go into a row, when the rows are to be of nearly equal length. */
+export function perRowIn(room: Size, count: number, least: number, gap: number): number {
+  const most = Math.max(1, Math.floor((room.w + gap) / (least + gap)))
+  return Math.ceil(count / Math.ceil(count / most))
+}
+
 /** Where something of that size stands in a box: as large as it fits, in the middle. */
 export function containedIn(box: Box, natural: Size): Box {
   const scale = Math.min(box.w / natural.w, box.h / natural.h)

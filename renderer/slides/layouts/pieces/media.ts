@@ -7,6 +7,7 @@ import type {
   SlideElement,
   VideoElement,
 } from '../../../../shared/slides/elements'
+import { turnedDown } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
 import { boxOf, containedIn, wholePage } from './geometry'
@@ -46,7 +47,15 @@ export function isLong(media: Media, context: LayoutContext): boolean {
 export function placeMedia(media: Media, box: Box, context: LayoutContext): ImageElement | VideoElement | DrawElement {
   const { kind, value } = media
   if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
-  const place = containedIn(box, naturalSize(media, context))
+  const natural = naturalSize(media, context)
+  const place = containedIn(box, natural)
+  const down = kind === 'mermaid' && turnedDown(value)
+  // In a column the labels of a row of boxes would be tiny; under each other they have room.
+  if (down && place.w < 0.7 * natural.w && context.drawings.has(down)) {
+    const turned: Media = { kind, value: down }
+    const size = naturalSize(turned, context)
+    if (containedIn(box, size).w / size.w > place.w / natural.w) return placeMedia(turned, box, context)
+  }
   if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
   if (kind === 'video') return { t: 'video', ...place, src: value }
   const code = kind === 'svg' ? value : (context.drawings.get(value) ?? '')

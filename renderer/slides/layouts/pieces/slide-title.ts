@@ -31,8 +31,9 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
 
 function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame } = context
+  const lines = box.w < 300 ? 7 : 2 // beside the content, a title has a narrow column of its own
   const paras = [paragraph(text, theme.accent, { align: box.align })]
-  const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, bold: false, lines: 2 })
+  const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, bold: false, lines })
   if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {

@@ -4,7 +4,7 @@ import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import { type Fitted, shrinkToFloor, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
-import { spaced } from './text'
+import { spaced, wordsOfText } from './text'
 
 /** The grid is worked out here and not by the browser, so that the preview and PowerPoint draw the same one. */
 export type SizedTable = Omit<TableElement, 'x' | 'y'>
@@ -81,7 +81,7 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
   })
   const pieces = cells.flatMap(runs => {
     const look = { bold: runs[0]?.bold, mono: runs.some(run => run.mono) }
-    return tableWords(runsText(runs)).map(text => [{ ...look, text }])
+    return wordsOfText(runsText(runs)).map(text => [{ ...look, text }])
   })
   const widest = (lines: TextPara['runs'][]) =>
     m.width(
@@ -90,9 +90,4 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
     ) + 22
   const natural = limited(widest(cells), 48, 360)
   return { natural, narrowest: limited(widest(pieces), 24, natural) }
-}
-
-/** The pieces between which a line may break. Chinese punctuation stays with the character before it. */
-function tableWords(text: string): string[] {
-  return text.match(/[\u3400-\u9fff\uf900-\ufaff][\u3000-\u303f\uff00-\uffef]*|[^\s\u3400-\u9fff\uf900-\ufaff]+/g) ?? []
 }

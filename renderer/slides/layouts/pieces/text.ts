@@ -70,3 +70,8 @@ function numbersOf(texts: string[]): number[] | undefined {
 export function numberWidth(size: number): number {
   return Math.max(26, Math.round(1.6 * size))
 }
+
+/** The pieces between which a line may break. Chinese punctuation stays with the character before it. */
+export function wordsOfText(text: string): string[] {
+  return text.match(/[\u3400-\u9fff\uf900-\ufaff][\u3000-\u303f\uff00-\uffef]*|[^\s\u3400-\u9fff\uf900-\ufaff]+/g) ?? []
+}

@@ -1,4 +1,3 @@
-import { luminance } from '../../../../shared/slides/colors'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { wholePage as page } from '../../layouts/pieces/geometry'
 import { child, type Node } from '../nodes'
@@ -6,23 +5,11 @@ import { fillChild, readFill, styledFill, type TemplateFill } from './paint'
 import { drawnShape } from './shapes'
 import type { PartContext } from './theme'
 
-export interface Background {
-  element: SlideElement
-  /** A picture never counts as dark. */
-  dark: boolean
-}
-
 /** None when the master, layout or slide has none of its own. */
-export function readBackground(cSld: Node, context: PartContext): Background | undefined {
+export function readBackground(cSld: Node, context: PartContext): SlideElement | undefined {
   const bg = child(cSld, 'bg')
   const fill = readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
-  if (!fill) return undefined
-  const tone =
-    fill.kind === 'grad' ? fill.stops[Math.floor(fill.stops.length / 2)]?.col : fill.kind === 'solid' && fill.col
-  return {
-    element: { ...pageFilledWith(fill), name: 'Template Background', tpl: true },
-    dark: !!tone && luminance(tone.c) < 0.3,
-  }
+  return fill && { ...pageFilledWith(fill), name: 'Template Background', tpl: true }
 }
 
 function pageFilledWith(fill: TemplateFill): SlideElement {

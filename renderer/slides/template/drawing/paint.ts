@@ -47,13 +47,10 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
 }
 
 /** The path of a picture that a browser can show. */
-export function pictureOf(blipFill: Node, context: PartContext): string | undefined {
-  const part = linkedPart(child(blipFill, 'blip'), context)
+export function pictureOf(blipFill: Node, { rels }: PartContext): string | undefined {
+  const embed = [...(child(blipFill, 'blip')?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
+  const part = lookUp(rels, embed?.value)
   return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
-}
-
-export function linkedPart(blip: Node, { rels }: PartContext): string | undefined {
-  return lookUp(rels, [...(blip?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))?.value)
 }
 
 /** One of the theme's fills, in the colour that the reference to it gives. */

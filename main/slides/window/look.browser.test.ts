@@ -1,0 +1,64 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { block, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
+import { contrast } from '../../../shared/slides/colors'
+import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
+import type { TemplateParts } from '../../../shared/slides/template'
+import { dataUrlOf } from '../../shell'
+import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
+
+let slides: RunningSlidesWindow
+beforeAll(async () => {
+  slides = await startSlidesWindow()
+})
+afterAll(() => slides.stop())
+
+async function lay(written: SlideSpec[], template?: TemplateParts) {
+  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides: written }
+  const laid = await slides.window.queueSlidesJob('layout', { deck, template })
+  const texts = laid.slides.flatMap(({ els }) => els.filter(element => element.t === 'text' && !element.tpl))
+  return { texts: texts.filter(element => element.t === 'text'), warnings: laid.warnings }
+}
+
+const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One **word**', 'Two'], kicker: 'So' }
+
+test("words can be read on a template's picture, and keep clear of what stands at the edge", async () => {
+  const night = await sharp({ create: { width: 96, height: 54, channels: 3, background: '#101830' } })
+    .png()
+    .toBuffer()
+  const logo = block([0, 440, 300, 100], 'FFFFFF')
+  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 420])]
+  const { texts } = await lay([points], {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: {
+      part: 'm',
+      rels: { night: 'night.png' },
+      xml: sheet('sldMaster', [picture('night', [0, 0, 960, 540]), logo]),
+    },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
+    others: [],
+    slides: [],
+    media: { 'night.png': dataUrlOf('image/png', night) },
+  })
+  const colors = texts.flatMap(({ color, paras }) => [
+    color,
+    ...paras.flatMap(({ runs }) => runs.flatMap(run => run.color ?? [])),
+  ])
+  expect(colors.filter(color => contrast(color, '#101830') < 3)).toEqual([])
+  expect(Math.max(...texts.map(({ y, h }) => y + h))).toBeLessThanOrEqual(440)
+})
+
+test('a word that is too long for its place is set smaller, and not broken', async () => {
+  const label = 'Donaudampfschifffahrtsgesellschaft'
+  const { texts } = await lay([{ layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) }])
+  expect(texts.filter(({ name }) => name === 'Label').map(({ size }) => size < 16 && size >= 10)).toEqual(
+    Array(4).fill(true),
+  )
+})
+
+test('of what the model has placed itself, it is told what can hardly be read', async () => {
+  const html = '<div style="background:#222;height:540px;padding:60px;font-size:30px;color:#333">Night</div>'
+  const { warnings } = await lay([{ layout: 'html', html, footer: false }])
+  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(html\): "Night" can hardly be read/)])
+})

@@ -1,0 +1,45 @@
+import { contrast, mixColor } from '../../../shared/slides/colors'
+import type { Box } from '../../../shared/slides/elements'
+import type { GroundColors } from '../../../shared/slides/template'
+import type { Ground } from './ground'
+
+/** The colours that a template has to offer, the likeliest first. */
+export interface Palette {
+  texts: string[]
+  accents: string[]
+}
+
+/** WCAG's contrasts for words, and for large words and signs. */
+export const forWords = 4.5
+export const forLargeWords = 3
+
+export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette): GroundColors {
+  const background = ground.main(box)
+  const text = clearest(texts, ground, box, forWords)
+  return { background, text, accents: accents.map(accent => deepened(accent, text, background)) }
+}
+
+/**
+ * The template's own colour where it can be read, else the first that can be nearly everywhere in the box. On a ground of many tones none may have the full
+ * contrast; then a little less will do, or the most that there is.
+ */
+export function clearest(colors: string[], ground: Ground, box: Box, ratio: number): string {
+  const [own] = colors
+  if (own && ground.readable(own, box, forLargeWords) >= 0.8) return own
+  const all = [...colors, '#FFFFFF', '#000000']
+  const shareOf = (color: string, least: number) => ground.readable(color, box, least)
+  for (const least of [ratio, Math.min(ratio, forLargeWords), 2.4]) {
+    const fine = all.find(color => shareOf(color, least) >= 0.93)
+    if (fine) return fine
+  }
+  return all.toSorted((a, b) => shareOf(b, 2.4) - shareOf(a, 2.4))[0] ?? '#000000'
+}
+
+/** A colour that is too pale on this ground, or too dark, in a tone of it that is not. */
+export function deepened(color: string, text: string, background: string, ratio = forLargeWords): string {
+  for (let weight = 1; weight > 0.3; weight -= 0.1) {
+    const tone = mixColor(color, text, weight)
+    if (contrast(tone, background) >= ratio) return tone
+  }
+  return text
+}

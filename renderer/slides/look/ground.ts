@@ -1,0 +1,248 @@
+import { luminance } from '../../../shared/slides/colors'
+import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
+import { newCanvas } from '../pictures/canvas'
+import { renderStage } from '../stage/stage'
+
+/** Points of the page to a pixel of a ground: words are much larger than that. */
+const grain = 4
+const [width, height] = [slideSize.w / grain, slideSize.h / grain]
+
+/** What lies beneath the words of a slide, as it is seen: a shape, a gradient and a photograph are all alike here. */
+export class Ground {
+  private readonly light: Float32Array
+  private readonly fields: Int32Array
+
+  constructor(private readonly rgba: Uint8ClampedArray) {
+    this.light = Float32Array.from({ length: width * height }, (_, i) => luminance(this.colorAt(i)))
+    this.fields = fieldsOf(rgba)
+  }
+
+  /** The share of the box on which words of that colour reach the contrast. */
+  readable(color: string, box: Box, ratio: number): number {
+    const own = luminance(color) + 0.05
+    return shareOf(box, i => {
+      const other = (this.light[i] ?? 0) + 0.05
+      return Math.max(own / other, other / own) >= ratio
+    })
+  }
+
+  /** The colour that most of the box has, or nearly. */
+  main(box: Box): string {
+    const shade = (i: number) => (this.rgba[i] ?? 0) >> 4
+    const pixels = pixelsIn(box)
+    const most = mostCommon(pixels, i => (shade(4 * i) << 8) | (shade(4 * i + 1) << 4) | shade(4 * i + 2))
+    return this.colorAt(most ?? 0)
+  }
+
+  /** The strong colours of the page, as far as there is much of them. The most common comes first. */
+  vivid(): string[] {
+    const groups = new Map<string, { pixel: number; count: number }>()
+    for (const pixel of pixelsIn(wholePage)) {
+      const channels = [...this.rgba.subarray(4 * pixel, 4 * pixel + 3)]
+      if (Math.max(...channels) - Math.min(...channels) < 60 || (this.light[pixel] ?? 0) > 0.7) continue
+      const key = channels.map(value => value >> 5).join()
+      const group = groups.get(key) ?? { pixel, count: 0 }
+      group.count++
+      groups.set(key, group)
+    }
+    return [...groups.values()]
+      .filter(({ count }) => count > 0.002 * width * height)
+      .sort((a, b) => b.count - a.count)
+      .map(({ pixel }) => this.colorAt(pixel))
+  }
+
+  /**
+   * What is left of a box without the edges of shapes and the details of pictures that reach into it. One that is all
+   * details stays as it is: then words are meant to stand on them.
+   */
+  clearPart(box: Box): Box {
+    const evenness = this.fieldOf(box)
+    let clear = overlapOf(box, wholePage)
+    if (evenness(clear) < 0.5) return clear
+    const isClear = (strip: Box) => piecesOf(strip).every(piece => evenness(piece) >= 0.85)
+    for (let round = 0; round < sides.length; round++) {
+      const cuts = sides.flatMap(cut => {
+        const length = cut === fromLeft || cut === fromRight ? box.w : box.h
+        for (let depth = 0; depth <= 0.3 * length; depth += grain) {
+          if (isClear(cut(clear, depth)[0])) return depth > 0 ? [cut(clear, depth + Math.min(12, 0.1 * length))[1]] : []
+        }
+        return []
+      })
+      const [largest] = cuts.sort((one, other) => areaOf(other) - areaOf(one))
+      if (!largest) break
+      clear = largest
+    }
+    return clear
+  }
+
+  /** Nothing but the ground itself lies under the box. */
+  isPlain(box: Box): boolean {
+    return this.fieldOf(box)(box) >= 0.9
+  }
+
+  /** From the top of a box down to the first thing that is in the way, but no further than `most`. */
+  clearBelow(box: Box, most: number): Box {
+    const evenness = this.fieldOf({ ...box, h: Math.min(box.h, 5 * grain) })
+    const bottom = Math.min(box.y + most, slideSize.h - 5 * grain)
+    let h = 0
+    while (box.y + h + grain <= bottom && evenness({ ...box, y: box.y + h, h: grain }) >= 0.97) h += grain
+    return { ...box, h: Math.max(h, 5 * grain) }
+  }
+
+  /** Measures by how much a part of the page belongs to the field that most of the box lies in. */
+  private fieldOf(box: Box): (part: Box) => number {
+    const field = this.fields[mostCommon(pixelsIn(box), i => this.fields[i] ?? 0) ?? 0]
+    return part => shareOf(part, i => this.fields[i] === field)
+  }
+
+  private colorAt(i: number): string {
+    const value = ((this.rgba[i * 4] ?? 0) << 16) | ((this.rgba[i * 4 + 1] ?? 0) << 8) | (this.rgba[i * 4 + 2] ?? 0)
+    return `#${value.toString(16).padStart(6, '0').toUpperCase()}`
+  }
+}
+
+/** Takes so much off one side of a box: the last strip that stays, and what stays. */
+type Cut = (box: Box, depth: number) => [strip: Box, rest: Box]
+
+const fromLeft: Cut = ({ x, w, ...box }, depth) => [
+  { ...box, x: x + depth, w: grain },
+  { ...box, x: x + depth, w: w - depth },
+]
+const fromRight: Cut = ({ x, w, ...box }, depth) => [
+  { ...box, x: x + w - depth - grain, w: grain },
+  { ...box, x, w: w - depth },
+]
+const fromTop: Cut = ({ y, h, ...box }, depth) => [
+  { ...box, y: y + depth, h: grain },
+  { ...box, y: y + depth, h: h - depth },
+]
+const fromBottom: Cut = ({ y, h, ...box }, depth) => [
+  { ...box, y: y + h - depth - grain, h: grain },
+  { ...box, y, h: h - depth },
+]
+const sides = [fromLeft, fromRight, fromTop, fromBottom]
+
+/** A strip in lengths in which a small logo still shows. */
+function piecesOf({ x, y, w, h }: Box): Box[] {
+  const length = 40
+  return Array.from({ length: Math.ceil(Math.max(w, h) / length) }, (_, i) =>
+    w > h
+      ? { x: x + i * length, y, w: Math.min(length, w - i * length), h }
+      : { x, y: y + i * length, w, h: Math.min(length, h - i * length) },
+  )
+}
+
+function pixelsIn(box: Box): number[] {
+  const { x, y, w, h } = overlapOf(box, wholePage)
+  const [left, right] = [Math.floor(x / grain), Math.min(width, Math.ceil((x + w) / grain))]
+  const [top, bottom] = [Math.floor(y / grain), Math.min(height, Math.ceil((y + h) / grain))]
+  const pixels: number[] = []
+  for (let row = top; row < bottom; row++) for (let i = left; i < right; i++) pixels.push(row * width + i)
+  return pixels
+}
+
+function shareOf(box: Box, holds: (pixel: number) => boolean): number {
+  const pixels = pixelsIn(box)
+  return pixels.length > 0 ? pixels.filter(holds).length / pixels.length : 1
+}
+
+/** A pixel of the largest group. */
+function mostCommon(pixels: number[], groupOf: (pixel: number) => number): number | undefined {
+  const counts = new Map<number, number>()
+  let best: number | undefined
+  let most = 0
+  for (const pixel of pixels) {
+    const group = groupOf(pixel)
+    const count = (counts.get(group) ?? 0) + 1
+    counts.set(group, count)
+    if (count > most) [best, most] = [pixel, count]
+  }
+  return best
+}
+
+/** By how much a channel may change from one pixel to the next within a field: gradients and pale shapes are no edges. */
+const softStep = 14
+
+/** Numbers the fields between which there are edges. */
+function fieldsOf(rgba: Uint8ClampedArray): Int32Array {
+  const fields = new Int32Array(width * height)
+  const isAlike = (a: number, b: number) =>
+    [0, 1, 2].every(channel => Math.abs((rgba[4 * a + channel] ?? 0) - (rgba[4 * b + channel] ?? 0)) <= softStep)
+  let count = 0
+  for (let start = 0; start < fields.length; start++) {
+    if (fields[start]) continue
+    fields[start] = ++count
+    const open = [start]
+    for (let i = open.pop(); i !== undefined; i = open.pop()) {
+      const column = i % width
+      const around = [column > 0 ? i - 1 : -1, column < width - 1 ? i + 1 : -1, i - width, i + width]
+      for (const next of around) {
+        if (next < 0 || next >= fields.length || fields[next] || !isAlike(i, next)) continue
+        fields[next] = count
+        open.push(next)
+      }
+    }
+  }
+  return fields
+}
+
+/** Draws grounds. It lives as long as one deck is laid out, and remembers what it has drawn. */
+export class GroundPainter {
+  private readonly pictures = new Map<string, Promise<string>>()
+  private readonly drawn = new Map<string, Promise<Ground>>()
+
+  constructor(private readonly templateMedia: Record<string, string>) {}
+
+  on(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+    const key = JSON.stringify([theme.bg, els])
+    const ground = this.drawn.get(key) ?? this.draw(theme, els)
+    this.drawn.set(key, ground)
+    return ground
+  }
+
+  /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
+  private async draw(theme: DeckTheme, els: SlideElement[]): Promise<Ground> {
+    const holder = document.createElement('template')
+    holder.innerHTML = renderStage({ els }, { theme, templateMedia: this.templateMedia, partsOnly: false })
+    for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
+    for (const picture of holder.content.querySelectorAll('img')) picture.src = await this.inlined(picture.src)
+    const { w, h } = slideSize
+    const page = new XMLSerializer().serializeToString(holder.content)
+    const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
+    const pen = newCanvas({ w: width, h: height }, theme.bg)
+    const picture = new Image()
+    picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
+    await picture.decode().then(
+      () => pen.drawImage(picture, 0, 0, width, height),
+      error => console.warn('a ground could not be drawn', String(error)),
+    )
+    return new Ground(pen.getImageData(0, 0, width, height).data)
+  }
+
+  /** A picture inside a picture can't fetch anything, and need not be larger than a ground. */
+  private inlined(address: string): Promise<string> {
+    const url = this.pictures.get(address) ?? smallCopy(address)
+    this.pictures.set(address, url)
+    return url
+  }
+}
+
+async function smallCopy(address: string): Promise<string> {
+  const picture = new Image()
+  picture.src = address
+  const isRead = await picture.decode().then(
+    () => true,
+    () => false,
+  )
+  if (!isRead) return 'data:,'
+  const [w, h] = [picture.naturalWidth || 2 * width, picture.naturalHeight || 2 * height]
+  const scale = Math.min(1, (2 * width) / w)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, w * scale)
+  canvas.height = Math.max(1, h * scale)
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL()
+}

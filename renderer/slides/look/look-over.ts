@@ -1,0 +1,206 @@
+// The one look at a slide after it has been laid out: what a designer would not let pass is mended here, or told to the
+// model by slide and element.
+import { contrast } from '../../../shared/slides/colors'
+import type { DeckSpec, SlideLayout } from '../../../shared/slides/deck'
+import {
+  type Box,
+  type LaidSlide,
+  type LayoutResult,
+  type SlideElement,
+  slideSize,
+  type TextElement,
+  type TextRun,
+} from '../../../shared/slides/elements'
+import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
+import type { DeckTheme } from '../../../shared/slides/themes'
+import { diagramId, diagramSize } from '../drawings/mermaid'
+import { svgSize } from '../drawings/svg'
+import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { TextMeasurer } from '../layouts/pieces/measurer'
+import { wordsOfText } from '../layouts/pieces/text'
+import { describeElement } from '../layouts/pieces/warnings'
+import { forLargeWords } from './colors-on'
+import type { Ground, GroundPainter } from './ground'
+
+/** On these the model has placed and coloured everything itself, so it is told instead of corrected. */
+const free: SlideLayout[] = ['canvas', 'html']
+
+/** Meant to be faint. */
+const ornaments = ['Watermark', 'Mark']
+
+interface Looked {
+  slide: LaidSlide
+  theme: DeckTheme
+  m: TextMeasurer
+  ground: Ground
+  tell(text: string): void
+}
+
+export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
+  const m = new TextMeasurer(laid.theme)
+  for (const [i, slide] of laid.slides.entries()) {
+    const layout = deck.slides[i]?.layout ?? 'bullets'
+    const tell = (text: string) => laid.warnings.push(`slide ${i + 1} (${layout}): ${text}`)
+    const theme = slide.theme ?? laid.theme
+    const ground = await painter.on(
+      theme,
+      slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
+    )
+    const looked = { slide, theme, m, ground, tell }
+    if (free.includes(layout)) tellOfFaintWords(looked)
+    else {
+      keepWordsWhole(looked)
+      slide.els = slide.els.map(element => legible(element, looked))
+    }
+    tellOfSmallLabels(looked)
+    // What is too much for a slide comes out small and crowded: that has been said.
+    if (laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))) continue
+    tellOfSmallWords(looked)
+    if (!free.includes(layout)) tellOfCollisions(looked)
+  }
+  m.done()
+}
+
+function ownTexts({ els }: LaidSlide): TextElement[] {
+  return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !ornaments.includes(name))
+}
+
+/** Nobody breaks a word or a number by hand. All words of one kind on a slide keep one size. */
+function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
+  const shrunk = new Map<string, number>()
+  const kindOf = ({ name, size }: TextElement) => `${name} ${size}`
+  for (const text of ownTexts(slide)) {
+    for (const para of text.paras) {
+      const { size, indent } = paragraphShape(para, text, theme)
+      const pieces = text.nowrap
+        ? [runsText(para.runs)]
+        : wordsOfText(runsText(para.runs)).flatMap(word => word.split(afterHyphen))
+      const look = { size, font: text.font, bold: text.bold || para.runs.some(({ bold }) => bold) }
+      const longest = m.width(
+        pieces.map(piece => ({ runs: [{ text: piece }] })),
+        look,
+      )
+      const scale = (text.w - indent) / longest
+      if (scale < 0.995) shrunk.set(kindOf(text), Math.min(scale, shrunk.get(kindOf(text)) ?? 1))
+    }
+  }
+  for (const text of ownTexts(slide)) {
+    const scale = shrunk.get(kindOf(text))
+    if (!scale) continue
+    const size = Math.floor(2 * text.size * scale) / 2
+    if (size < leastSize(text))
+      tell(`"${describeElement(text)}" has a word that is too long for its place — shorten it`)
+    const least = Math.max(size, Math.min(text.size, leastSize(text)))
+    Object.assign(text, { size: least, line: Math.round((text.line * least) / text.size) })
+  }
+}
+
+const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u
+const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
+
+/** The same text in colours that can be read where it stands, the nearest to its own. */
+function legible(element: SlideElement, { theme, m, ground }: Looked): SlideElement {
+  if (element.tpl || ornaments.includes(element.name ?? '')) return element
+  if (element.t === 'math') return { ...element, color: nearest(element.color, element, 24, theme, ground) }
+  if (element.t !== 'text') return element
+  const box = wordsBox(element, m)
+  const readable = (color: string, { size = element.size, bold = element.bold }: Partial<TextRun> = {}) =>
+    nearest(color, box, bold ? size * 1.25 : size, theme, ground)
+  return {
+    ...element,
+    color: readable(element.color),
+    paras: element.paras.map(para => ({
+      ...para,
+      runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, run) } : run)),
+    })),
+  }
+}
+
+function nearest(color: string, box: Box, size: number, theme: DeckTheme, ground: Ground): string {
+  const ratio = size >= 18 ? forLargeWords : 4
+  const shareOf = (one: string) => ground.readable(one, box, ratio)
+  if (shareOf(color) >= 0.9) return color
+  const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
+  const shares = [color, ...others].map(one => ({ one, share: shareOf(one) }))
+  const fine = shares
+    .filter(({ share }) => share >= 0.9)
+    .sort((a, b) => contrast(a.one, color) - contrast(b.one, color))
+  return (fine[0] ?? shares.sort((a, b) => b.share - a.share)[0])?.one ?? color
+}
+
+/** Where the words really stand: a box is often much larger. */
+function wordsBox(text: TextElement, m: TextMeasurer): Box {
+  const { x, y, w, h, paras, valign = 'top' } = text
+  const [natural, block] = [m.width(paras, text), m.text(paras, w, text)]
+  const width = Math.min(w, natural)
+  const height = text.nowrap ? text.line * paras.length : Math.min(h, block.h)
+  const left = { l: 0, c: 0.5, r: 1 }[paras[0]?.align ?? 'l']
+  const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
+  return { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
+}
+
+function tellOfFaintWords({ slide, m, ground, tell }: Looked): void {
+  const faint = ownTexts(slide).filter(text => {
+    const colors = [
+      ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
+    ]
+    const box = wordsBox(text, m)
+    return (text.alpha ?? 1) > 0.5 && colors.every(color => ground.readable(color, box, 2) < 0.5)
+  })
+  for (const text of faint.slice(0, 4))
+    tell(`"${describeElement(text)}" can hardly be read on what lies under it — give it another colour`)
+}
+
+function tellOfSmallWords({ slide, tell }: Looked): void {
+  const small = ownTexts(slide).find(text => text.size < leastSize(text) && text.name !== 'Label')
+  if (small)
+    tell(
+      `"${describeElement(small)}" is ${small.size} pt, too small to read — say it in fewer words, or split the slide`,
+    )
+  const table = slide.els.find(element => element.t === 'table' && element.size < 9)
+  if (table) tell('its table is set too small to read — fewer rows or columns, or split it')
+}
+
+/** The size of letters that a drawing names, in its own units. Diagrams of ours have them all alike. */
+function labelSize(code: string): number {
+  const sizes = [...code.matchAll(/font-size\s*[:=]\s*["']?([\d.]+)(?:px)?[;"'\s}]/g)].map(([, size]) => Number(size))
+  return code.includes(diagramId) ? diagramSize : Math.min(...sizes)
+}
+
+function tellOfSmallLabels({ slide, tell }: Looked): void {
+  for (const element of slide.els) {
+    if (element.t !== 'draw' || element.tpl || element.kind !== 'svg') continue
+    const size = (labelSize(element.code) * element.w) / (svgSize(element.code)?.w ?? element.w)
+    if (size < 9) {
+      const about = Math.max(1, Math.round(size))
+      tell(
+        `the labels of its drawing come out about ${about} pt, too small to read — give it more room, or fewer boxes in a row`,
+      )
+    }
+  }
+}
+
+function tellOfCollisions({ slide, m, tell }: Looked): void {
+  const standing = slide.els.flatMap((element): { element: SlideElement; box: Box }[] => {
+    if (element.tpl || ornaments.includes(element.name ?? '') || element.t === 'line' || element.t === 'path') return []
+    if (element.t === 'rect' || element.t === 'ellipse' || element.w >= slideSize.w - 2) return []
+    return [{ element, box: element.t === 'text' ? wordsBox(element, m) : element }]
+  })
+  const off = standing.find(
+    ({ box }) => box.x < -2 || box.y < -2 || rightOf(box) > slideSize.w + 2 || bottomOf(box) > slideSize.h + 2,
+  )
+  if (off) tell(`"${describeElement(off.element)}" runs off the page — say it in fewer words`)
+  const [pair] = standing.flatMap((one, i) =>
+    standing.slice(i + 1).flatMap(other => {
+      const shared = overlapOf(one.box, other.box)
+      return shared.w > 4 && shared.h > 4 && areaOf(shared) > 0.03 * Math.min(areaOf(one.box), areaOf(other.box))
+        ? [[one, other]]
+        : []
+    }),
+  )
+  const [one, other] = pair ?? []
+  if (one && other)
+    tell(
+      `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
+    )
+}

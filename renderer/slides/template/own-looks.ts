@@ -1,0 +1,96 @@
+// Many templates keep their look on their own slides and not in their layouts, and a finished deck serves as a template
+// too. What belongs to the look has to be told from what the old slides show, which must not get into a new deck.
+import { slideSize } from '../../../shared/slides/elements'
+import { areaOf, overlapOf } from '../layouts/pieces/geometry'
+import { type ExampleSlide, type SlideLook, type SlidePiece, type SlideWord, visibleShare } from './example-slide'
+
+/** One of a template's slides with its words, and with those of its looks that a new slide may take. */
+export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
+  looks: SlideLook[]
+  words: SlideWord[]
+  text: string
+}
+
+export function withoutContent(slides: ExampleSlide[]): DesignedSlide[] {
+  const deck = new OldDeck(slides)
+  return slides.map((slide, i) => {
+    const { pieces, bg, bgXml, ...rest } = slide
+    const fixtures = pieces.filter(piece => deck.isFixture(piece))
+    const words = pieces.filter(piece => !fixtures.includes(piece)).flatMap(piece => piece.words)
+    const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
+    return {
+      ...rest,
+      ...(deck.keepsGround(slide) && { bg, bgXml }),
+      looks: looks.flatMap(look => look ?? []),
+      words,
+      text: words.map(({ text }) => text).join(' '),
+    }
+  })
+}
+
+/** More slides than a template has to show its designs: then somebody has given this talk. */
+const manySlides = 8
+
+/** Looks at the slides side by side. */
+class OldDeck {
+  private readonly looks: SlideLook[][]
+  /** The drawings on each slide. */
+  private readonly keys: Set<string>[]
+  private readonly isGiven: boolean
+
+  constructor(private readonly slides: ExampleSlide[]) {
+    this.looks = slides.map(({ pieces }) =>
+      pieces.flatMap(({ look, whole }) => [look, whole].flatMap(one => one ?? [])),
+    )
+    this.keys = this.looks.map(looks => new Set(looks.map(keyOf)))
+    this.isGiven = slides.length > manySlides
+  }
+
+  /** Such as the company's name at the foot. A date or a version would be the old one. */
+  isFixture({ whole, words }: SlidePiece): boolean {
+    if (!whole || words.some(({ text }) => /\d/.test(text) || text.length > 60)) return false
+    return this.timesOf(whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
+  }
+
+  /** Pictures behind whole slides are what these show when each has another. */
+  keepsGround({ bg }: ExampleSlide): boolean {
+    return bg?.t !== 'image' || this.slides.every(other => other.bg?.t !== 'image' || other.bg.src === bg.src)
+  }
+
+  /** What the new slide may take of this piece. */
+  ownLook({ look, words }: SlidePiece, slide: number): SlideLook | undefined {
+    if (!look) return undefined
+    const size = visibleShare(look.box)
+    // Without its words a label says nothing, while a banner or a card waits for others.
+    if (words.length > 0 && size < 0.05 && look.box.w < 0.4 * slideSize.w) return undefined
+    const isOuter = slide === 0 || slide === this.slides.length - 1
+    const inner = this.keys.slice(1, -1)
+    const saysMuch = (this.slides[slide]?.pieces.flatMap(piece => piece.words).length ?? 0) > 4
+    const isShown = look.hasPicture && !look.edge && size > 0.05
+    const often = isShown || saysMuch ? Math.max(2, inner.length / 3) : 2
+    if (this.timesOf(look, isOuter ? this.keys : inner) >= often) return look
+    if (this.changes(look, slide, isOuter) || (this.isGiven && isShown)) return undefined
+    const frames = look.edge && !(this.isGiven && (look.hasPicture || saysMuch))
+    return isOuter || frames ? look : undefined
+  }
+
+  private timesOf(look: SlideLook, slides: Set<string>[]): number {
+    return slides.filter(keys => keys.has(keyOf(look))).length
+  }
+
+  /** Another slide has another picture at this place: both are what their slides show. */
+  private changes(look: SlideLook, slide: number, isOuter: boolean): boolean {
+    if (!look.hasPicture || (isOuter && visibleShare(look.box) < 0.8)) return false
+    return this.looks.some((others, i) => i !== slide && others.some(other => takesPlaceOf(other, look)))
+  }
+}
+
+/** The same drawing at the same place. */
+const keyOf = ({ els }: SlideLook) => JSON.stringify(els)
+
+function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
+  const shared = areaOf(overlapOf(other.box, look.box))
+  return (
+    other.hasPicture && keyOf(other) !== keyOf(look) && shared > 0.6 * Math.max(areaOf(other.box), areaOf(look.box))
+  )
+}
