@@ -22,6 +22,7 @@ const testPackages = [
   { package: 'bzip2', missing: () => !onPath('bzip2') },
   { package: 'ffmpeg', missing: () => !onPath('ffprobe') },
   { package: 'fcitx5', missing: () => !onPath('fcitx5') },
+  { package: 'mkvtoolnix', missing: () => !onPath('mkvmerge') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },

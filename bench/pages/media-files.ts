@@ -1,8 +1,8 @@
 // Runs in a page: our readers and writers of media files beside those of libraries, on the same frames.
 import * as gifenc from 'gifenc'
 import * as bunny from 'mediabunny'
-import { demuxMp4Video } from '../../renderer/media/containers/read-mp4'
-import { demuxWebmVideo } from '../../renderer/media/containers/read-webm'
+import { demuxMp4 } from '../../renderer/media/containers/read-mp4'
+import { demuxWebm } from '../../renderer/media/containers/read-webm'
 import { muxOutput } from '../../renderer/studio/codecs/mux-output'
 import { GifWriter } from '../../renderer/studio/gif/gif-writer'
 import type { VideoContainer } from '../../shared/studio/jobs'
@@ -27,11 +27,11 @@ async function timed(
 export async function raceContainers(container: VideoContainer): Promise<Record<string, Outcome>> {
   const bytes = await fetchBytes(`clip.${container}`)
   const kind = container === 'mp4' ? 'avc' : 'vp9'
-  const demux = container === 'mp4' ? demuxMp4Video : demuxWebmVideo
-  let video: ReturnType<typeof demux>
+  const demux = container === 'mp4' ? demuxMp4 : demuxWebm
+  let video: ReturnType<typeof demux>['video']
   const packets: { data: Uint8Array }[] = []
   const ourReading = await timed(() => {
-    video = demux(bytes)
+    video = demux(bytes).video
     return video?.samples.reduce((sum, { size }) => sum + size, 0) ?? 0
   })
   const theirReading = await timed(async () => {

@@ -38,6 +38,24 @@ export function repack(bytes: Uint8Array, name: string, args = ''): Promise<Buff
   })
 }
 
+/** The same streams as most Matroska files have them, with several frames of sound in a block. */
+export function mkvOf(bytes: Uint8Array): Promise<Buffer> {
+  return withFile('given', async path => {
+    writeFileSync(path, bytes)
+    await promisify(execFile)('mkvmerge', ['-q', '-o', `${path}.mkv`, path])
+    return readFileSync(`${path}.mkv`)
+  })
+}
+
+/** The same streams so many times in a row. */
+export function joined(bytes: Uint8Array, name: string, times: number): Promise<Buffer> {
+  return withFile('given', path => {
+    writeFileSync(path, bytes)
+    writeFileSync(`${path}.txt`, 'file given\n'.repeat(times))
+    return makeMedia(name, `-f concat -i ${path}.txt -c copy`)
+  })
+}
+
 /** An input whose frames show their own numbers, in eight stripes that are white or black. */
 export function numberedFrames(seconds: number, fps = 30): string {
   const stripes = 'geq=lum=16+219*mod(floor(N/pow(2\\,floor(8*X/W)))\\,2):cb=128:cr=128'
@@ -46,6 +64,33 @@ export function numberedFrames(seconds: number, fps = 30): string {
 
 export function tone(hertz: number, seconds: number): string {
   return `-f lavfi -i sine=f=${hertz}:d=${seconds}:r=48000`
+}
+
+/** Two inputs: pictures that flash as each second begins, and a beep with every flash. */
+export function flashesAndBeeps(seconds: number, delay = 0): string {
+  const begins = (time: string) => `lt(mod(${time}\\,1)\\,0.1)`
+  return [
+    `-f lavfi -i color=s=128x72:r=30:d=${seconds},format=yuv420p,geq=lum=16+219*${begins('T')}:cb=128:cr=128`,
+    `-itsoffset ${delay} -f lavfi -i aevalsrc=0.5*sin(6283*t)*${begins('t')}:s=48000:d=${seconds - delay}`,
+  ].join(' ')
+}
+
+/** When they begin, in seconds. */
+export async function flashesOf(bytes: Uint8Array, fps = 30): Promise<number[]> {
+  const { at, count } = await framesOf(bytes)
+  const isLight = (frame: number) => frame >= 0 && (at(frame)[0] ?? 0) > 128
+  return [...Array(count).keys()].filter(frame => isLight(frame) && !isLight(frame - 1)).map(frame => frame / fps)
+}
+
+export async function beepsOf(bytes: Uint8Array): Promise<number[]> {
+  const beeps: number[] = []
+  let lastLoud = Number.NEGATIVE_INFINITY
+  for (const [i, sample] of (await soundOf(bytes)).entries()) {
+    if (Math.abs(sample) < 0.15) continue
+    if (i - lastLoud > 4800) beeps.push(i / 48_000)
+    lastLoud = i
+  }
+  return beeps
 }
 
 /** The numbers that the frames show. `filter` turns them the way they were made. */

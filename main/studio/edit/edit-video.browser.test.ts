@@ -3,9 +3,14 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { writeSrt } from '../../../shared/media/srt'
 import {
+  beepsOf,
+  flashesAndBeeps,
+  flashesOf,
   frameNumbers,
   framesOf,
+  joined,
   makeMedia,
+  mkvOf,
   numberedFrames,
   probe,
   repack,
@@ -55,22 +60,47 @@ test.each<[string, () => Promise<Buffer>, number[]]>([
   expect(await frameNumbers(bytes)).toEqual(expected)
 })
 
-const lateSound = `-itsoffset 1 ${tone(440, 2)} -map 0 -map 1 -t 3`
+const twoSecondsLost = '-bsf:a noise=drop=gt(pts*tb\\,1.5)*lt(pts*tb\\,3.5)'
+const beeping = (name: string, args: string, late = 0) => makeMedia(name, `${flashesAndBeeps(6, late)} ${args}`)
 
-test.each([
-  ['a.mp4', '-c:v libx264'],
-  ['a.webm', '-c:v libvpx'],
-  ['a piece of a recording.mkv', '-c:v libx264 -output_ts_offset 3600'],
-])('in %s, sound that begins after the pictures stays with them', async (name, args) => {
+test.each<[string, () => Promise<Buffer>, number[]]>([
+  ['pauses.mp4', () => beeping('a.mp4', `-c:v libx264 -c:a aac ${twoSecondsLost}`), [0, 1, 4, 5]],
+  [
+    'pauses, in fragments.mp4',
+    () => beeping('a.mp4', `-c:v libx264 -c:a libopus -movflags frag_keyframe+empty_moov ${twoSecondsLost}`),
+    [0, 1, 4, 5],
+  ],
+  [
+    'pauses.webm',
+    async () => repack(await beeping('a.mp4', `-c:v libvpx-vp9 -c:a libopus ${twoSecondsLost}`), 'a.webm'),
+    [0, 1, 4, 5],
+  ],
+  [
+    'pauses.mkv',
+    async () => mkvOf(await beeping('a.mp4', `-c:v libx264 -ar 44100 -c:a libmp3lame ${twoSecondsLost}`)),
+    [0, 1, 4, 5],
+  ],
+  ['late.mp4', () => beeping('a.mp4', '-c:v libx264 -c:a aac', 2), [2, 3, 4, 5]],
+  ['late.webm', () => beeping('a.webm', '-c:v libvpx -c:a libvorbis', 2), [2, 3, 4, 5]],
+  ['a piece of a recording.mkv', () => beeping('a.mkv', '-c:v libx264 -output_ts_offset 3600', 2), [2, 3, 4, 5]],
+  ['uncompressed.mov', () => beeping('a.mov', '-c:v libx264 -ar 22050 -c:a pcm_s24be'), [0, 1, 2, 3, 4, 5]],
+  [
+    'joined from pieces.mp4',
+    async () => joined(await makeMedia('a.mp4', `${flashesAndBeeps(1)} -c:v libx264 -c:a aac`), 'a.mp4', 30),
+    counting(0, 30),
+  ],
+])('the sound of %s stays with its pictures', async (name, make, expected) => {
   const turn = turnOn(studio)
-  await turn.send(name, numbered(`a.${name.split('.')[1]}`, `${lateSound} ${args}`))
+  await turn.send(name, make())
   const whole = (await turn.call('edit_video', { src: 'v1' })).bytes
-  expect(await frameNumbers(whole)).toEqual(counting(0, 90))
-  const cut = (await turn.call('edit_video', { src: 'v1', start: 0.6, speed: 2 })).bytes
-  const heard = [await soundOf(whole), await soundOf(cut)].map((sound, i) =>
-    [-0.12, 0.02].map(since => Math.round(8 * strengthOf(sound, 440, (i ? 0.2 : 1) + since))),
-  )
-  expect(heard).toEqual(Array(2).fill([0, 1]))
+  const flashes = await flashesOf(whole)
+  const heard = await beepsOf(whole)
+  expect(heard.map(time => Math.round(time))).toEqual(expected)
+  // The first may begin before its picture does.
+  const apart = heard.slice(1).map(time => Math.min(...flashes.map(flash => Math.abs(time - flash))))
+  expect(Math.max(...apart)).toBeLessThan(0.02)
+  const end = (await turn.call('edit_video', { src: 'v1', start: 3.4, speed: 2 })).bytes
+  expect((await beepsOf(end)).slice(0, 2)).toEqual([0.3, 0.8].map(time => expect.closeTo(time, 1)))
 })
 
 test.each(['mp4', 'mkv'])('an %s whose pixels are not square keeps its shape', async ext => {

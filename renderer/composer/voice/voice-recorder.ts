@@ -1,6 +1,5 @@
 import { encodeWav } from '../../../shared/media/wav'
-import { speechRate } from '../../../shared/speech/speech-chunks'
-import { decodeAudio, monoOf } from '../../kit/sound'
+import { openSound, speechForm } from '../../media/sound/sound-source'
 
 export class VoiceError extends Error {
   constructor(
@@ -71,9 +70,10 @@ export class VoiceRecorder {
     this.recorder = undefined
     await this.stopped
     this.close()
-    const sound = await decodeAudio(new Uint8Array(await new Blob(this.chunks).arrayBuffer()))
-    if (!sound) throw new VoiceError('failed', 'no sound was recorded')
-    return { wav: encodeWav(monoOf(sound), speechRate), seconds }
+    const sound = await openSound(new Uint8Array(await new Blob(this.chunks).arrayBuffer()), speechForm)
+    const [samples] = (await sound?.between(0, sound.duration)) ?? []
+    if (!samples?.length) throw new VoiceError('failed', 'no sound was recorded')
+    return { wav: encodeWav(samples, speechForm.rate), seconds }
   }
 
   cancel(): void {

@@ -6,7 +6,10 @@ import { getStoreState, setStoreState } from '../../state'
 import { Composer } from '../Composer'
 import { changeDraft } from '../drafts'
 
-vi.mock('../../kit/sound', () => ({ decodeAudio: async () => ({}), monoOf: () => new Float32Array(8) }))
+vi.mock('../../media/sound/sound-source', () => ({
+  speechForm: { rate: 16_000, channels: 1 },
+  openSound: async () => ({ duration: 1, between: async () => [new Float32Array(8)] }),
+}))
 
 class Track extends EventTarget {
   live = true

@@ -1,19 +1,19 @@
 import { expect, test, vi } from 'vitest'
 import { writeMp4 } from '../../../shared/studio/mp4/write-mp4'
-import { frameNumbers, makeMedia, numberedFrames, probe, repack, tone } from '../../../tests/media/ffmpeg'
+import { frameNumbers, makeMedia, mkvOf, numberedFrames, probe, repack, tone } from '../../../tests/media/ffmpeg'
 import { demux as demuxFile } from './demux'
-import type { DemuxedVideo } from './demuxed-video'
+import type { DemuxedVideo, Packet } from './demuxed-file'
 import { EbmlReader, ids } from './ebml'
 import { Mp4BoxReader } from './mp4-box'
-import { demuxMp4Video } from './read-mp4'
-import { demuxWebmVideo } from './read-webm'
+import { demuxMp4 } from './read-mp4'
+import { demuxWebm } from './read-webm'
 import { writeWebm } from './write-webm'
 
 vi.setConfig({ testTimeout: 90_000 }) // ffmpeg is slow to start on a busy machine
 
 const make = (name: string, args: string) => makeMedia(name, `${numberedFrames(1)} ${args}`)
 const demux = (name: string, bytes: Uint8Array) =>
-  (/webm|mkv/.test(name) ? demuxWebmVideo : demuxMp4Video)(bytes) as DemuxedVideo
+  (/webm|mkv/.test(name) ? demuxWebm : demuxMp4)(bytes).video as DemuxedVideo
 const h264 = '-c:v libx264 -bf 3 -g 12'
 
 test.each([
@@ -39,6 +39,38 @@ test.each([
       flags.startsWith('K'),
     ]),
   )
+})
+
+test.each([
+  ['aac.mp4', '-c:a aac', 'mp4a.40.2'],
+  ['opus.mp4', '-c:a libopus', 'opus'],
+  ['mp3.mov', '-c:a libmp3lame -ar 22050', 'mp3'],
+  ['fragments.mp4', '-c:a flac -strict -2 -movflags frag_keyframe+empty_moov', 'flac'],
+  ['opus.webm', '-c:a libopus', 'opus'],
+  ['vorbis.mkv', '-c:a libvorbis -ac 2', 'vorbis'],
+  ['plain.mkv', '-c:a pcm_s24le -ac 2', 'A_PCM/INT/LIT'],
+])('the sound of %s is found where ffprobe finds it', async (name, args, codec) => {
+  const bytes = await make(
+    name,
+    `${tone(440, 1)} -map 0 -map 1 ${name.endsWith('webm') ? '-c:v libvpx' : h264} ${args}`,
+  )
+  const { packets } = await probe(bytes)
+  const { sound } = (/webm|mkv/.test(name) ? demuxWebm : demuxMp4)(bytes)
+  expect(sound?.codec).toBe(codec)
+  expect(sound?.packets.map(({ us, size }: Packet) => [us / 1e6, size])).toEqual(
+    packets
+      .filter(({ stream_index }) => stream_index === 1)
+      .map(({ pts_time, size }) => [expect.closeTo(Number(pts_time), 2), Number(size)]),
+  )
+})
+
+test.each(['libmp3lame', 'libvorbis -ac 2'])('frames of sound (%s) that share a block are told apart', async codec => {
+  const bytes = await mkvOf(await make('a.mkv', `${tone(440, 3)} -map 0 -map 1 ${h264} -c:a ${codec}`))
+  const { packets } = await probe(bytes)
+  const theirs = packets.filter(({ stream_index }) => stream_index === 1).map(({ size }) => Number(size))
+  const { sound } = demuxWebm(bytes)
+  expect(sound?.packets.map(({ size }) => size)).toEqual(theirs)
+  expect(new Set(sound?.packets.map(({ us }) => us)).size).toBeLessThan(theirs.length / 2)
 })
 
 test.each([
@@ -96,8 +128,8 @@ test('a piece of a stream begins at 0, whatever time it had in the whole', async
   const stream = '-c:v libx264 -bf 0 -g 12 -movflags frag_keyframe+empty_moov+default_base_moof'
   const whole = await make('a.mp4', `${tone(440, 1)} ${stream}`)
   const [first, second] = new Mp4BoxReader(whole).children('moof')
-  const video = demuxFile(Buffer.concat([whole.subarray(0, first?.start), whole.subarray(second?.start)]))
-  const starts = [video?.samples[0]?.us, video?.soundStart].map(Number)
+  const { video, sound } = demuxFile(Buffer.concat([whole.subarray(0, first?.start), whole.subarray(second?.start)]))
+  const starts = [video?.samples[0]?.us, sound?.start].map(Number)
   expect(Math.min(...starts)).toBe(0)
   expect(Math.max(...starts)).toBeLessThan(30_000)
 })

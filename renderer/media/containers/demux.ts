@@ -1,29 +1,33 @@
 import { asciiOf } from '../../../shared/studio/bytes'
-import { type DemuxedVideo, fromItsStart } from './demuxed-video'
-import { demuxMp4Video } from './read-mp4'
-import { demuxWebmVideo } from './read-webm'
+import type { DemuxedFile, Packet } from './demuxed-file'
+import { demuxMp4 } from './read-mp4'
+import { demuxWebm } from './read-webm'
 
-/** Nothing for a file that has no video, or is of a kind that we don't read. Throws for a damaged MP4. */
-export function demux(bytes: Uint8Array, type = ''): DemuxedVideo | undefined {
-  const video = demuxerOf(bytes, type)?.(bytes)
-  return video && fromItsStart(video)
+/** A file is opened anew for every clip that is cut out of it. */
+const read = new WeakMap<Uint8Array, DemuxedFile>()
+
+/** Has no tracks for a file of a kind that we don't read. Throws for a damaged MP4. */
+export function demux(bytes: Uint8Array): DemuxedFile {
+  const file = read.get(bytes) ?? fromItsStart(demuxerOf(bytes)?.(bytes) ?? {})
+  read.set(bytes, file)
+  return file
 }
 
-/**
- * How many seconds after its beginning a file has sound. The browser decodes it without the silence before. Nothing for a
- * file without sound, or one that we don't read.
- */
-export function soundStartOf(bytes: Uint8Array): number | undefined {
-  try {
-    const start = demux(bytes)?.soundStart
-    return start === undefined ? undefined : start / 1e6
-  } catch {
-    return undefined // the player reads it, if anybody does
-  }
-}
-
-function demuxerOf(bytes: Uint8Array, type: string) {
+function demuxerOf(bytes: Uint8Array) {
   const start = asciiOf(bytes.subarray(0, 8))
-  if (start.startsWith('\x1a\x45\xdf\xa3')) return demuxWebmVideo
-  return start.endsWith('ftyp') || /mp4|quicktime|m4v/i.test(type) ? demuxMp4Video : undefined
+  if (start.startsWith('\x1a\x45\xdf\xa3')) return demuxWebm
+  return /(ftyp|moov|mdat|wide|free|skip)$/.test(start) ? demuxMp4 : undefined
+}
+
+const never = Number.POSITIVE_INFINITY
+
+/** A piece of a longer recording has the times of the whole. */
+function fromItsStart({ video, sound }: DemuxedFile): DemuxedFile {
+  const start = (video?.samples ?? []).reduce((least, { us }) => Math.min(least, us), sound?.start ?? never)
+  if (!(start > 0 && start < never)) return { video, sound } // pictures before 0 only serve to decode those after them
+  const moved = <Kind extends Packet>(packets: Kind[]) => packets.map(packet => ({ ...packet, us: packet.us - start }))
+  return {
+    video: video && { ...video, samples: moved(video.samples) },
+    sound: sound && { ...sound, start: sound.start - start, end: sound.end - start, packets: moved(sound.packets) },
+  }
 }

@@ -35,6 +35,7 @@ export const ids = {
   Audio: 0xe1,
   SamplingFrequency: 0xb5,
   Channels: 0x9f,
+  BitDepth: 0x6264,
   Cues: 0x1c53bb6b,
   CuePoint: 0xbb,
   CueTime: 0xb3,
@@ -136,6 +137,11 @@ export class EbmlReader {
   /** What is missing counts as 0, or as empty. */
   uint(element?: Span): number {
     return this.bodyOf(element).reduce((value, byte) => value * 256 + byte, 0)
+  }
+
+  float(element?: Span): number {
+    const body = this.bodyOf(element)
+    return body.length === 8 ? viewOf(body).getFloat64(0) : body.length === 4 ? viewOf(body).getFloat32(0) : 0
   }
 
   text(element?: Span): string {

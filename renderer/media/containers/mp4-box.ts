@@ -44,6 +44,10 @@ export class Mp4BoxReader {
     return this.u32(at) * 2 ** 32 + this.u32(at + 4)
   }
 
+  f64(at: number): number {
+    return this.view.getFloat64(at)
+  }
+
   str(at: number, length: number): string {
     return asciiOf(this.body.subarray(at, at + length))
   }

@@ -42,6 +42,25 @@ export function tableSamples(table: Mp4BoxReader): Mp4SampleInfo[] {
   return samples
 }
 
+/** Uncompressed sound lists every moment as a sample, of `size` bytes. These are longer pieces of it. */
+export function plainSamples(table: Mp4BoxReader, size: number): Mp4SampleInfo[] {
+  const times = table.find('stts')
+  const tick = times ? runReader(times)() : 0
+  const samples: Mp4SampleInfo[] = []
+  let dts = 0
+  for (let { offset, count } of chunksOf(table)) {
+    while (count > 0 && samples.length < mostSamples) {
+      const moments = Math.min(count, 4096)
+      const duration = moments * tick
+      samples.push({ offset, size: moments * size, dts, cts: dts, duration, sync: true })
+      offset += moments * size
+      dts += duration
+      count -= moments
+    }
+  }
+  return samples
+}
+
 function sizesOf(table: Mp4BoxReader): { count: number; of(sample: number): number } | undefined {
   const box = table.find('stsz') ?? table.find('stz2')
   if (!box) return undefined
@@ -86,13 +105,10 @@ interface SampleDefaults {
   flags: number
 }
 
-/** Appends those of one track. `extension` is the mvex box. */
-export function addFragmentSamples(
-  samples: Mp4SampleInfo[],
-  file: Mp4BoxReader,
-  extension: Mp4BoxReader,
-  id: number,
-): void {
+/** Appends those of one track. */
+export function addFragmentSamples(samples: Mp4SampleInfo[], file: Mp4BoxReader, id: number): void {
+  const extension = file.find('moov', 'mvex')
+  if (!extension) return
   const ofTrack = extension.children('trex').find(box => box.u32(4) === id)
   const [duration = 0, size = 0, flags = 0] = [12, 16, 20].map(at => ofTrack?.u32(at))
   for (const { start, part, header } of fragmentsOf(file, id)) {
@@ -103,13 +119,6 @@ export function addFragmentSamples(
     let dts = decodeTimeOf(part) ?? endOf(samples)
     for (const run of part.children('trun')) dts = addRun(samples, run, base, dts, defaults)
   }
-}
-
-/** When the first sample of a track is decoded. */
-export function firstTimeOf(table: Mp4BoxReader, file: Mp4BoxReader, id: number): number {
-  if (sizesOf(table)?.count) return 0
-  const [first] = fragmentsOf(file, id)
-  return (first && decodeTimeOf(first.part)) ?? 0
 }
 
 /** A track's part of each fragment, and where that fragment lies. */

@@ -1,14 +1,16 @@
 import { mp4CodecString } from './codec-strings'
-import type { DemuxedVideo, Rotation } from './demuxed-video'
+import type { DemuxedFile, DemuxedSound, DemuxedVideo, Rotation } from './demuxed-file'
 import { Mp4BoxReader } from './mp4-box'
-import { addFragmentSamples, firstTimeOf, tableSamples } from './mp4-samples'
+import { addFragmentSamples, type Mp4SampleInfo, plainSamples, tableSamples } from './mp4-samples'
+import { mp4SoundFormat } from './mp4-sound'
 
 interface Track {
   id: number
   kind: string
   header: Mp4BoxReader
-  /** The boxes that list its samples. */
+  /** The boxes that list its samples, and the first entry that describes them. */
   table: Mp4BoxReader
+  entry: Mp4BoxReader
   /** The length of a tick in its media, in microseconds like `pause`. */
   tick: number
   /** So long after the file's beginning the track begins, with what its media has at `start` ticks. */
@@ -16,26 +18,24 @@ interface Track {
   start: number
 }
 
-/**
- * The first video track of an MP4 or QuickTime file that has frames of a known codec. The samples of other tracks are
- * not read: the browser decodes the sound from the whole file, and uncompressed sound lists 48,000 samples a second.
- */
-export function demuxMp4Video(bytes: Uint8Array): DemuxedVideo | undefined {
+/** The first video track of an MP4 or QuickTime file that has frames of a known codec, and the first sound track. */
+export function demuxMp4(bytes: Uint8Array): DemuxedFile {
   const file = new Mp4BoxReader(bytes)
   const movie = file.find('moov')
   if (!movie) throw new Error('not an MP4 (no moov)')
   const tracks = movie.children('trak').flatMap(track => trackOf(track, movie) ?? [])
-  const sound = tracks.find(({ kind }) => kind === 'soun')
-  for (const track of tracks) {
-    const video = track.kind === 'vide' && videoOf(track, file, movie.find('mvex'))
-    if (video && video.samples.length > 0) return { ...video, soundStart: sound && startOf(sound, file) }
-  }
-  return undefined
+  const first = <Found>(kind: string, read: (track: Track) => Found | undefined) =>
+    tracks.reduce<Found | undefined>(
+      (found, track) => found ?? (track.kind === kind ? read(track) : undefined),
+      undefined,
+    )
+  return { video: first('vide', track => videoOf(track, file)), sound: first('soun', track => soundOf(track, file)) }
 }
 
 function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
   const [header, media, table] = [track.find('tkhd'), track.find('mdia', 'mdhd'), track.find('mdia', 'minf', 'stbl')]
-  if (!header || !media || !table) return undefined
+  const entry = table?.find('stsd')?.boxes(8)[0]
+  if (!header || !media || !table || !entry) return undefined
   const edits = editsOf(track)
   const first = edits.findIndex(({ start }) => start >= 0)
   const before = edits.slice(0, Math.max(0, first)).reduce((sum, { length }) => sum + length, 0)
@@ -45,6 +45,7 @@ function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
     kind: track.find('mdia', 'hdlr')?.str(8, 4) ?? '',
     header,
     table,
+    entry,
     tick: 1e6 / afterTimes(media),
     pause: before && movieHeader ? (before * 1e6) / afterTimes(movieHeader) : 0,
     start: edits[first]?.start ?? 0,
@@ -63,17 +64,18 @@ function editsOf(track: Mp4BoxReader): { length: number; start: number }[] {
 
 const configurationTypes = ['avcC', 'hvcC', 'vpcC', 'av1C']
 
-function videoOf(track: Track, file: Mp4BoxReader, extension?: Mp4BoxReader): DemuxedVideo | undefined {
-  const { header, table, tick, pause, start } = track
-  const entry = table.find('stsd')?.boxes(8)[0]
-  const settings = entry?.boxes(78) ?? []
+function videoOf(track: Track, file: Mp4BoxReader): DemuxedVideo | undefined {
+  const { header, entry, table, tick } = track
+  const settings = entry.boxes(78)
   const configuration = settings.find(({ type }) => configurationTypes.includes(type))
-  const codec = entry && configuration && mp4CodecString(entry.type, configuration.body)
+  const codec = configuration && mp4CodecString(entry.type, configuration.body)
   if (!codec) return undefined
 
-  const samples = tableSamples(table)
-  if (extension) addFragmentSamples(samples, file, extension, track.id)
+  const samples = samplesOf(track, file, tableSamples(table)).map(({ duration, sync, ...packet }) => {
+    return { ...packet, dur: Math.round(duration * tick), sync }
+  })
   const [width, height, pixel] = [entry.u16(24), entry.u16(26), settings.find(({ type }) => type === 'pasp')]
+  if (samples.length === 0) return undefined
   return {
     codec,
     width,
@@ -81,23 +83,28 @@ function videoOf(track: Track, file: Mp4BoxReader, extension?: Mp4BoxReader): De
     shownWidth: pixel && Math.round((width * pixel.u32(0)) / pixel.u32(4)),
     rotation: trackRotation(header),
     description: configuration.type === 'vpcC' ? undefined : configuration.body.slice(),
-    samples: samples
-      .filter(({ offset, size }) => offset + size <= file.body.length) // a file that was cut off plays as far as it goes
-      .map(({ offset, size, cts, duration, sync }) => {
-        return {
-          offset,
-          size,
-          us: Math.round(pause + (cts - start) * tick),
-          dur: Math.round(duration * tick),
-          sync,
-        }
-      }),
+    samples,
   }
 }
 
-/** When a track starts, in microseconds. What it has before that is not heard. */
-function startOf({ table, id, tick, pause, start }: Track, file: Mp4BoxReader): number {
-  return pause + Math.max(0, firstTimeOf(table, file, id) - start) * tick
+function soundOf(track: Track, file: Mp4BoxReader): DemuxedSound | undefined {
+  const format = mp4SoundFormat(track.entry)
+  const { plain, channels } = format
+  const listed = plain ? plainSamples(track.table, plain.size * channels) : tableSamples(track.table)
+  const packets = samplesOf(track, file, listed)
+  const [first, last] = [packets[0], packets.at(-1)]
+  if (!first || !last) return undefined
+  return { ...format, start: Math.max(track.pause, first.us), end: last.us + last.duration * track.tick, packets }
+}
+
+/** Those in the table and those in fragments, with their times in the file. One that was cut off plays as far as it goes. */
+function samplesOf({ id, tick, pause, start }: Track, file: Mp4BoxReader, samples: Mp4SampleInfo[]) {
+  addFragmentSamples(samples, file, id)
+  return samples
+    .filter(({ offset, size }) => offset + size <= file.body.length)
+    .map(({ offset, size, cts, duration, sync }) => {
+      return { offset, size, us: Math.round(pause + (cts - start) * tick), duration, sync }
+    })
 }
 
 /** The field behind the dates of a header: the id of a track, the timescale of its media or of the movie. */

@@ -1,8 +1,7 @@
 import type { HeardSpeech } from '../../../shared/channels/speech'
 import type { VideoFacts } from '../../../shared/conversation'
 import { encodeWav } from '../../../shared/media/wav'
-import { speechRate } from '../../../shared/speech/speech-chunks'
-import { decodeAudio, monoOf } from '../../kit/sound'
+import { openSound, speechForm } from '../../media/sound/sound-source'
 import { ipcClient } from '../ipc'
 
 type Heard = Pick<VideoFacts, 'audio' | 'transcript' | 'heardSec' | 'unheard'>
@@ -12,13 +11,13 @@ const heardSec = 300
 /** Turns what is said in a video into words, offline and only from its start. */
 export async function hearVideo(bytes: Uint8Array, duration: number): Promise<Heard> {
   if (duration > 1800) return { unheard: 'long' }
-  const sound = await decodeAudio(bytes)
+  const sound = await openSound(bytes, speechForm).catch(() => undefined)
   if (!sound) return { audio: false }
-  const samples = monoOf(sound, heardSec * speechRate)
+  const [samples = new Float32Array()] = await sound.between(0, Math.min(heardSec, sound.duration))
   if (levelOf(samples) < 0.004) return { audio: true, transcript: '' }
-  const wav = encodeWav(samples, speechRate)
+  const wav = encodeWav(samples, speechForm.rate)
   const heard = await ipcClient
-    .hearVideo(wav, samples.length / speechRate)
+    .hearVideo(wav, samples.length / speechForm.rate)
     .catch((): HeardSpeech => ({ text: null, why: 'failed' }))
   if (heard.text === null) return { audio: true, unheard: heard.why }
   return { audio: true, transcript: heard.text.trim(), ...(sound.duration > heardSec + 1 && { heardSec }) }

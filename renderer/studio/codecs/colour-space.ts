@@ -1,4 +1,4 @@
-import type { DemuxedVideo } from '../../media/containers/demuxed-video'
+import type { DemuxedVideo } from '../../media/containers/demuxed-file'
 
 /** The matrices by their number in a VP9 key frame. */
 const vp9Matrices: Record<number, VideoMatrixCoefficients> = { 1: 'smpte170m', 2: 'bt709', 3: 'smpte170m' }

@@ -1,5 +1,5 @@
 import { WakeUp } from '../../../shared/studio/wake-up'
-import { type DemuxedVideo, type Rotation, uprightSize } from '../../media/containers/demuxed-video'
+import { type DemuxedVideo, type Rotation, uprightSize } from '../../media/containers/demuxed-file'
 import { colourSpaceOf } from './colour-space'
 import { supports } from './encoder-plan'
 import { timeRounding, type VideoSource } from './video-source'

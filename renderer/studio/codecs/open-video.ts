@@ -1,6 +1,6 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import { demux } from '../../media/containers/demux'
-import type { DemuxedVideo } from '../../media/containers/demuxed-video'
+import type { DemuxedVideo } from '../../media/containers/demuxed-file'
 import { FrameDecoder } from './frame-decoder'
 import { MediaElementSource } from './media-element-source'
 import type { VideoSource } from './video-source'
@@ -12,7 +12,7 @@ import type { VideoSource } from './video-source'
 export async function openVideoSource(bytes: Bytes, type: string): Promise<VideoSource> {
   let video: DemuxedVideo | undefined
   try {
-    video = demux(bytes, type)
+    video = demux(bytes).video
     const decoder = video && (await FrameDecoder.open(bytes, video))
     if (decoder) return decoder
   } catch (error) {

@@ -1,4 +1,4 @@
-import type { Rotation } from '../../media/containers/demuxed-video'
+import type { Rotation } from '../../media/containers/demuxed-file'
 
 /** A video that is read frame by frame, at times that grow. They are seconds. */
 export interface VideoSource {

@@ -2,7 +2,6 @@ import type { Bytes } from '../../../shared/studio/bytes'
 import type { EditClip, EditOverlay } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { clamp } from '../../../shared/values'
-import { soundStartOf } from '../../media/containers/demux'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
 import type { LoadedOverlay } from '../picture/compositor'
@@ -100,5 +99,5 @@ async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {
   const source = await open()
   source.close()
   const { width, height, duration } = source
-  return { kind: 'video', open, width, height, duration, soundStart: soundStartOf(bytes) }
+  return { kind: 'video', open, width, height, duration }
 }

@@ -1,6 +1,6 @@
 import type { EditClip } from '../../../shared/studio/edit-spec'
 import { clamp } from '../../../shared/values'
-import { type Rotation, uprightSize } from '../../media/containers/demuxed-video'
+import { type Rotation, uprightSize } from '../../media/containers/demuxed-file'
 import {
   type Box,
   type Context,

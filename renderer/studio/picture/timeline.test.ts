@@ -8,7 +8,7 @@ import { cuesOnTimeline, type LoadedClip, placeClips } from './timeline'
 function video(clip: Partial<EditClip>, open = async () => ({}) as VideoSource): LoadedClip {
   return {
     clip: { src: 'v1', kind: 'video', ...clip },
-    visual: { kind: 'video', width: 1, height: 1, duration: 10, soundStart: 0, open },
+    visual: { kind: 'video', width: 1, height: 1, duration: 10, open },
   }
 }
 

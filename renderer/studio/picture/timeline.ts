@@ -11,8 +11,6 @@ interface VideoVisual {
   kind: 'video'
   /** Seconds. */
   duration: number
-  /** When its sound begins, if it is known to have any. */
-  soundStart?: number
   open(): Promise<VideoSource>
 }
 

@@ -26,11 +26,10 @@ test.each([0.25, 0.8, 1.5, 4])('at speed %s a tone keeps its pitch and its stren
 
 test('music loops without a click, or ends where it does, and too little of it is no sound', () => {
   const bed: MusicBed = {
-    pcm: sine(333, 1),
+    pcm: sine(333, 0.75),
     volume: 1,
     at: 0.5,
     end: 3,
-    offset: 0.25,
     fadeIn: 0,
     fadeOut: 0.1,
     loop: true,
@@ -42,7 +41,7 @@ test('music loops without a click, or ends where it does, and too little of it i
   expect(levels(new Float32Array(looped))).toEqual([0, 1, 1, 1, 0])
   expect(largestStep(looped.subarray(samplesIn(0.51)))).toBeLessThan(0.03)
   expect(levels(new Float32Array(mixAudio([], { ...bed, loop: false }, 4)?.[0] ?? []))).toEqual([0, 1, 0, 0, 0])
-  expect(mixAudio([], { ...bed, offset: 0.9 }, 4)).toBeUndefined()
+  expect(mixAudio([], { ...bed, pcm: sine(333, 0.1) }, 4)).toBeUndefined()
 })
 
 test('the sound is turned down just before a peak, and recovers slowly', () => {

@@ -1,15 +1,11 @@
-import { clamp } from '../../../shared/values'
 import { duckEnvelope, limitPeaks } from './dynamics'
 import { type Stereo, samplesIn, silence } from './stereo'
 import { timeStretch } from './time-stretch'
 
 /** Times are seconds. */
 export interface ClipSound {
-  /** The sound of the whole source. */
+  /** The stretch of its source that is used. */
   pcm: Stereo
-  /** The part of it that is used. Before 0 it is silent. */
-  from: number
-  to: number
   speed: number
   volume: number
   /** When it begins in the finished video. */
@@ -23,21 +19,21 @@ export interface ClipSound {
 }
 
 export interface MusicBed {
+  /** From where it begins on, as much as is needed. */
   pcm: Stereo
   volume: number
   /** When it begins in the finished video. */
   at: number
   end: number
-  /** Into the music. */
-  offset: number
   fadeIn: number
   fadeOut: number
   loop: boolean
   duck: boolean
 }
 
-/** The end of looped music runs into its beginning for this many samples. */
-const loopSeam = samplesIn(0.08)
+/** The end of looped music runs into its beginning for this many seconds. */
+export const loopSeam = 0.08
+const seam = samplesIn(loopSeam)
 
 /** The sound of the whole video. Nothing when there is none. */
 export function mixAudio(clips: ClipSound[], music: MusicBed | undefined, total: number): Stereo | undefined {
@@ -52,36 +48,32 @@ export function mixAudio(clips: ClipSound[], music: MusicBed | undefined, total:
 
 /** Answers whether there was anything to add. */
 function addClip([mixLeft, mixRight]: Stereo, clip: ClipSound): boolean {
-  const [from, to] = [clip.from, clip.to].map(time => Math.max(0, samplesIn(time)))
-  const used = (samples: Float32Array) => samples.subarray(from, to)
-  if (used(clip.pcm[0]).length < 16) return false
-  const [left, right] = timeStretch([used(clip.pcm[0]), used(clip.pcm[1])], clip.speed)
+  if (clip.pcm[0].length < 16) return false
+  const [left, right] = timeStretch(clip.pcm, clip.speed)
   const start = samplesIn(clip.at)
-  const silent = samplesIn(Math.max(0, -clip.from) / clip.speed)
-  const count = Math.min(silent + left.length, samplesIn(clip.dur), mixLeft.length - start)
+  const count = Math.min(left.length, samplesIn(clip.dur), mixLeft.length - start)
   const [fadeIn = 0, fadeOut = 0, xIn = 0, xOut = 0] = [clip.fadeIn, clip.fadeOut, clip.xIn, clip.xOut].map(samplesIn)
-  for (let i = silent; i < count; i++) {
+  for (let i = 0; i < count; i++) {
     const fades = ramp(i, fadeIn) * ramp(count - i, fadeOut)
     const gain = clip.volume * fades * equalPower(i, xIn) * equalPower(count - i, xOut)
-    mixLeft[start + i] = (mixLeft[start + i] ?? 0) + (left[i - silent] ?? 0) * gain
-    mixRight[start + i] = (mixRight[start + i] ?? 0) + (right[i - silent] ?? 0) * gain
+    mixLeft[start + i] = (mixLeft[start + i] ?? 0) + (left[i] ?? 0) * gain
+    mixRight[start + i] = (mixRight[start + i] ?? 0) + (right[i] ?? 0) * gain
   }
   return true
 }
 
 function addMusic(mix: Stereo, music: MusicBed, duck: boolean): boolean {
   const [start, end] = [samplesIn(music.at), Math.min(mix[0].length, samplesIn(music.end))]
-  const offset = clamp(samplesIn(music.offset), 0, music.pcm[0].length - 1)
-  const [span, available] = [end - start, music.pcm[0].length - offset]
-  if (span <= 0 || available <= 2 * loopSeam) return false
+  const [span, available] = [end - start, music.pcm[0].length]
+  if (span <= 0 || available <= 2 * seam) return false
   const envelope = duck ? duckEnvelope(mix, start, end) : undefined
   const [fadeIn, fadeOut] = [samplesIn(music.fadeIn), samplesIn(music.fadeOut)]
-  const [count, period] = music.loop ? [span, available - loopSeam] : [Math.min(span, available), available]
+  const [count, period] = music.loop ? [span, available - seam] : [Math.min(span, available), available]
   for (const channel of [0, 1] as const) {
-    const [into, samples] = [mix[channel], music.pcm[channel].subarray(offset)]
+    const [into, samples] = [mix[channel], music.pcm[channel]]
     for (let i = 0; i < count; i++) {
       const place = i % period
-      const begun = i < period ? 1 : ramp(place, loopSeam)
+      const begun = i < period ? 1 : ramp(place, seam)
       const tail = begun < 1 ? (samples[place + period] ?? 0) * (1 - begun) : 0
       const gain = music.volume * ramp(i, fadeIn) * ramp(span - i, fadeOut) * (envelope?.[i] ?? 1)
       into[start + i] = (into[start + i] ?? 0) + ((samples[place] ?? 0) * begun + tail) * gain
