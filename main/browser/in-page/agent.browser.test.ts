@@ -75,6 +75,18 @@ test.concurrent.for([
 [11] clickable "Age"`,
   ],
   [
+    'what pages draw in place of a tick box, an icon or a row of a table is told as what it is',
+    `<style>.go { cursor: pointer } .ok::before { content: 'ဆ'; font-family: my-icons }</style>
+    <input type="checkbox" title="Cup" checked hidden><div class="go"><i></i></div><button class="ok"></button><select><option>10</select>
+    <div role="row"><div><div role="cell">Rug</div><div role="cell">5 €</div></div></div><table><th tabindex="0">Size</table><p style="cursor: move">Card</p>`,
+    `[1] checkbox "Cup" (checked)
+[2] button ".ok"
+[3] combobox "" value="10" options: 10
+Rug | 5 €
+  [4] clickable "Size"
+[5] draggable "Card"`,
+  ],
+  [
     'components are looked into, and names of fields and elements confuse nothing',
     `<p>${component('<button><slot></slot></button>', 'Go')}</p><form id="__tavrin"><input name="children"></form>`,
     '  [1] button "Go"\n  [2] textbox "children" value=""',

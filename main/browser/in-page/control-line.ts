@@ -31,7 +31,7 @@ export function controlLine(element: HTMLElement, role: string): string {
 }
 
 const isDraggable = (element: Element) =>
-  element.matches('[draggable=true]') || getComputedStyle(element).cursor === 'grab'
+  element.matches('[draggable=true]') || /^(grab|move)$/.test(getComputedStyle(element).cursor)
 
 function kindText(element: HTMLElement): string {
   const type = element.localName === 'input' ? typeOf(element) : ''

@@ -69,6 +69,8 @@ export function standInOf(field: HTMLElement): HTMLElement | undefined {
   if (!field.matches('input, select, textarea')) return undefined
   const label = field.matches(ticks) && [...((field as HTMLInputElement).labels ?? [])].find(isSeen)
   if (label) return label
+  const next = field.nextElementSibling
+  if (next instanceof HTMLElement && isDrawnTick(next)) return next
   if (isSeen(field) || !field.checkVisibility({ visibilityProperty: true })) return undefined
   let around = field.parentElement
   while (around && !isSeen(around)) around = around.parentElement
@@ -76,6 +78,13 @@ export function standInOf(field: HTMLElement): HTMLElement | undefined {
   const { width, height } = field.getBoundingClientRect()
   if (!around || Math.min(width, height) < leastField || !holdsMiddleOf(around, field)) return undefined
   return around.getBoundingClientRect().height < 4 * height ? around : undefined
+}
+
+/** Some pages take a tick box out of what is drawn, and put a picture of it behind. */
+export function isDrawnTick(element: HTMLElement): boolean {
+  const field = element.previousElementSibling
+  const isGone = field?.matches(ticks) && !field.checkVisibility()
+  return Boolean(isGone) && !element.matches(`label, ${actionable}`) && isSeen(element) && isPressed(element)
 }
 
 const leastField = 8
@@ -119,7 +128,7 @@ export function roleOf(element: HTMLElement): string {
 export function isInteractive(element: HTMLElement, role: string): boolean {
   if (interactiveRoles.has(role)) return true
   // A link that leads nowhere is there to be pressed, and so is the head of a column that can be sorted.
-  if (element.matches('a:not([href], [name], [id]), [draggable=true], [aria-sort]')) return true
+  if (element.matches('a:not([href], [name], [id]), [draggable=true], [aria-sort], th[tabindex="0"]')) return true
   if (!isPressed(element)) return false
   if (element.matches('[onclick], [tabindex="0"]')) return true
   const field = element.closest('label')?.control
@@ -128,7 +137,7 @@ export function isInteractive(element: HTMLElement, role: string): boolean {
 }
 
 export const isPressed = (element: Element | null) =>
-  element !== null && /^(pointer|grab)$/.test(getComputedStyle(element).cursor)
+  element !== null && /^(pointer|grab|move)$/.test(getComputedStyle(element).cursor)
 
 /** As the page is drawn: through the slots and the roots of components. */
 export function parentOf(element: Element): Element | null {

@@ -1,5 +1,5 @@
 /** What an element is called by people who see it. */
-import { actionable, clip, fieldRoles, interactiveRoles, isVisible, shownText } from './elements'
+import { actionable, clip, fieldRoles, interactiveRoles, isVisible, shownText, standInOf, tickRoles } from './elements'
 
 const longestName = 80
 
@@ -16,14 +16,19 @@ function* possibleNames(element: HTMLElement, role: string): Generator<string | 
   if (element.matches('input:is([type=button], [type=submit], [type=reset])')) yield attribute('value')
   if (element.matches('input[type=submit]')) yield 'Submit'
   if (element.matches('img, input[type=image]')) yield* ['alt', 'title'].map(attribute)
-  if (role !== 'textbox' && role !== 'searchbox') yield* [wordsOn(element), shownText(element), element.textContent]
+  const holdsText = element.matches('select') || role === 'textbox' || role === 'searchbox'
+  if (!holdsText) yield* [wordsOn(element), shownText(element), element.textContent]
   yield element.querySelector('img[alt]:not([alt=""])')?.getAttribute('alt')
   yield element.querySelector('[aria-label]:is(svg, [role=img])')?.getAttribute('aria-label')
   yield attribute('title')
   yield slottedText(element)
+  if (tickRoles.has(role)) yield shownText(standInOf(element))
   if (interactiveRoles.has(role) && role !== 'button' && role !== 'link') return
   // Words that only the page's style writes, and in the end what its makers call it.
-  for (const part of ['::before', '::after']) yield /^"(.*)"$/.exec(getComputedStyle(element, part).content)?.[1]
+  for (const part of ['::before', '::after']) {
+    const { content, fontFamily } = getComputedStyle(element, part)
+    if (!/icon|awesome|glyph|symbol/i.test(fontFamily)) yield /^"(.*)"$/.exec(content)?.[1]
+  }
   const icon = element.querySelector('i[class], svg[class]')
   const named = icon ?? (element.hasAttribute('class') ? element : element.querySelector('[class]'))
   yield clip(named?.getAttribute('class')?.trim().replace(/^|\s+/g, '.'), 40)

@@ -6,6 +6,7 @@ import {
   holdsMiddleOf,
   interactiveRoles,
   isDrawn,
+  isDrawnTick,
   isInteractive,
   isPressed,
   isVisible,
@@ -36,7 +37,7 @@ export function piecesIn(parent: HTMLElement | ShadowRoot | null): Piece[] {
   // Not by `children`: in a hotel's form that is the field of this name.
   for (let child = parent?.firstElementChild; child; child = child.nextElementSibling) {
     const element = child as HTMLElement
-    if (element.matches(skipped)) continue
+    if (element.matches(skipped) || isDrawnTick(element)) continue
     if (isVisible(element)) pieces.push(...piecesOf(element))
     // Around a field that only seems to be hidden, there may be a box that is hidden in the same way.
     else if (element.checkVisibility()) {
@@ -48,7 +49,9 @@ export function piecesIn(parent: HTMLElement | ShadowRoot | null): Piece[] {
 
 /** A tick box that can't be seen is drawn by something at the same place, which is no other thing to press. */
 function withoutPictures(pieces: Piece[]): Piece[] {
-  const unseen = controlsIn(pieces).filter(({ element }) => element.matches(ticks) && !isDrawn(element))
+  const unseen = controlsIn(pieces).filter(
+    ({ element }) => element.matches(ticks) && !isDrawn(element) && element.checkVisibility(),
+  )
   const isPicture = ({ element, role, isControl }: Piece) =>
     isControl &&
     !interactiveRoles.has(role) &&

@@ -77,7 +77,7 @@ class Outline {
     } else if (element.matches(textBlocks) && !holdsMore) {
       this.addText(piece.element, depth, clip(markedText(element), 300))
     } else if (element.matches(rows)) {
-      this.tellRow(pieces, depth)
+      this.tellRow(cellsIn(pieces), depth)
     } else {
       this.addText(element, depth, clip(ownText(element), 240))
       this.tell(pieces, element.matches(groups) || element.shadowRoot ? depth + 1 : depth)
@@ -143,6 +143,13 @@ class Outline {
 
 /** People read on more often than back. */
 const hurry = ({ distance }: Line) => (distance < 0 ? -3 * distance : distance)
+
+/** Grids put boxes around some cells of a row, to scroll them. */
+function cellsIn(row: Piece[]): Piece[] {
+  const isBox = ({ element, isControl, pieces }: Piece) =>
+    !isControl && !element.matches(cells) && pieces.some(one => one.element.matches(cells))
+  return row.flatMap(piece => (isBox(piece) ? cellsIn(piece.pieces) : piece))
+}
 
 /** Whether its name is all that is written on it. */
 function isNamedInFull(element: HTMLElement, role: string): boolean {
