@@ -233,10 +233,11 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const read = fileCall('read_file', { path: 'a.ts' }, { op: 'read', count: 9 })
   const failedAt = (path: string) =>
     fileCall('edit_file', { path }, { op: 'edit', path, error: 'No such text' }, 'error')
-  const parts = [searched, read, read, failedAt('a.ts'), failedAt('b.ts'), edit]
+  const readAgain = fileCall('read_file', { path: 'b.ts' }, { op: 'read' })
+  const parts = [searched, read, read, failedAt('a.ts'), failedAt('b.ts'), readAgain, edit]
   expect(build([sent('fix'), answered('Both fixed.', ...parts), sent('thanks')]).said[1]).toBe(
     `Both fixed.\n\n[这一轮在本地文件夹里的操作：
-- 查看过：搜索「port」（3 处），a.ts
+- 查看过：搜索「port」（3 处），a.ts，b.ts
 - 修改 b.ts：失败（No such text）
 - 修改 /a.ts（+2 −1 行）]`,
   )

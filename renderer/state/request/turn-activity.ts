@@ -49,18 +49,22 @@ function planLine({ steps, error }: PlanMeta): string {
 /** What calls, and those of their sub-agents, did in the user's folders. */
 function folderLines(calls: ToolPart[]): string[] {
   return calls.flatMap((call, i) => {
-    const isMadeGood = call.meta?.error && calls.slice(i + 1).some(later => succeedsAt(later, subjectOf(call)))
+    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call)
     const name = toolMeta<AgentToolMeta>(call, 'agent')?.name || translate('子智能体')
     const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? []).filter(Boolean)
-    return [
-      isMadeGood ? '' : (fromStep(() => folderLine(call)) ?? ''),
-      ...inner.map(line => translate('{0}（子智能体「{1}」）', line, name)),
-    ]
+    return [line, ...inner.map(one => translate('{0}（子智能体「{1}」）', one, name))]
   })
 }
 
-function succeedsAt(call: ToolPart, subject: string): boolean {
-  return call.status === 'done' && !call.meta?.error && subjectOf(call) === subject
+const lineOf = (call: ToolPart) => fromStep(() => folderLine(call)) ?? ''
+
+/** It failed, but then the same file was changed, or the same command run. */
+function isMadeGood(call: ToolPart, later: ToolPart[]): boolean {
+  if (!call.meta?.error) return false
+  const subject = subjectOf(call)
+  return later.some(
+    next => next.status === 'done' && !next.meta?.error && subjectOf(next) === subject && lineOf(next) !== '',
+  )
 }
 
 /** The file or command that a call is about, as the model named it. */
