@@ -212,6 +212,28 @@ test('subtitles follow their video when it is cut and sped up, and the voice kee
   expect(8 * strengthOf(await soundOf(bytes), 440, 0.3)).toBeCloseTo(0.7, 1)
 })
 
+test('a subtitle stands above what appears below it, from its beginning on, and white words are seen on white', async () => {
+  const turn = turnOn(studio)
+  await turn.send('a.png', plain('a.png', 'white'))
+  const still = { animate: 'none', text: '█' }
+  const { bytes } = await turn.call('edit_video', {
+    src: 'i1',
+    duration: 2,
+    texts: [
+      { ...still, start: 1, end: 2, style: 'caption' },
+      { ...still, start: 1, end: 2 },
+    ],
+    subtitles: [{ start: 0, end: 2, text: '█' }],
+    output: { width: 640, height: 360, fps: 10 },
+  })
+  const { at } = await framesOf(bytes)
+  const darkRows = (frame: number) => counting(0, 360).filter(y => (at(frame, 0.5, y / 360)[0] ?? 0) < 128)
+  const [before, later] = [darkRows(5), darkRows(15)]
+  const [title, below] = [later.filter(y => y < 220), later.filter(y => y > Math.max(...before))]
+  expect([before.length, title.length, below.length].map(count => count > 1)).toEqual([true, true, true])
+  expect(later.filter(y => !title.includes(y) && !below.includes(y))).toEqual(before)
+})
+
 test('a GIF is a picture, lasts as long as its clip, and moves in later edits', async () => {
   const turn = turnOn(studio)
   await turn.send('a.mp4', numbered('a.mp4', withBFrames))

@@ -1,9 +1,9 @@
 import type { EditOverlay, EditText } from '../../../shared/studio/edit-spec'
 import type { SubtitleCue } from '../../../shared/tool-cards'
 import { clamp } from '../../../shared/values'
-import { drawSubtitle } from '../words/subtitle'
-import { drawTextOverlay } from '../words/text-overlay'
-import { anchorBox, type Context, fillBox, isolated, wholeOf } from './canvas'
+import { drawSubtitle, layOutSubtitle, type SubtitleLayout } from '../words/subtitle'
+import { boxOfText, drawTextOverlay } from '../words/text-overlay'
+import { anchorBox, type Box, type Context, fillBox, isolated, type Size, wholeOf } from './canvas'
 import { ClipPainter } from './clip-painter'
 import type { ClipPictures } from './clip-pictures'
 import { progressOf } from './easing'
@@ -26,6 +26,7 @@ export interface LoadedOverlay extends EditOverlay {
 /** Draws the frames of an edit, one after the other. */
 export class Compositor {
   private readonly painter: ClipPainter
+  private readonly cueLayouts = new Map<SubtitleCue, SubtitleLayout>()
 
   constructor(
     private readonly context: Context,
@@ -41,7 +42,7 @@ export class Compositor {
     for (const overlay of scene.overlays.filter(showing)) isolated(context, () => drawOverlay(context, overlay, time))
     for (const text of scene.texts.filter(showing)) isolated(context, () => drawTextOverlay(context, text, time))
     const cue = scene.cues.find(showing)
-    if (cue) isolated(context, () => drawSubtitle(context, cue.text))
+    if (cue) isolated(context, () => drawSubtitle(context, this.layoutOf(cue)))
   }
 
   private async clips(time: number): Promise<void> {
@@ -60,6 +61,22 @@ export class Compositor {
     }
   }
 
+  /** Where a line stands for all its time: clear of every text and picture that appears meanwhile. */
+  private layoutOf(cue: SubtitleCue): SubtitleLayout {
+    const { context, scene } = this
+    const known = this.cueLayouts.get(cue)
+    if (known) return known
+    const meanwhile = ({ start, end }: { start: number; end: number }) => start < cue.end && cue.start < end
+    const pictures = scene.overlays.filter(meanwhile).map(overlay => boxOfOverlay(context.canvas, overlay))
+    // Beside a text the line would be read as a part of it.
+    const texts = scene.texts
+      .filter(meanwhile)
+      .map(text => ({ ...boxOfText(context, text), x: 0, width: context.canvas.width }))
+    const layout = layOutSubtitle(context, cue.text, [...pictures, ...texts])
+    this.cueLayouts.set(cue, layout)
+    return layout
+  }
+
   private layersOf(coming: PlacedClip | undefined, time: number): Layer[] {
     if (!coming) return [['old']]
     const { type = 'crossfade', d = 0 } = coming.tin ?? {}
@@ -67,12 +84,15 @@ export class Compositor {
   }
 }
 
-function drawOverlay(context: Context, overlay: LoadedOverlay, time: number): void {
-  const { bitmap, start, end, position = 'top-right', opacity = 1 } = overlay
-  const frame = context.canvas
-  const width = frame.width * clamp(overlay.width ?? 0.18, 0.02, 1)
+function boxOfOverlay(frame: Size, { bitmap, position = 'top-right', width: share = 0.18 }: LoadedOverlay): Box {
+  const width = frame.width * clamp(share, 0.02, 1)
   const size = { width, height: (width * bitmap.height) / bitmap.width }
-  const { x, y, height } = anchorBox(position, frame, size, 0.05 * Math.min(frame.width, frame.height))
+  return anchorBox(position, frame, size, 0.05 * Math.min(frame.width, frame.height))
+}
+
+function drawOverlay(context: Context, overlay: LoadedOverlay, time: number): void {
+  const { bitmap, start, end, opacity = 1 } = overlay
+  const { x, y, width, height } = boxOfOverlay(context.canvas, overlay)
   const fade = Math.min(0.3, (end - start) / 4)
   context.globalAlpha = clamp(opacity, 0, 1) * progressOf(Math.min(time - start, end - time), fade)
   context.drawImage(bitmap, x, y, width, height)

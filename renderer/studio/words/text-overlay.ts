@@ -1,7 +1,8 @@
 import type { EditText, FramePosition, TextStyle } from '../../../shared/studio/edit-spec'
 import { clamp } from '../../../shared/values'
-import { anchorBox, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
+import { anchorBox, type Box, type Context, clipTo, fillBox, isolated, scaleAbout } from '../picture/canvas'
 import { sansFontStack, serifFontStack } from './fonts'
+import { writeOutlined } from './outline'
 import { type TextMotion, textMotion } from './text-motion'
 import { wrapTextLines } from './wrap-lines'
 
@@ -18,7 +19,7 @@ interface Style {
   margin?: number
   /** Default white. */
   colour?: string
-  /** What it stands on, in font sizes. Without one it has a shadow. */
+  /** What it stands on, in font sizes. */
   plate?: { padX: number; padY: number; radius: number; fill: string }
 }
 
@@ -57,64 +58,95 @@ interface Lettering extends TextMotion {
 }
 
 export function drawTextOverlay(context: Context, text: EditText, time: number): void {
+  const lettering = letteringOf(context, text, textMotion(text, time))
+  if (!lettering.text) return // not yet typed
+  context.fillStyle = lettering.style.colour ?? '#ffffff'
+  if (text.color) context.fillStyle = text.color // what is no colour leaves the one before
+  context.globalAlpha = lettering.opacity
+  context.translate(0, lettering.shift * lettering.unit)
+  if (text.style === 'lower-third') drawBand(context, bandOf(context, lettering), lettering)
+  else drawLines(context, linesOf(context, lettering), lettering)
+}
+
+/** Where a text stands once it has come. */
+export function boxOfText(context: Context, text: EditText): Box {
+  const lettering = letteringOf(context, text, { text: text.text, opacity: 1, arrived: 1, shift: 0, scale: 1 })
+  return (text.style === 'lower-third' ? bandOf : linesOf)(context, lettering).box
+}
+
+/** Sets the font, which all measures depend on. */
+function letteringOf(context: Context, text: EditText, motion: TextMotion): Lettering {
   const { width, height } = context.canvas
   const style = styles[text.style ?? 'title']
   const unit = (Math.min(width, height) / 1080) * clamp(text.size ?? 1, 0.4, 3)
-  const lettering: Lettering = {
-    ...textMotion(text, time),
+  const size = style.size * unit
+  const family = text.font === 'serif' ? serifFontStack : sansFontStack
+  context.font = `${style.weight} ${size}px ${family}`
+  return {
+    ...motion,
     style,
     unit,
-    size: style.size * unit,
-    family: text.font === 'serif' ? serifFontStack : sansFontStack,
+    size,
+    family,
     position: text.position ?? style.position,
     margin: style.margin ? style.margin * height : 0.07 * Math.min(width, height),
   }
-  if (!lettering.text) return // not yet typed
-  context.font = `${style.weight} ${lettering.size}px ${lettering.family}`
-  context.fillStyle = style.colour ?? '#ffffff'
-  if (text.color) context.fillStyle = text.color // what is no colour leaves the one before
-  context.globalAlpha = lettering.opacity
-  context.translate(0, lettering.shift * unit)
-  if (text.style === 'lower-third') drawLowerThird(context, lettering)
-  else drawLines(context, lettering)
 }
 
-function drawLines(context: Context, { text, style, size, position, margin, scale }: Lettering): void {
+function linesOf(context: Context, { text, style, size, position, margin }: Lettering) {
   const { leading = 1.3, measure = 0.84, plate } = style
   const lines = wrapTextLines(context, text, measure * context.canvas.width)
   const [step, padX, padY] = [leading * size, (plate?.padX ?? 0) * size, (plate?.padY ?? 0) * size]
   const width = Math.max(1, ...lines.map(line => context.measureText(line).width)) + 2 * padX
   const height = step * Math.max(1, lines.length) + 2 * padY - 0.6 * (step - size)
-  const box = anchorBox(position, context.canvas, { width, height }, margin)
-  scaleAbout(context, box, scale)
-  if (plate) {
-    isolated(context, () => {
-      context.fillStyle = plate.fill
-      context.beginPath()
-      context.roundRect(box.x, box.y, width, height, Math.min(plate.radius * size, width / 2, height / 2))
-      context.fill()
-    })
-  } else
-    Object.assign(context, { shadowColor: 'rgba(0,0,0,0.45)', shadowBlur: 0.35 * size, shadowOffsetY: 0.04 * size })
-  const align = position.endsWith('left') ? 'left' : position.endsWith('right') ? 'right' : 'center'
-  const x = box.x + { left: padX, center: width / 2, right: width - padX }[align]
-  context.textAlign = align
-  for (const [i, line] of lines.entries()) context.fillText(line, x, box.y + padY + 0.92 * size + i * step)
+  return { lines, step, padX, padY, box: anchorBox(position, context.canvas, { width, height }, margin) }
 }
 
-/** A name, and below it a role, on a band that opens from the left. */
-function drawLowerThird(context: Context, { text, unit, size, family, position, margin, arrived }: Lettering): void {
+function drawLines(context: Context, layout: ReturnType<typeof linesOf>, lettering: Lettering): void {
+  const { lines, step, padX, padY, box } = layout
+  const { style, size, position, scale } = lettering
+  const { x: left, y: top, width, height } = box
+  scaleAbout(context, box, scale)
+  if (style.plate) {
+    const { fill, radius } = style.plate
+    isolated(context, () => {
+      context.fillStyle = fill
+      context.beginPath()
+      context.roundRect(left, top, width, height, Math.min(radius * size, width / 2, height / 2))
+      context.fill()
+    })
+  }
+  const outlined = !style.plate && isLight(context.fillStyle)
+  const align = position.endsWith('left') ? 'left' : position.endsWith('right') ? 'right' : 'center'
+  const x = left + { left: padX, center: width / 2, right: width - padX }[align]
+  context.textAlign = align
+  for (const [i, line] of lines.entries()) {
+    const y = top + padY + 0.92 * size + i * step
+    if (outlined) writeOutlined(context, line, x, y, 0.6 * size)
+    else context.fillText(line, x, y)
+  }
+}
+
+/** A name, and below it a role, on a band. */
+function bandOf(context: Context, { text, unit, size, family, position, margin }: Lettering) {
   const [name = '', ...rest] = text.split(/\r?\n/)
   const role = rest.join(' ').trim()
   const [padding, bar, roleSize] = [22 * unit, 6 * unit, 0.66 * size]
-  const [nameFont, roleFont, colour] = [context.font, `400 ${roleSize}px ${family}`, context.fillStyle]
+  const [nameFont, roleFont] = [context.font, `400 ${roleSize}px ${family}`]
   const widthOf = (line: string, font: string) => Object.assign(context, { font }).measureText(line).width
   const width = Math.max(widthOf(role, roleFont), widthOf(name, nameFont)) + 2 * padding + bar
   const height = 1.25 * size + (role ? 1.45 * roleSize : 0) + 1.2 * padding
   const box = anchorBox(position, context.canvas, { width, height }, margin)
+  return { name, role, padding, bar, roleSize, roleFont, box }
+}
+
+/** It opens from the left. */
+function drawBand(context: Context, band: ReturnType<typeof bandOf>, { size, arrived }: Lettering): void {
+  const { name, role, padding, bar, roleSize, roleFont, box } = band
+  const colour = context.fillStyle
   isolated(context, () => {
-    clipTo(context, { ...box, width: width * arrived + 1 })
-    const shade = context.createLinearGradient(box.x, 0, box.x + width, 0)
+    clipTo(context, { ...box, width: box.width * arrived + 1 })
+    const shade = context.createLinearGradient(box.x, 0, box.x + box.width, 0)
     shade.addColorStop(0, 'rgba(10,10,12,0.72)')
     shade.addColorStop(1, 'rgba(10,10,12,0.38)')
     fillBox(context, box, shade)
@@ -125,4 +157,15 @@ function drawLowerThird(context: Context, { text, unit, size, family, position, 
   context.font = roleFont
   context.globalAlpha *= 0.82
   context.fillText(role, x, top + 1.25 * size + 1.1 * roleSize)
+}
+
+/** The context gives a colour as "#rrggbb", or as "rgba(…)" when one sees through it. */
+function isLight(colour: Context['fillStyle']): boolean {
+  const numbers = String(colour).match(/^#/)
+    ? String(colour)
+        .match(/[\da-f]{2}/gi)
+        ?.map(hex => Number.parseInt(hex, 16))
+    : String(colour).match(/\d+/g)?.map(Number)
+  const [red = 0, green = 0, blue = 0] = numbers ?? []
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 128
 }
