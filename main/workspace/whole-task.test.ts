@@ -29,12 +29,12 @@ function project(): Workspace {
   return space
 }
 
-async function work(space: Workspace, script: string[], mode: ApprovalMode = 'full') {
+async function work(space: Workspace, script: string[], mode: ApprovalMode = 'full', vision = false) {
   const program = {} as Program
   const workspace = { ...settingsDefaults.workspace, folders: [space.root], commands: true, mode }
   const chat = await startChat({ settings: { workspace }, families: [workspaceTools(program, registry)] })
   Object.assign(program, chat.program)
-  const events = await chat.ask(script.join(' '), { folders: [space.root] })
+  const events = await chat.ask(script.join(' '), { folders: [space.root], ...(vision && { vision }) })
   const cards = events.flatMap(event => (event.type === 'tool_end' ? [event] : []))
   return { chat, events, cards }
 }
@@ -65,6 +65,15 @@ test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, 
   expect(JSON.stringify(first?.body.messages)).toContain('<project_instructions file=')
   const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
   expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
+})
+
+test.each([true, false])('a picture of the folder is seen by a model that sees: %s', async sees => {
+  const space = new Workspace({ 'large.png': 'png 3136x1000', 'broken.png': 'none' })
+  const reads = '#call read_file {"path": "large.png"} #call read_file {"path": "broken.png"} #then #say Nice.'
+  const { chat, cards } = await work(space, [reads], 'full', sees)
+  expect(cards.map(({ ok }) => ok)).toEqual([sees, false])
+  const pictures = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/data:image[^"]+/g)
+  expect(pictures).toEqual(sees ? [`data:image/png;base64,${btoa('png 1568x500')}`] : null)
 })
 
 test.skipIf(lacks.git)('a model that has tested its work is not tested again', async () => {

@@ -11,7 +11,6 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { ContentPart } from '../../../shared/chat'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
@@ -283,16 +282,6 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
   )
   expect(await read('app.bin')).toContain('这是二进制文件（bin，3 B）')
   expect(await read('a.PDF')).toContain('text of a.PDF')
-})
-
-test('a model that sees gets to see the pictures of a folder', async () => {
-  const space = new Workspace({ 'a.png': 'png 20x10', 'broken.jpg': 'none' })
-  const read = (path: string) => space.run('read_file', { path })
-  expect(await read('a.png')).toMatchObject({ ok: false, text: expect.stringContaining('当前模型看不了图片') })
-  const picture: ContentPart = { type: 'image_url', image_url: { url: 'data:' } }
-  space.context.see = async bytes => (String(bytes) === 'none' ? null : picture)
-  expect(await read('a.png')).toMatchObject({ ok: true, look: [{ text: space.path('a.png') }, picture] })
-  expect((await read('broken.jpg')).ok).toBe(false)
 })
 
 test('lists show folders first and do not look into what programs made', async () => {
