@@ -8,7 +8,7 @@ const slidesIntentPattern = anyOf(
   /页.{0,12}(介绍|讲|报告|材料)|(介绍|讲|上课).{0,20}[\d一二三四五六七八九十]\s*(来|多)?页|[做讲备]个?.{0,8}分享(?!给)|(培训|展示)材料/,
   /\b(slides|slide ?(shows?|decks?)|(an?|my|our|the|this|no|pitch|sales) deck(?! of cards)|presentations?|powerpoint|pptx?|keynote|beamer|projector|journal club|pitch)\b/,
   /\b(make|need|create|add|design|prepare|title|opening|one|single|first|last|next)\b.{0,12} slide\b/,
-  /\b(an?|my|our|the|next|short|minute) (\w+ )?(talk|lecture(?! notes)|seminar|workshop|webinar)\b|\b(thesis|phd|dissertation) defen[cs]e\b/,
+  /\b(an?|my|our|next|short|minute) (\w+ )?(talk|lecture(?! notes)|seminar|workshop|webinar)\b|\b(thesis|phd|dissertation) defen[cs]e\b/,
   /\bpresent(ing)? (it|this|that|them|my|our|the|to)\b|\bpages? (for|about) .{0,30}\b(class|school|lesson|meeting|investors)\b/,
 )
 

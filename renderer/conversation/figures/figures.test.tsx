@@ -32,11 +32,13 @@ test('a page is seen large, and saved under the name of its file', async () => {
   expect(main.callsOf('saveAs')).toEqual([['zivel-file://att/p.jpg', 'a.pdf-p4.jpg']])
 })
 
-test('the code of a drawing can be copied, in the language that was drawn', async () => {
+test.each([
+  [{ svg: '<svg/>', mermaid: 'graph TD' }, {}],
+  [{ from: 'i1', edits: [] }, { args: { mermaid: 'graph TD' } }],
+])('the code of a drawing can be copied, in the language that was drawn: %j', async (args, more) => {
   fakeBridge()
   const copy = vi.spyOn(navigator.clipboard, 'writeText')
-  const args = { svg: '<svg/>', mermaid: 'graph TD' }
-  showCall(call('draw_figure', args, { meta: { kind: 'draw', lang: 'mermaid', src: 'a' } }))
+  showCall(call('draw_figure', args, { meta: { kind: 'draw', lang: 'mermaid', src: 'a', ...more } }))
   await act(async () => fireEvent.click(screen.getByRole('button', { name: '代码' })))
   expect(copy).toHaveBeenCalledWith('graph TD')
 })
