@@ -98,6 +98,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: Engine, 
           resumed,
           ask,
         })),
+    // Also when a turn has ended: its page has then written the answer. Killed before, the program goes on from here.
     tasksForget: (_, requestId) => {
       checkpoints.drop(requestId)
       return true

@@ -15,10 +15,13 @@ export function practiceSchedules(start = '2025-06-02 08:00') {
   const hooks = {
     now: () => world.time,
     changed() {},
+    goesOn: (requestId: string) => requestId === world.goesOn,
     fireCron: (cron: ConversationCron) => world.pageReady && world.fired.push(cron) > 0,
     runTask: (run: ScheduleRun) => world.pageReady && world.runs.push(run) > 0,
   }
-  const world = { time: at(start), pageReady: true, fired: [] as ConversationCron[], runs: [] as ScheduleRun[] }
+  const told = { fired: [] as ConversationCron[], runs: [] as ScheduleRun[] }
+  /** `goesOn`: the turn that can be taken up after a restart. */
+  const world = { time: at(start), pageReady: true, goesOn: '', ...told }
   const open = () => ({
     crons: new CronStore(join(dir, 'cron.json'), hooks),
     tasks: new ScheduledTaskStore(join(dir, 'tasks.json'), hooks),

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from '../../desktop'
 import type { Tell } from '../../shared/channels/row'
 import { scheduleNews, scheduleRequests } from '../../shared/channels/schedule'
+import { isMediaModel } from '../../shared/models/model-kinds'
 import type { TaskRunStatus } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
 import { asText, fieldsOf } from '../../shared/values'
@@ -23,7 +24,7 @@ export interface Schedules {
 
 /** The main process keeps the time, the window's page does the work. What is due waits until that page is ready. */
 export function setup(program: Program): Schedules {
-  const { platform, dataDir, work, conversations } = program
+  const { platform, dataDir, work, conversations, checkpoints } = program
   let clockShift = 0
   let readyPage: Page | null = null
   let quitting = false
@@ -38,6 +39,7 @@ export function setup(program: Program): Schedules {
     now,
     changed,
     fireCron: cron => tell(scheduleNews.onCronFire, cron),
+    goesOn: requestId => checkpoints.load(requestId) !== null,
   })
   const tasks = new ScheduledTaskStore(join(dataDir, 'schedules/tasks.json'), {
     now,
@@ -92,11 +94,12 @@ export function setup(program: Program): Schedules {
     for (const file of untold.splice(0)) tellOfTrouble(program, file)
   })
   const watcher: RequestWatcher = {
-    started({ convId, cronId }) {
-      if (convId) crons.turnStarted(convId, cronId)
+    started({ convId, requestId, cronId, model }) {
+      if (convId) crons.turnStarted(convId, requestId, cronId)
+      if (isMediaModel(model)) crons.roundOver(requestId) // it is paid for, and leaves no trace
     },
-    ended({ convId }) {
-      if (convId && !quitting) crons.turnEnded(convId)
+    ended({ convId, requestId }) {
+      if (convId && !quitting) crons.turnEnded(convId, requestId)
     },
   }
   return { crons, tasks, watcher, now }

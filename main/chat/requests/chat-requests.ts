@@ -90,7 +90,6 @@ export class ChatRequests {
     const { requestId } = request
     this.running.delete(requestId)
     this.engine.steering.close(requestId)
-    this.engine.program.checkpoints.drop(requestId) // stays when the program ends
     this.tellWatchers(watcher => watcher.ended?.(request))
     this.engine.local.keepLoaded(request)
   }

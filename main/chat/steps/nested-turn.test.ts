@@ -214,5 +214,8 @@ test('a task that the program’s end cut off goes on where it was', async () =>
     { role: 'user', content: expect.stringMatching(/^\[Tavrin: Tavrin closed.*\n\nIn French\n/s) },
   ])
   expect(events).toContainEqual(expect.objectContaining({ type: 'steer', id: 's1' }))
+  // Until the page has written the answer.
+  await expect(after.page.invoke('tasks:resumable')).resolves.toMatchObject([{ requestId: 'next' }])
+  await after.page.invoke('tasks:forget', 'next')
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })

@@ -7,6 +7,7 @@ import { log } from '../../shell'
 import { refusals } from '../refusals'
 import { clockSetBackMs, ScheduleFile } from '../schedule-file'
 import { jitterCronTime } from '../spread'
+import { type DueRound, DueRounds } from './due-rounds'
 
 /** Most that one conversation has, of all kinds. */
 export const cronLimit = 50
@@ -17,6 +18,8 @@ export interface CronHooks {
   now(): number
   /** Tells that its time has come. False when no page hears it: it is then told again. */
   fireCron(cron: ConversationCron): boolean
+  /** A turn that was cut off by the program's end can go on from where it was. */
+  goesOn(requestId: string): boolean
   changed(convId: string): void
 }
 
@@ -39,8 +42,7 @@ interface RunningLoop {
 export class CronStore {
   readonly file: ScheduleFile
   private crons: ConversationCron[]
-  /** Rounds whose time has come, and whose turns have not begun yet. Oldest first. */
-  private due: ConversationCron[]
+  private readonly due: DueRounds
   private readonly loops = new Map<string, RunningLoop>()
   private lastLook = 0
 
@@ -50,20 +52,20 @@ export class CronStore {
   ) {
     this.file = new ScheduleFile(path, { crons: [], due: [], loops: [] })
     this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now()))
-    this.due = this.file.entries('due', waitingAfterRestart)
+    this.due = new DueRounds(this.file.entries('due', record => dueAfterRestart(record, hooks)))
     this.save()
   }
 
   /** First those that wait for their conversation, in their order, then the earliest. Without a conversation, those of all. */
   list(convId?: string): ConversationCron[] {
-    const waiting = this.due.map(round => ({ ...round, waits: true as const }))
-    const others = this.crons.filter(({ id }) => !this.isDue(id)).sort((a, b) => a.nextAt - b.nextAt)
+    const waiting = this.due.waiting.map(round => ({ ...round, waits: true as const }))
+    const others = this.crons.filter(({ id }) => !this.due.waits(id)).sort((a, b) => a.nextAt - b.nextAt)
     return [...waiting, ...others].filter(cron => convId === undefined || cron.convId === convId)
   }
 
   /** The conversations that something waits for. */
   get awaited(): Set<string> {
-    return new Set(this.due.map(({ convId }) => convId))
+    return new Set(this.due.waiting.map(({ convId }) => convId))
   }
 
   create(convId: string, wish: CronWish): ConversationCron | string {
@@ -104,7 +106,7 @@ export class CronStore {
   /** A loop ends with its wake-up. */
   remove(convId: string, id: string): ConversationCron | undefined {
     const isMeant = (one: ConversationCron) => one.id === id && one.convId === convId
-    const cron = this.crons.find(isMeant) ?? this.due.find(isMeant)
+    const cron = this.crons.find(isMeant) ?? this.due.waiting.find(isMeant)
     if (!cron) return undefined
     this.drop(isMeant)
     if (cron.kind === 'wakeup') this.loops.delete(convId)
@@ -125,11 +127,9 @@ export class CronStore {
     const isSetBack = now < this.lastLook - clockSetBackMs
     this.lastLook = now
     if (isSetBack) for (const cron of this.crons) cron.nextAt = nextTime(cron, now) ?? cron.nextAt
-    const due = this.crons.filter(cron => cron.nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)
-    const fired = due.filter(cron => this.hooks.fireCron({ ...cron }))
-    if (fired.length === 0) return
+    const fired = this.crons.filter(cron => cron.nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)
     for (const cron of fired) {
-      if (!this.isDue(cron.id)) this.due.push({ ...cron }) // what comes round again runs once
+      this.due.add(cron)
       cron.fired = (cron.fired ?? 0) + 1
       cron.lastFired = now
       const running = cron.kind === 'wakeup' && this.loops.get(cron.convId)
@@ -138,8 +138,11 @@ export class CronStore {
       if (next === null) this.crons = this.crons.filter(one => one !== cron)
       else cron.nextAt = next
     }
+    const told = this.due.waiting.filter(round => !round.told && this.hooks.fireCron({ ...round }))
+    for (const round of told) round.told = true
+    if (fired.length + told.length === 0) return
     this.save()
-    for (const convId of new Set(fired.map(cron => cron.convId))) this.hooks.changed(convId)
+    for (const convId of new Set([...fired, ...told].map(cron => cron.convId))) this.hooks.changed(convId)
   }
 
   /** Loops that set their own pace. They end with the program. */
@@ -175,25 +178,33 @@ export class CronStore {
   }
 
   /** A turn begins, and with it the round that it answers, if any. */
-  turnStarted(convId: string, cronId?: string): void {
-    if (cronId && this.isDue(cronId)) {
-      this.due = this.due.filter(({ id }) => id !== cronId)
+  turnStarted(convId: string, requestId: string, cronId?: string): void {
+    const round = this.due.waiting.find(({ id }) => id === cronId)
+    if (round) {
+      round.turn = requestId
       this.changed(convId)
     }
     const running = this.loops.get(convId)
-    const stillWaits = this.due.some(isNextRoundOf(convId)) // the user's own turn comes before it
+    const stillWaits = this.due.waiting.some(isNextRoundOf(convId)) // the user's own turn comes before it
     if (running?.round === 'due' && !stillWaits) running.round = 'begun'
+  }
+
+  /** It never begins anew. */
+  roundOver(requestId: string): void {
+    this.due.drop(({ turn }) => turn === requestId)
+    this.save()
   }
 
   /** No turn can answer the round, or the user doesn't want it. */
   skip(convId: string, id: string): void {
-    if (!this.isDue(id)) return
-    this.turnStarted(convId, id)
-    this.turnEnded(convId)
+    if (!this.due.waits(id)) return
+    this.turnStarted(convId, 'none', id)
+    this.turnEnded(convId, 'none')
   }
 
   /** A round that asked for no next one gets one more; when that asks for none either, the loop is over. */
-  turnEnded(convId: string): void {
+  turnEnded(convId: string, requestId: string): void {
+    this.roundOver(requestId)
     const running = this.loops.get(convId)
     if (running?.round !== 'begun') return
     if (running.lastFallback) {
@@ -214,17 +225,13 @@ export class CronStore {
     return next
   }
 
-  private isDue(cronId: string): boolean {
-    return this.due.some(({ id }) => id === cronId)
-  }
-
   private dropWakeUp(convId: string): void {
     this.drop(isNextRoundOf(convId))
   }
 
   private drop(isMeant: (cron: ConversationCron) => boolean): void {
     this.crons = this.crons.filter(cron => !isMeant(cron))
-    this.due = this.due.filter(cron => !isMeant(cron))
+    this.due.drop(isMeant)
   }
 
   private changed(convId: string): void {
@@ -234,7 +241,7 @@ export class CronStore {
 
   private save(): boolean {
     const loops = [...this.loops.values()].map(({ loop }) => loop)
-    return this.file.write({ crons: this.crons, due: this.due, loops })
+    return this.file.write({ crons: this.crons, due: this.due.all, loops })
   }
 }
 
@@ -280,10 +287,12 @@ function afterRestart(record: Record<string, unknown>, now: number): Conversatio
   return nextAt === null ? null : { ...cron, nextAt }
 }
 
-/** Its time had come before the program ended, however long ago. */
-function waitingAfterRestart(record: Record<string, unknown>): ConversationCron | null | undefined {
+/** Its time had come before the program ended, however long ago. A turn that left no trace begins anew. */
+function dueAfterRestart(record: Record<string, unknown>, { goesOn }: CronHooks): DueRound | null | undefined {
   const cron = cronIn(record)
-  return cron?.kind === 'wakeup' ? null : cron
+  if (!cron) return undefined
+  const { turn, ...round }: DueRound = cron
+  return cron.kind === 'wakeup' || (turn && goesOn(turn)) ? null : round
 }
 
 function cronIn(record: Record<string, unknown>): ConversationCron | undefined {

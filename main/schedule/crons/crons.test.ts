@@ -8,9 +8,9 @@ import type { CronStore } from './cron-store'
 import { startLoopCommand } from './loop-command'
 import { parseLoopInterval, splitLoopText } from './loop-interval'
 
-/** A turn begins. It answers what has waited longest, unless it is the user's own. */
-function begin({ crons }: { crons: CronStore }): void {
-  crons.turnStarted('c', crons.list('c').find(({ waits }) => waits)?.id)
+/** A turn begins with what has waited longest. */
+function begin({ crons }: { crons: CronStore }, requestId = 'turn'): void {
+  crons.turnStarted('c', requestId, crons.list('c').find(({ waits }) => waits)?.id)
 }
 
 const quarterly = { cron: '*/15 * * * *', prompt: 'look', kind: 'cron' } as const
@@ -36,6 +36,7 @@ test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing
   const { nextAt } = made(s.crons.create('c', quarterly))
   s.goTo('2025-06-05 12:00')
   begin(s)
+  s.crons.turnEnded('c', 'turn')
   s[how]('2025-06-02 08:01')
   expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt }])
 })
@@ -78,10 +79,15 @@ test('what is due waits for its turn, over a kill too, and comes once', () => {
   s.crons.removeConv('gone')
   s.restart('2025-06-04 10:00')
   expect(waiting()).toEqual(['look', 'tea'])
-  begin(s)
-  begin(s)
-  expect(s.crons.list()).toMatchObject([{ id: often }])
+  begin(s, 'left no trace')
   s.restart('2025-06-04 10:01')
+  expect(waiting()).toEqual(['look', 'tea'])
+  begin(s, 'over')
+  s.crons.turnEnded('c', 'over')
+  begin(s, 'goes on')
+  expect(s.crons.list()).toMatchObject([{ id: often }])
+  s.goesOn = 'goes on'
+  s.restart('2025-06-04 10:02')
   expect(waiting()).toEqual([])
 })
 
@@ -109,8 +115,8 @@ test('a conversation holds fifty, and takes them with it', () => {
   for (let i = 0; i < 50; i++) s.crons.create('c', quarterly)
   expect(s.crons.create('c', quarterly)).toMatch(/已经有 50 个/)
   s.crons.startLoop('c', 'watch', '')
-  s.crons.turnStarted('c')
-  s.crons.turnEnded('c')
+  s.crons.turnStarted('c', 'turn')
+  s.crons.turnEnded('c', 'turn')
   expect(s.crons.loopOf('c')).toBeNull()
   const other = made(s.crons.create('other', quarterly))
   expect(s.crons.remove('c', other.id)).toBeUndefined()
@@ -122,10 +128,10 @@ test('a loop goes on while its rounds ask for the next; one that forgets gets on
   const s = practiceSchedules()
   const wait = () => s.crons.list('c').map(({ nextAt }) => (nextAt - s.time) / 1000)
   const turn = (meanwhile = () => {}, isOwn = false) => {
-    if (isOwn) s.crons.turnStarted('c')
+    if (isOwn) s.crons.turnStarted('c', 'turn')
     else begin(s)
     meanwhile()
-    s.crons.turnEnded('c')
+    s.crons.turnEnded('c', 'turn')
   }
   s.crons.startLoop('c', 'watch the build', '')
   turn(() => {

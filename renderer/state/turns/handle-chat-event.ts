@@ -1,7 +1,8 @@
 import type { ChatEvent, ReplyTarget, TurnEvent } from '../../../shared/chat'
 import type { ModelRef } from '../../../shared/providers'
-import { updateVariant } from '../conversations/conversation-cache'
+import { saveConversationNow, updateVariant } from '../conversations/conversation-cache'
 import { loadConversation } from '../conversations/open-conversation'
+import { ipcClient } from '../ipc'
 import { afterMemoryEdit } from '../memory/tidy-memory'
 import { patchProvider } from '../models/edit-providers'
 import { markEffortRejected } from '../models/effort'
@@ -43,17 +44,22 @@ function takeIn(event: ChatEvent): void {
     return
   }
   const ends = isTerminalEvent(event)
-  updateVariant(
-    target,
-    variant => applyChatEvent(variant, event, event.at),
-    ends || isPrecious(event) ? 'now' : 'later',
-  )
+  const save = isPrecious(event) ? 'now' : 'later'
+  updateVariant(target, variant => applyChatEvent(variant, event, event.at), ends ? undefined : save)
+  if (ends) writeEnd(event.requestId, target.convId)
   learnFrom(event)
   if (event.type === 'steer') dropSteerItem(target.convId, event.id)
   const inner = innermostEvent(event)
   notifyWaiting(target, inner)
   if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
   if (ends) endTurn(event, target)
+}
+
+/** A program that is killed before this is written takes the turn up again. */
+function writeEnd(requestId: string, convId: string): void {
+  saveConversationNow(convId)
+    .then(() => ipcClient.tasksForget(requestId))
+    .catch(error => console.error('save failed', error))
 }
 
 /** Cards of tools whose results the model goes on with by their ids. */

@@ -47,6 +47,10 @@ export async function resumeTask(target: ReplyTarget): Promise<boolean> {
   // Asked again: a second click, or a message sent in the meantime, may have come first.
   if (!variantAt(target) || !lookUp(getStoreState().resumable, variantId) || getStoreState().streaming[convId])
     return false
+  if (!variantAt(target)?.interrupted) {
+    forgetResumable(variantId) // its end was written, but not yet noted, when the program was killed
+    return false
+  }
   if (!chats(convId)) {
     showToast(translate('这个对话现在的模型只会做图片或视频，换一个再接着做'), 'error')
     return false
