@@ -29,12 +29,14 @@ test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
 
 test.each([
   ['the renderer: OOM', '内存不够了'],
-  ['no sound could be read from Zoom.m4a', 'no sound could be read'],
+  ['no sound could be read from Zoom.m4a', '读不出「Zoom.m4a」里的声音'],
+  ["v1: Failed to execute 'createImageBitmap' on 'Window': …", '有张图片打不开'],
+  ['the video studio stopped (crashed)', '可以再试一次'],
   ['file not found: unsupported oom.mp4', '找不到素材文件'],
   ['this video could not be opened (unsupported) (codec hvc1.1.6.L93.B0)', '这个视频是 HEVC'],
   ['Decoder error. (Unable to determine size of bitstream buffer.)', '有个视频打不开'],
   ['The source image could not be decoded.', '有张图片打不开'],
-  ["this computer can't encode a 9000×64 video", '编码不了这种视频：this computer'],
+  ["this computer can't encode a 9000×64 video", '编码不了这种视频：9000×64'],
 ])('"%s" is told as "%s…"', (message, words) => {
   expect(describeStudioError(message)).toContain(words)
 })

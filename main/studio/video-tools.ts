@@ -65,10 +65,25 @@ const explanations: [RegExp, (message: string) => string][] = [
         '这个视频是 HEVC（H.265）编码的，这台电脑解码不了。Windows 上可以在微软商店安装「HEVC 视频扩展」后再试',
       ),
   ],
-  [/can't encode|no audio encoder|not supported/i, message => translate('这台电脑编码不了这种视频：{0}', message)],
-  [/could not be opened|unsupported|decod(er|ing) error/i, () => translate('有个视频打不开（格式不支持或文件损坏）')],
+  [
+    /can't encode|no audio encoder|not supported/i,
+    message => translate('这台电脑编码不了这种视频：{0}', /\d+×\d+/.exec(message)?.[0] ?? message),
+  ],
+  [/the edit is empty/, () => translate('剪出来什么也没有：片段没有长度')],
+  [
+    /no sound could be read from (.*)/,
+    message => translate('读不出「{0}」里的声音', message.replace(/^.*? read from /, '')),
+  ],
+  [
+    /could not be opened|frame by frame|unsupported|decod(er|ing) error/i,
+    () => translate('有个视频打不开（格式不支持或文件损坏）'),
+  ],
   [/sound is of a kind that cannot be decoded/, () => translate('声音的格式不支持，听不出说了什么')],
-  [/image could not be decoded/i, () => translate('有张图片打不开（格式不支持或文件损坏）')],
+  [/image could not be decoded|createImageBitmap/i, () => translate('有张图片打不开（格式不支持或文件损坏）')],
+  [/does not answer/, () => translate('动画的网页没有反应，它的脚本可能停不下来')],
+  [/could not be drawn/, () => translate('动画的网页画不出来')],
+  [/ (did not start|stopped|closed|took too long)\b/, () => translate('处理视频的窗口中断了，可以再试一次')],
+  [/^failed to execute|encod(er|ing) error/i, message => translate('处理视频时出错了：{0}', message)],
 ]
 
 /** A failure of the studio in the user's words. */

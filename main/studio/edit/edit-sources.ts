@@ -3,6 +3,7 @@ import type { MediaItem } from '../../../shared/generation'
 import { parseSrt } from '../../../shared/media/srt'
 import type { EditClip, EditMusic, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { StudioFile } from '../../../shared/studio/jobs'
+import { translate } from '../../../shared/texts/translate'
 import { asText, fieldsOf } from '../../../shared/values'
 import { kindWords } from '../../chat'
 import { studioFileOf, type VideoContext } from '../tool-context'
@@ -11,28 +12,40 @@ import { clipOf, cuesOf, type Fields, musicOf, overlayOf } from './edit-fields'
 /** The studio holds its sources in memory. */
 const largestFile = 2 * 2 ** 30
 
+/** Why something can't be used, told to the model and to the user. */
+interface Problem {
+  model: string
+  user: string
+}
+
 /** Finds what an edit names in the media list. What can't be used is left out, and told in `problems`. */
 export class EditSources {
   /** By key. */
   readonly files: Record<string, StudioFile> = {}
   readonly paths: Record<string, string> = {}
-  /** For the model. */
-  readonly problems: string[] = []
+  readonly problems: Problem[] = []
 
   constructor(private readonly context: Pick<VideoContext, 'index' | 'attachments'>) {}
 
   clip(given: Fields): EditClip | undefined {
     const item = this.find(given.src)
-    if (!item) return this.refuse(`clip src "${asText(given.src)}" is not in the media list`)
+    if (!item) {
+      const src = asText(given.src)
+      return this.refuse(`clip src "${src}" is not in the media list`, translate('素材里没有「{0}」', src))
+    }
     const problem = whyNoClip(item)
-    if (problem) return this.refuse(problem)
+    if (problem) return this.refuse(problem.model, problem.user)
     return this.register(item) && clipOf(given, item.id, item.kind === 'image' ? 'image' : 'video')
   }
 
   overlay(given: Fields): EditOverlay | undefined {
     const item = this.find(given.src)
     if (item?.kind === 'image' && !item.undone) return this.register(item) && overlayOf(given, item.id)
-    return this.refuse(`overlay src "${asText(given.src)}" is not a picture in the media list`)
+    const src = asText(given.src)
+    return this.refuse(
+      `overlay src "${src}" is not a picture in the media list`,
+      translate('「{0}」不是能用的图片', src),
+    )
   }
 
   music(value: unknown): EditMusic | undefined {
@@ -41,7 +54,11 @@ export class EditSources {
     const item = this.find(given.src)
     const sounds = item?.kind === 'audio' || item?.kind === 'video'
     if (sounds && !item.undone) return this.register(item) && musicOf(given, item.id)
-    return this.refuse(`music src "${asText(given.src)}" is not a sound or video in the media list`)
+    const src = asText(given.src)
+    return this.refuse(
+      `music src "${src}" is not a sound or video in the media list`,
+      translate('「{0}」不是能用的声音或视频', src),
+    )
   }
 
   /** A file is read now, so the user's latest corrections count. */
@@ -50,7 +67,10 @@ export class EditSources {
     if (typeof value !== 'string' || !value.trim()) return undefined
     const item = this.find(value)
     const path = item?.kind === 'subs' && this.context.attachments.attachmentPathOfRef(item.ref)
-    if (!path) return this.refuse(`subtitles "${value}" are not subtitles in the media list`)
+    if (!path) {
+      const words = translate('「{0}」不是能用的字幕', value)
+      return this.refuse(`subtitles "${value}" are not subtitles in the media list`, words)
+    }
     const source = this.find(item.of)?.id
     return {
       subtitles: parseSrt(readFileSync(path, 'utf8')),
@@ -65,23 +85,34 @@ export class EditSources {
   private register(item: MediaItem): true | undefined {
     const path = this.context.attachments.attachmentPathOfRef(item.ref)
     const file = path && statSync(path, { throwIfNoEntry: false })
-    if (!file) return this.refuse(`${item.id}: its file is gone`)
-    if (file.size > largestFile) return this.refuse(`${item.id} is larger than 2 GB — too big to edit here`)
+    if (!file) return this.refuse(`${item.id}: its file is gone`, translate('找不到素材文件（可能已经被删除）'))
+    if (file.size > largestFile) {
+      const words = translate('{0} 超过 2 GB，太大了，这里剪不了', item.id)
+      return this.refuse(`${item.id} is larger than 2 GB — too big to edit here`, words)
+    }
     this.files[item.id] = studioFileOf(item, path)
     this.paths[item.id] = path
     return true
   }
 
-  private refuse(problem: string): undefined {
-    this.problems.push(problem)
+  private refuse(model: string, user: string): undefined {
+    this.problems.push({ model, user })
   }
 }
 
-function whyNoClip({ id, kind, ref, from, undone, pending }: MediaItem): string | undefined {
-  if (undone) return `${id} was undone by the user`
-  if (pending) return `${id} is still being made — wait until it is ready (the user can ask again then)`
-  if (kind !== 'video' && kind !== 'image')
-    return `${id} is ${kindWords[kind]}, not a video or picture (sounds go in "music")`
+function whyNoClip({ id, kind, ref, from, undone, pending }: MediaItem): Problem | undefined {
+  if (undone) return { model: `${id} was undone by the user`, user: translate('{0} 已经被撤销了', id) }
+  if (pending) {
+    const model = `${id} is still being made — wait until it is ready (the user can ask again then)`
+    return { model, user: translate('{0} 还在生成', id) }
+  }
+  if (kind !== 'video' && kind !== 'image') {
+    const model = `${id} is ${kindWords[kind]}, not a video or picture (sounds go in "music")`
+    return { model, user: translate('{0} 不是视频或图片', id) }
+  }
   if (from !== 'anim' || !/\.mov$/i.test(ref)) return undefined
-  return `${id} is a transparent animation (PNG frames), which can't be edited here — make it again without transparency to use it as a clip`
+  return {
+    model: `${id} is a transparent animation (PNG frames), which can't be edited here — make it again without transparency to use it as a clip`,
+    user: translate('{0} 是背景透明的动画，不能再剪', id),
+  }
 }

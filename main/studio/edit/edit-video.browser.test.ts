@@ -270,8 +270,8 @@ test('what can not be edited is told in words that the user can act on', async (
     expect.stringMatching('^Error: v2: this video could not be opened'),
     expect.stringMatching('有个视频打不开'),
   ])
-  expect(await errorOf({ src: 'v1', music: 'v1' })).toBe('no sound could be read from silent.mp4')
-  expect(await errorOf({ src: 'v1', start: 1, end: 1.1, speed: 4 })).toMatch('the edit is empty')
+  expect(await errorOf({ src: 'v1', music: 'v1' })).toBe('读不出「silent.mp4」里的声音')
+  expect(await errorOf({ src: 'v1', start: 1, end: 1.1, speed: 4 })).toMatch('剪出来什么也没有')
   expect((await errorOf({ src: 'v3' })) ?? 'HEVC').toMatch('HEVC') // some graphics cards decode it
 
   const { ref } = await turn.send('Zoom call.mp4', numbered('a.mp4', withBFrames))
@@ -283,7 +283,7 @@ test('what can not be edited is told in words that the user can act on', async (
 test.each([
   ['a stop', 'mp4', '已停止'],
   ['a stop', 'gif', '已停止'],
-  ['the death of the browser', 'mp4', 'the video studio stopped (crashed)'],
+  ['the death of the browser', 'mp4', '处理视频的窗口中断了，可以再试一次'],
 ])('after %s in the middle of an %s nothing is stored, and the next edit works', async (what, format, error) => {
   const [turn, next] = [turnOn(studio), turnOn(studio)]
   await Promise.all([turn, next].map(one => one.send('a.png', plain('a.png', 'red'))))

@@ -49,6 +49,7 @@ test.each<[Record<string, unknown> | null, string | RegExp]>([
   const result = await edit(args)
   expect([result.ok, result.spec]).toEqual([false, undefined])
   expect(result.text).toMatch(text)
+  expect(result.meta.error).toMatch(/\p{Script=Han}/u) // the user's words are not the model's
 })
 
 test('what a model writes loosely is read as far as it makes sense', async () => {

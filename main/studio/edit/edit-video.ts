@@ -53,7 +53,10 @@ function specOf(args: Fields, sources: EditSources): EditSpec | ToolResult {
     return videoToolError('edit', translate('片段太多了'), `Error: at most ${mostClips} clips in one edit.`)
   }
   const { problems } = sources
-  const refusal = (advice = '') => videoToolError('edit', problems[0] ?? '', `Error: ${problems.join('; ')}.${advice}`)
+  const refusal = (advice = '') => {
+    const told = problems.map(({ model }) => model).join('; ')
+    return videoToolError('edit', problems[0]?.user ?? '', `Error: ${told}.${advice}`)
+  }
   const clips = given.flatMap(clip => sources.clip(clip) ?? [])
   if (problems.length > 0) return refusal(' Use ids from the media list.')
   const spec = {
