@@ -1,6 +1,8 @@
 /** What people ask for in their own words, by the tool that it takes; "none" needs nothing but an answer. */
 export const everydayRequests = {
   draw_figure: [
+    'pie of my spending: rent 900 food 300 fun 150',
+    'Can you show how our family is related as a tree? Rosa, her kids Tom and Ana, and Leo',
     'Draw a bar chart of these sales: Q1 12, Q2 18, Q3 9, Q4 22',
     'plot these numbers: 3, 5, 8, 13, 21',
     'I need a figure for my paper that shows how the encoder and decoder connect',
@@ -25,6 +27,7 @@ export const everydayRequests = {
     'need a scatter plott of height vs weight for my stats homework, data: 160/55 172/68 181/80 168/61',
   ],
   make_slides: [
+    '把 notes.txt 变成可以投屏讲的东西',
     'I have to give a talk for school about volcanoes, ten pages',
     '下周一要给领导讲三季度的工作，帮我准备十页片子',
     'Put together a pitch for investors, about 12 pages, for my bakery',
@@ -45,6 +48,7 @@ export const everydayRequests = {
     '主题班会用的课件，讲防溺水安全，能帮我做吗',
   ],
   render_animation: [
+    'Can you make the logo text spin in slowly?',
     'An animated explanation of how a bubble sort works, please',
     '做个动图演示勾股定理的证明',
     'Show me in a short gif how the moon causes tides',
@@ -78,6 +82,7 @@ export const everydayRequests = {
   ],
   make_subtitles: ['给这个视频配上中文字幕', 'Add captions to my recording'],
   browser: [
+    'Cancel my gym membership on their site',
     '订火车票，明天上午北京到上海',
     'Order me a pizza from the place around the corner, my address is saved there',
     'Check whether my parcel has arrived on the DHL page',
@@ -137,6 +142,8 @@ export const everydayRequests = {
     '来个视频吧，一只熊猫在竹林里打太极',
   ],
   none: [
+    'How was the talk by Feynman called, the one about small things?',
+    '帮我写个请假条，明天要退房',
     'What is the capital of Australia?',
     'Translate into French: The meeting was introduced by the deputy director, who clipped a note to the trimmed report.',
     'Write a thank-you letter to my aunt for the scarf',

@@ -17,7 +17,7 @@ const videoIntentPattern = anyOf(
 )
 
 const animationIntentPattern =
-  /动画(?!片)|动效|动图|动起来|动态(图|效果|演示|展示)|会动|让.{1,12}[转飞跳闪]起来|\b(gifs?|animat\w+|motion (graphics?|design))\b/i
+  /动画(?!片)|动效|动图|动起来|动态(图|效果|演示|展示)|会动|让.{1,12}[转飞跳闪]起来|\b(gifs?|animat\w+|motion (graphics?|design)|(spin|fly|fade|slide|bounce) in)\b/i
 
 /** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
 export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolean): ToolFamily {
