@@ -15,7 +15,7 @@ export interface SlidesJobs {
   sheet(job: ContactSheet): Uint8Array
   /** PNG pictures of figures on one JPEG. */
   figsheet(job: ContactSheet): Uint8Array
-  'pdf:find'(job: PdfFile & { pages?: number[] }): { pages: number; figures: PdfFigure[] }
+  'pdf:find'(job: PdfFile & { pages?: number[] }): PdfSearch
   'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
   /** With a grid over it. */
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
@@ -72,10 +72,26 @@ export interface PdfCut extends Size {
   scale: number
 }
 
+export interface PdfSearch {
+  /** How many the PDF has. */
+  pages: number
+  figures: PdfFigure[]
+  /** Captions beside which nothing was found. */
+  missed: PdfCaption[]
+  /** Found, but too many to be cut out at once. */
+  left: PdfCaption[]
+  /** Pages that are pictures, without text to search. */
+  scans: number[]
+}
+
+export type PdfCaption = Pick<PdfFigure, 'page' | 'label'>
+
 export interface PdfFigure extends PdfCut {
   page: number
   kind: 'figure' | 'table'
   /** Such as "Fig. 3". */
   label: string
   caption: string
+  /** It may not be whole, or not alone. */
+  isDoubtful: boolean
 }

@@ -1,17 +1,26 @@
 /** A PDF with one page for each text. Plain letters only; a line break begins a new line. */
 export function pdfOf(pages: string[]): Uint8Array {
+  return pdfOfDrawings(
+    pages.map(text => {
+      const lines = text.split('\n').map(line => `(${escaped(line)}) Tj T*`)
+      return `BT /F1 11 Tf 14 TL 60 760 Td ${lines.join(' ')} ET`
+    }),
+  )
+}
+
+export const escaped = (text: string) => text.replace(/[\\()]/g, '\\$&')
+
+/** A PDF of pages in its own drawing language, 612 × 792 points each, with Helvetica as F1 and Courier as F2. */
+export function pdfOfDrawings(pages: string[]): Uint8Array {
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, i) => `${4 + 2 * i} 0 R`).join(' ')}] >>`,
+    `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, i) => `${5 + 2 * i} 0 R`).join(' ')}] >>`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
-    ...pages.flatMap((text, i) => {
-      const lines = text.split('\n').map(line => `(${line.replace(/[\\()]/g, '\\$&')}) Tj T*`)
-      const drawing = `BT /F1 11 Tf 14 TL 60 760 Td ${lines.join(' ')} ET`
-      return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Contents ${5 + 2 * i} 0 R /Resources << /Font << /F1 3 0 R >> >> >>`,
-        `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
-      ]
-    }),
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>',
+    ...pages.flatMap((drawing, i) => [
+      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Contents ${6 + 2 * i} 0 R /Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> >>`,
+      `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
+    ]),
   ]
   let file = '%PDF-1.4\n'
   const places = objects.map((object, i) => {

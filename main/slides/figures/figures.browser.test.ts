@@ -147,13 +147,13 @@ describe('the PDF tools', () => {
     expect(lookOf(found)).toEqual([expect.stringContaining('the figures cut out of'), 'picture'])
   })
 
-  test('a scan has no captions, but its page can be looked at and cut by hand', async () => {
+  test('a scan is called one, and its page can be looked at and cut by hand', async () => {
     const turn = turnOn(slides, { pdfs: pdfs.slice(2, 3), look: 'full' })
     const call = (name: string, args: object) =>
       turn.call<PdfFigureCard & { kind: 'pdf' }>(runPdfTool, name, { page: 1, ...args })
     expect(await call('pdf_figures', {})).toMatchObject({
       ok: true,
-      text: expect.stringContaining('No figures found in f3 (1 pages)'),
+      text: expect.stringMatching(/^No figures found in f3 \(1 pages\).*\nf3 is a scan: .* can't be searched/),
     })
     const page = await call('pdf_page', {})
     expect([page.meta, lookOf(page).at(-1)]).toMatchObject([{ op: 'page', pages: 1, h: 1400 }, 'picture'])

@@ -1,6 +1,6 @@
 import type { ContentPart } from '../../../shared/chat'
 import { textPart } from '../../../shared/chat'
-import type { PageBox, PdfFigure } from '../../../shared/slides/jobs'
+import type { PageBox, PdfCaption, PdfFigure, PdfSearch } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tool'
 import type { PdfFigureCard, PdfToolMeta } from '../../../shared/tool-cards'
 import { picturePart } from '../../chat'
@@ -9,9 +9,11 @@ import { inGroups, skipped } from '../look-parts'
 import type { SlidesContext } from '../tool-context'
 import { keepCut, type OpenPdf } from './open-pdf'
 
-interface KeptFigure {
+/** Captions or pages in one sentence. */
+const mostNamed = 20
+
+interface KeptFigure extends Pick<PdfFigure, 'png' | 'isDoubtful'> {
   card: PdfFigureCard
-  png: Uint8Array
 }
 
 /** Cuts out every figure and table that has a caption. */
@@ -19,18 +21,15 @@ export async function findPdfFigures(pdf: OpenPdf, args: Fields, context: Slides
   const asked = Array.isArray(args.pages)
     ? args.pages.map(page => Math.round(numberOf(page))).filter(page => page >= 1)
     : []
-  const { pages, figures } = await context.window.queueSlidesJob(
-    'pdf:find',
-    { ...pdf.file, pages: asked },
-    context.signal,
-  )
+  const search = await context.window.queueSlidesJob('pdf:find', { ...pdf.file, pages: asked }, context.signal)
+  const { pages } = search
   const kept: KeptFigure[] = []
-  for (const figure of figures) kept.push({ card: await keepFigure(figure, pdf, context), png: figure.png })
+  for (const figure of search.figures) kept.push({ ...figure, card: await keepFigure(figure, pdf, context) })
   const cards = kept.map(({ card }) => card)
   const meta: PdfToolMeta = { kind: 'pdf', op: 'figures', file: pdf.name, pages, figures: cards }
   return {
     ok: true,
-    text: answerOf(cards, pdf, pages),
+    text: [answerOf(kept, pdf, pages), ...gapsOf(search, pdf)].join('\n'),
     meta,
     look: context.look ? await sheetsOf(kept, pdf, context) : undefined,
   }
@@ -43,19 +42,36 @@ async function keepFigure(figure: PdfFigure, pdf: OpenPdf, context: SlidesContex
   return { ...picture, page, label, box, caption, ...(kind === 'table' && { table: true }) }
 }
 
-function answerOf(cards: PdfFigureCard[], { id, name }: OpenPdf, pages: number): string {
-  const first = cards[0]?.id
-  if (!first) {
-    return `No figures found in ${id} (${pages} pages) from their captions — it may be scanned, or its captions are set in a way not recognised. Look at its pages with pdf_page and cut out what you need (box).`
-  }
+function answerOf(kept: KeptFigure[], { id, name }: OpenPdf, pages: number): string {
+  const first = kept[0]?.card.id
+  if (!first) return `No figures found in ${id} (${pages} pages) from their captions.`
   return [
-    `Done: ${cards.length} cut out of ${id} "${name}" (${pages} pages), as pictures of the conversation:`,
-    ...cards.map(
-      ({ id, label, table, page, w, h, caption = '' }) =>
-        `- ${id} · ${label}${table ? ' (table)' : ''} · page ${page} · ${w}×${h} · "${caption.slice(0, 160)}"`,
+    `Done: ${kept.length} cut out of ${id} "${name}" (${pages} pages), as pictures of the conversation:`,
+    ...kept.map(
+      ({ card: { id, label, table, page, w, h, caption = '' }, isDoubtful }) =>
+        `- ${id} · ${label}${table ? ' (table)' : ''} · page ${page} · ${w}×${h} · "${caption.slice(0, 160)}"${isDoubtful ? ' · DOUBTFUL: it may not be whole, or not alone' : ''}`,
     ),
     `Put them on slides by id (figure: image: "${first}"; canvas: {type: "image", image: "${first}", …}). One cut badly, or a panel of one: pdf_page on its page, then box.`,
   ].join('\n')
+}
+
+/** What was not cut out, and what to do about it. */
+function gapsOf({ figures, missed, left, scans, pages }: PdfSearch, { id }: OpenPdf): string[] {
+  const byHand = 'Look at its pages with pdf_page and cut out what you need (box).'
+  const listOf = (captions: PdfCaption[]) => {
+    const names = captions.slice(0, mostNamed).map(({ label, page }) => `${label} (page ${page})`)
+    return [...names, ...(captions.length > mostNamed ? [`and ${captions.length - mostNamed} more`] : [])].join(', ')
+  }
+  if (scans.length === pages) return [`${id} is a scan: its pages are pictures, so it can't be searched. ${byHand}`]
+  const gaps = [
+    missed.length > 0 &&
+      `NOT found, though there is a caption: ${listOf(missed)}. Look at the page with pdf_page and cut it out by hand (box).`,
+    left.length > 0 &&
+      `NOT cut out yet, as there are so many: ${listOf(left)}. Call pdf_figures again with their pages.`,
+    scans.length > 0 &&
+      `Scans, which can't be searched: page ${scans.slice(0, mostNamed).join(', ')}${scans.length > mostNamed ? ' …' : ''}. Look at them with pdf_page.`,
+  ].filter(gap => gap !== false)
+  return figures.length + gaps.length > 0 ? gaps : [`Its captions may be set in a way not recognised. ${byHand}`]
 }
 
 async function sheetsOf(
@@ -64,7 +80,9 @@ async function sheetsOf(
   { window }: SlidesContext,
 ): Promise<ContentPart[] | undefined> {
   async function sheetOf(group: KeptFigure[]): Promise<ContentPart[]> {
-    const labels = group.map(({ card }) => `${card.id} · ${card.label} · p.${card.page}`)
+    const labels = group.map(
+      ({ card, isDoubtful }) => `${card.id} · ${card.label} · p.${card.page}${isDoubtful ? ' · doubtful' : ''}`,
+    )
     return [
       picturePart(
         'image/jpeg',

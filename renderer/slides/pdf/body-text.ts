@@ -1,5 +1,6 @@
 // Where a page has running text, it has no figure.
-import { isTableRow, type PageText, type PdfTextLine, type Span, sharedPart, widthOf } from './text-lines'
+import { type Span, sharedPart, widthOf } from './boxes'
+import { isTableRow, type PageText, type PdfTextLine } from './text-lines'
 
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
 
@@ -41,6 +42,7 @@ export function findBodyTextLines(
   lines: readonly PdfTextLine[],
   columns: readonly Span[],
   bodySize: number,
+  fonts: ReadonlySet<string>,
 ): Set<PdfTextLine> {
   const narrowest = Math.min(...columns.map(widthOf))
   function roomOf(line: PdfTextLine): number {
@@ -48,14 +50,22 @@ export function findBodyTextLines(
     const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
     return column ? widthOf(column) : narrowest
   }
-  const sized = lines.filter(line => hasSize(line, bodySize) && !isTableRow(line))
+  const sized = lines.filter(line => hasSize(line, bodySize) && fonts.has(line.font) && !isTableRow(line))
   const wide = sized.filter(line => widthOf(line) >= 0.55 * roomOf(line) && lengthOf(line) > 15)
-  const full = wide.filter(line => wide.some(other => areNeighbours(line, other)))
+  const long = sized.filter(line => lengthOf(line) > 15)
+  const full = long.filter(line =>
+    wide.includes(line)
+      ? wide.some(other => areNeighbours(line, other))
+      : long.some(other => areNeighbours(line, other) && areFlush(line, other)),
+  )
   const short = sized.filter(line =>
     full.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
   )
   return new Set([...full, ...short])
 }
+
+/** Set to the same width, such as beside a picture. */
+const areFlush = (a: PdfTextLine, b: PdfTextLine) => Math.abs(a.x0 - b.x0) <= 1 && Math.abs(a.x1 - b.x1) <= 1
 
 function areNeighbours(a: PdfTextLine, b: PdfTextLine): boolean {
   const gap = Math.min(Math.abs(a.y0 - b.y1), Math.abs(b.y0 - a.y1))

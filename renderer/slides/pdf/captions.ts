@@ -1,5 +1,6 @@
 import type { PdfFigure } from '../../../shared/slides/jobs'
-import { type Area, isTableRow, overlapOf, type PdfTextLine, spanAround } from './text-lines'
+import { type Area, overlapOf, spanAround } from './boxes'
+import { isTableRow, type PdfTextLine } from './text-lines'
 
 export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   /** What the caption is known by: "Fig. 3" and "Fig 3" are one. */
@@ -8,31 +9,40 @@ export interface Caption extends Area, Pick<PdfFigure, 'kind' | 'label'> {
   lines: PdfTextLine[]
 }
 
-const word = String.raw`(?:(?:Extended\s+Data|Supplementary)\s+)?(?:(?:Fig|Figure|FIG|FIGURE)\.?|Table|TABLE|图|表)`
+const word = String.raw`(?:(?:Extended\s+Data|Supplementary|Supporting|Appendix)\s+)?(?:(?:Fig|Figure|FIG|FIGURE)\.?|Table|TABLE|Tab\.|Abbildung|Abb\.|Tabelle|Tableau|Figura|Tabela|Tabla|Tabella|图|圖|表)`
+const number = String.raw`(?:[A-Z]?\.?\d+(?:[.\-–]\d+)*[a-z]?|[IVX]+(?:[.\-–]\d+)*|[A-Z]\.[IVX]+)(?!\d|[.\-–]\d)`
 const chinese = '[\\u3400-\\u9fff]'
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
-const afterLabel = String.raw`\s*[|.:：、｜]|\s+[A-Z]|\s+${chinese}|(?<=[图表]\s*\d+)${chinese}`
-const captionPattern = new RegExp(String.raw`^\s*(${word}\s*(?:S?\d+|[IVX]+))(?=${afterLabel})`)
+const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[A-Z"“‘(\[]|\s+${chinese}|(?<=[图圖表]\s*[\d.-]+)${chinese}|\s*$`
+const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number})(?=${afterLabel})`)
+export const isCaption = ({ text }: PdfTextLine) => captionPattern.test(text)
+/** An entry in the list of figures. */
+const listed = /(?:\.\s*){4,}\d*\s*$/
 
 /** Larger words are a heading. */
 function labelOf(line: PdfTextLine, bodySize: number): string | undefined {
-  const label = line.size <= 1.3 * bodySize ? captionPattern.exec(line.text)?.[1] : undefined
+  if (line.size > 1.3 * bodySize || listed.test(line.text)) return undefined
+  const label = captionPattern.exec(line.text)?.[1]
   return label?.replace(/\s+/g, ' ').replace(/(Fig|FIG) /, 'Fig. ')
 }
 
-export function findCaptions(lines: readonly PdfTextLine[], bodySize: number): Caption[] {
+export function findCaptions(lines: readonly PdfTextLine[], bodySize: number, drawings: readonly Area[]): Caption[] {
+  const rules = drawings.filter(({ x0, y0, x1, y1 }) => y1 - y0 < 3 && x1 - x0 > 30)
+  const taken = new Set<PdfTextLine>()
   return lines.flatMap((first, i) => {
     const label = labelOf(first, bodySize)
-    if (!label) return []
-    const own = linesOf(first, lines.slice(i + 1), bodySize)
+    if (!label || taken.has(first) || goesOn(first, lines.slice(Math.max(0, i - 6), i))) return []
+    const own = linesOf(first, lines.slice(i + 1), bodySize, rules)
+    if (own.some(({ text }) => listed.test(text))) return []
+    for (const line of own) taken.add(line)
     return {
       ...spanAround(own),
       y0: first.y0,
       y1: Math.max(...own.map(({ y1 }) => y1)),
       lines: own,
       label,
-      kind: /Table|TABLE|表/.test(label) ? 'table' : 'figure',
-      key: label.toLowerCase().replace(/[.\s]/g, ''),
+      kind: /^(?:\S+ )?(?:.* )?(?:tab|表)/i.test(label) ? 'table' : 'figure',
+      key: label.toLowerCase().replace(/\s|\.(?!\d)/g, ''),
       text: own
         .map(({ text }) => text)
         .join(' ')
@@ -43,16 +53,48 @@ export function findCaptions(lines: readonly PdfTextLine[], bodySize: number): C
   })
 }
 
-function linesOf(first: PdfTextLine, later: readonly PdfTextLine[], bodySize: number): PdfTextLine[] {
+/** "… as shown in" at the end of a line, and "Figure 3. The next …" at the start of the next. */
+function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
+  return before.some(
+    ({ x0, x1, base, size, font, text }) =>
+      font === line.font &&
+      Math.abs(size - line.size) < 0.1 &&
+      line.base - base > 0.9 * size &&
+      line.base - base < 2.1 * size &&
+      line.x0 - x0 < 2 &&
+      line.x0 - x0 > -4 * size &&
+      x1 > line.x1 - 3 &&
+      text.length > 25 &&
+      !/[.:!?。]\s*$/.test(text),
+  )
+}
+
+const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
+
+function linesOf(
+  first: PdfTextLine,
+  later: readonly PdfTextLine[],
+  bodySize: number,
+  rules: readonly Area[],
+): PdfTextLine[] {
   const own = [first]
   let last = first
   for (const line of later) {
     if (own.length === 13 || line.y0 - last.y1 > 0.7 * last.size) break
     if (overlapOf(line, spanAround(own)) < -4) continue // of the column beside it
+    if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
     // Words of another size are what follows it closely: running text, or the head of its table.
-    if (labelOf(line, bodySize) || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
-    const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > 0)
-    if (line.base > last.y1 && isTableRow(...row)) break
+    const label = labelOf(line, bodySize)
+    // The same in a second language.
+    if (label && numberIn(label) === numberIn(labelOf(first, bodySize) ?? '') && line.base > last.base) {
+      own.push(line)
+      last = line
+      continue
+    }
+    if (label || (line.base > last.y1 && Math.abs(line.size - last.size) > 0.08 * last.size)) break
+    const row = later.filter(other => Math.abs(other.base - line.base) <= 1 && overlapOf(other, spanAround(own)) > -60)
+    const isFull = Math.abs(line.x0 - last.x0) < 2 && Math.abs(line.x1 - last.x1) < 2 // formulas have gaps too
+    if (line.base > last.y1 && !isFull && isTableRow(...row)) break
     own.push(line)
     last = line
   }

@@ -1,79 +1,141 @@
-import { expect, test } from 'vitest'
+import { join } from 'node:path'
+import { getDocument } from 'pdfjs-dist'
+import { expect, test, vi } from 'vitest'
+import { escaped, pdfOfDrawings } from '../../../tests/services/pdf'
 import { findCaptions } from './captions'
-import { findFiguresOnPage } from './find-figures'
-import { type PdfTextLine, textAt } from './text-lines'
+import { contentOf } from './drawings'
+import { findFigures } from './find-figures'
+import { textAt } from './text-lines'
 
-const line = (text: string, x0: number, x1: number, base: number, size = 10) => textAt(text, { x0, x1 }, base, size)
-const paragraph = (x0: number, x1: number, base: number) =>
-  [0, 12, 24, 36].map(down => line('running text that fills its whole column', x0, x1, base + down))
-const rows = (base: number) =>
-  [0, 14, 28].flatMap(down => [line('a cell', 200, 240, base + down), line('12', 340, 350, base + down)])
-
-/** On a page of 600 × 800 points: the label and the box of everything found. */
-function find(lines: PdfTextLine[], seen = new Set<string>()) {
-  const page = { w: 600, h: 800, lines: lines.toSorted((a, b) => a.base - b.base) }
-  return findFiguresOnPage(page, 10, seen).map(({ label, box }) => [
-    label,
-    ...box.map((side, i) => Math.round(side * (i % 2 ? 800 : 600))),
-  ])
-}
+// Outside a browser the PDF reader comes in another build.
+vi.mock('pdfjs-dist', () => import('pdfjs-dist/legacy/build/pdf.mjs'))
 
 test.each([
   ['Fig 3. Results', 'Fig. 3'],
   ['Extended  Data Fig. 4 | More', 'Extended Data Fig. 4'],
   ['TABLE IV: Sizes', 'TABLE IV'],
   ['Figure S2 Ships', 'Figure S2'],
+  ['Table 2.10 – Ships', 'Table 2.10'],
+  ['Figura A.1 Navios', 'Figura A.1'],
   ['图1每年的船只', '图1'],
+  ['表 3-2 每年的船只', '表 3-2'],
   ['Fig. 3 shows the results', undefined],
   ['Figure 12, as we saw', undefined],
+  ['Table 1.1 is taken from a book', undefined],
+  ['Fig1.png is a file', undefined],
+  ['Figure 2. Ships . . . . . . . 14', undefined],
 ])('the line "%s" is the caption of %s', (text, label) => {
-  expect(findCaptions([line(text, 0, 100, 50)], 10)[0]?.label).toBe(label)
+  expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
 })
 
-test('a wide figure over a caption in one column takes both, without the running head; and is taken once', () => {
-  const head = [line('A. Author', 250, 350, 80), line('7', 544, 550, 80)]
-  const lines = [...head, line('Fig. 1. Wide', 50, 200, 300), ...paragraph(50, 290, 330), ...paragraph(310, 550, 330)]
-  const seen = new Set<string>()
-  expect(find(lines, seen)).toEqual([['Fig. 1', 38, 84, 562, 290]])
-  expect(find(lines, seen)).toEqual([])
+// Places are in points from the top left, as in the answers.
+const words = (text: string, x: number, base: number, size = 10, font = 'F1') =>
+  `BT /${font} ${size} Tf 1 0 0 1 ${x} ${792 - base} Tm (${escaped(text)}) Tj ET`
+const turnedWords = (text: string, x: number, y: number) => `BT /F1 10 Tf 0 1 -1 0 ${x} ${792 - y} Tm (${text}) Tj ET`
+const rectangle = (x0: number, y0: number, x1: number, y1: number) => `${x0} ${792 - y1} ${x1 - x0} ${y1 - y0} re`
+const block = (...sides: Parameters<typeof rectangle>) => `0.2 0.4 0.8 rg ${rectangle(...sides)} f 0 g`
+const rule = (x0: number, x1: number, y: number) => `0.5 w ${x0} ${792 - y} m ${x1} ${792 - y} l S`
+/** Lines of 10 points that are 235 points wide. */
+const paragraph = (x: number, base: number, lines = 4) =>
+  Array.from({ length: lines }, (_, i) =>
+    words('The keepers counted every ship that passed the light and', x, base + 12 * i),
+  ).join(' ')
+const row = (base: number) => `${words('Schooner', 80, base)} ${words('120', 180, base)} ${words('9000', 250, base)}`
+
+/** The label and the box of everything found, in points. */
+async function find(...pages: string[]) {
+  const pdf = await getDocument({
+    data: new Uint8Array(pdfOfDrawings(pages)),
+    standardFontDataUrl: join(import.meta.dirname, '../../../node_modules/pdfjs-dist/standard_fonts/'),
+    verbosity: 0,
+  }).promise
+  const contents = await Promise.all(
+    pages.map(async (_, i) => [i + 1, await contentOf(await pdf.getPage(i + 1))] as const),
+  )
+  await pdf.destroy()
+  const { figures, missed } = findFigures(new Map(contents))
+  return {
+    missed: missed.map(({ label }) => label),
+    figures: figures.map(({ label, box, rotation }) => {
+      const size = rotation === 0 ? [612, 792] : [792, 612]
+      return [label, ...box.map((side, i) => Math.round(side * (size[i % 2] ?? 0)))]
+    }),
+  }
+}
+
+test('a picture is cut at its own edges: with its names, without the text, code and heading around it', async () => {
+  const page = [
+    paragraph(50, 60),
+    words('plot(ships)', 50, 112, 10, 'F2'),
+    block(80, 130, 250, 230),
+    turnedWords('Tons', 76, 200),
+    words('Year', 150, 243),
+    words('Figure 1: Ships in each year.', 60, 262),
+    words('2 Results', 50, 290, 13),
+    paragraph(50, 310),
+  ]
+  expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
 })
 
-test('two figures side by side stay apart', () => {
-  const captions = [line('Fig. 1. Left', 50, 200, 250), line('Fig. 2. Right', 310, 460, 300)]
-  expect(find([...captions, ...paragraph(50, 290, 330), ...paragraph(310, 550, 330)])).toEqual([
-    ['Fig. 1', 38, 32, 300, 240],
-    ['Fig. 2', 300, 32, 562, 290],
+test('panels with captions of their own are one figure, and two figures side by side are two', async () => {
+  const panels = [
+    block(60, 80, 200, 180),
+    words('(a) Tugs', 100, 192),
+    block(230, 80, 370, 180),
+    words('(b) Schooners', 270, 192),
+    words('Fig. 1. Ships.', 180, 212),
+  ]
+  const pair = [
+    block(60, 280, 280, 380),
+    words('Fig. 2. The harbour.', 120, 400),
+    block(290, 280, 540, 380),
+    words('Fig. 3. The cape.', 360, 400),
+  ]
+  expect((await find([...panels, ...pair, paragraph(50, 440)].join(' '))).figures).toEqual([
+    ['Fig. 1', 57, 78, 373, 196],
+    ['Fig. 2', 57, 278, 283, 382],
+    ['Fig. 3', 287, 278, 543, 382],
   ])
 })
 
-test('a table close under its caption is whole: with cells read as one line, with marks, wider than ragged text', () => {
-  const row = (base: number) => ({ ...line('Slicing 2.15 2.10 2.09 2.09 2.08', 60, 330, base), wideGaps: 5 })
-  const lines = [
-    line('Table 1: Speeds', 150, 250, 100),
-    line('1', 200, 204, 110, 7),
-    ...[113, 127, 141].flatMap(base => [row(base), line('2.08', 420, 440, base)]),
-    line('A note of one line, which runs along under the whole table', 50, 400, 163),
-    ...paragraph(50, 400, 300),
+test('a ruled table is whole, whatever its cells look like, on the side on which the paper has its captions', async () => {
+  const cell = 'This cell holds a whole sentence.'
+  const table = (top: number) => [
+    rule(60, 300, top),
+    row(top + 12),
+    rule(60, 300, top + 16),
+    ...[28, 40, 52].map(down => words(cell, 80, top + down)),
+    rule(60, 300, top + 58),
   ]
-  expect(find(lines)).toEqual([['Table 1', 38, 103, 452, 149]])
+  const under = [
+    ...table(70),
+    words('Table 1: Ships.', 130, 145),
+    paragraph(50, 180),
+    ...table(240),
+    words('Table 2: Tugs.', 130, 315),
+  ]
+  const over = [words('Table 3: Boats.', 130, 400), ...table(410), paragraph(50, 490)]
+  expect((await find([...under, ...over].join(' '))).figures).toEqual([
+    ['Table 1', 57, 68, 303, 130],
+    ['Table 2', 57, 238, 303, 300],
+    ['Table 3', 57, 408, 303, 470],
+  ])
 })
 
-test('a table is found on either side of its caption, and running text is none', () => {
-  const text = (base: number) => paragraph(50, 550, base)
-  const caption = (n: number, base: number) => line(`Table ${n}: Sizes`, 260, 340, base)
-  const lines = [
-    ...text(100),
-    caption(1, 170),
-    ...rows(195),
-    ...text(260),
-    ...rows(330),
-    caption(2, 385),
-    ...text(415),
-    caption(3, 472),
-    ...text(495),
-  ]
-  expect(find(lines)).toEqual([
-    ['Table 1', 38, 173, 562, 231],
-    ['Table 2', 38, 300, 562, 375],
+test('the head of the page belongs to no figure, and one that lies on its side is read from there', async () => {
+  const head = (n: number) => `${words('The keepers', 60, 40)} ${words(String(n), 540, 40)} ${rule(50, 560, 46)}`
+  const upright = (n: number) =>
+    [head(n), block(60, 60, 300, 160), words(`Figure ${n}. Ships.`, 140, 180), paragraph(50, 220)].join(' ')
+  const lying = [block(100, 200, 300, 600), turnedWords('Figure 3. A long row of ships.', 320, 500)].join(' ')
+  expect((await find(upright(1), upright(2), lying)).figures).toEqual([
+    ['Figure 1', 57, 58, 303, 162],
+    ['Figure 2', 57, 58, 303, 162],
+    ['Figure 3', 189, 98, 595, 302],
   ])
+})
+
+test('what has no picture beside its caption is named as missed, and a sentence is no caption', async () => {
+  const sentence = [paragraph(50, 60), words('Figure 3. It is a long one, and it ends the whole story.', 50, 108)]
+  const page = [...sentence, paragraph(50, 200), words('Figure 4: Lost.', 120, 248), paragraph(50, 262)]
+  expect(await find(page.join(' '))).toEqual({ missed: ['Figure 4'], figures: [] })
 })

@@ -1,9 +1,9 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
-import { findFiguresOnPage } from './find-figures'
-import { renderPdfBox, renderPdfPage } from './render'
-import { bodyTextSize, type PageText, pdfPageLines } from './text-lines'
+import { contentOf, type PageContent } from './drawings'
+import { findFigures } from './find-figures'
+import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 
 const mostFigures = 24
 /** Less is a stray mark. */
@@ -12,21 +12,21 @@ const leastPixels = 48
 export async function findFiguresInPdf(job: JobPayload<'pdf:find'>): Promise<JobResult<'pdf:find'>> {
   const pdf = await openPdfDocument(job)
   const asked = [...new Set(job.pages)].filter(page => page <= pdf.numPages)
-  const texts = new Map<number, PageText>()
+  const contents = new Map<number, PageContent>()
   for (const page of asked.length > 0 ? asked : Array.from({ length: pdf.numPages }, (_, i) => i + 1)) {
-    texts.set(page, await pdfPageLines(await pdf.getPage(page)))
+    contents.set(page, await contentOf(await pdf.getPage(page)))
   }
-  const bodySize = bodyTextSize([...texts.values()].flatMap(({ lines }) => lines))
-  const seen = new Set<string>()
-  const found = [...texts].flatMap(([page, text]) =>
-    findFiguresOnPage(text, bodySize, seen).map(figure => ({ ...figure, page })),
-  )
+  const { figures: found, missed } = findFigures(contents)
   const figures: PdfFigure[] = []
   for (const figure of found.slice(0, mostFigures)) {
-    const cut = await renderPdfBox(await pdf.getPage(figure.page), figure.box, true)
-    if (Math.min(cut.w, cut.h) >= leastPixels) figures.push({ ...figure, ...cut })
+    const { page, kind, label, caption } = figure
+    const cut = await renderPdfFigure(await pdf.getPage(page), figure)
+    if (Math.min(cut.w, cut.h) >= leastPixels) figures.push({ ...cut, page, kind, label, caption })
+    else missed.push({ page, label })
   }
-  return { pages: pdf.numPages, figures }
+  const scans = [...contents].filter(([, { isScan }]) => isScan).map(([page]) => page)
+  const left = found.slice(mostFigures).map(({ page, label }) => ({ page, label }))
+  return { pages: pdf.numPages, figures, missed, left, scans }
 }
 
 export async function cutPdfPart(job: JobPayload<'pdf:part'>): Promise<JobResult<'pdf:part'>> {

@@ -2,29 +2,69 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { PageBox, PdfCut } from '../../../shared/slides/jobs'
 import { encoded, labelFont, newCanvas, type Pen } from '../pictures/canvas'
-import { findInkBox } from './ink'
+import type { FoundFigure } from './find-figures'
+import { cleanCut, findInkBox } from './ink'
 
 const sharpest = 4
 const mostPixels = 2400
 const pageHeight = 1400
 
 /** A part of a page, sharp enough to fill a slide. `trim`: without the white around it. */
-export async function renderPdfBox(
+export async function renderPdfBox(page: PDFPageProxy, box: PageBox, trim: boolean): Promise<PdfCut> {
+  const part = await drawBox(page, box)
+  return cutOut(part, trim ? trimmed(part.pen, wholeOf(part.pen), true) : wholeOf(part.pen))
+}
+
+/** A figure as it was found, with its edges where nothing is drawn. */
+export async function renderPdfFigure(
   page: PDFPageProxy,
-  [left, top, right, bottom]: PageBox,
-  trim: boolean,
-): Promise<PdfCut> {
-  const { width, height } = page.getViewport({ scale: 1 })
+  figure: FoundFigure,
+): Promise<PdfCut & { isDoubtful: boolean }> {
+  const { box, room, rotation } = figure
+  const part = await drawBox(page, room, rotation)
+  const { width, height } = part.pen.canvas
+  const across = (x: number) => Math.round(((x - room[0]) / (room[2] - room[0])) * (width - 1))
+  const down = (y: number) => Math.round(((y - room[1]) / (room[3] - room[1])) * (height - 1))
+  const [x, y] = [across(box[0]), down(box[1])]
+  const found = { x, y, w: across(box[2]) - x + 1, h: down(box[3]) - y + 1 }
+  const clean = cleanCut(part.pen.getImageData(0, 0, width, height), found, Math.round(2 * part.scale))
+  const cut = await cutOut(part, trimmed(part.pen, clean ?? found, false))
+  const upright = { ...cut, box: turnedBack(cut.box, rotation - page.rotate + 360) }
+  return { ...upright, isDoubtful: figure.isDoubtful || !clean }
+}
+
+interface Part {
+  pen: Pen
+  box: PageBox
+  scale: number
+  /** Of the page, in points. */
+  size: Size
+}
+
+async function drawBox(page: PDFPageProxy, box: PageBox, rotation?: number): Promise<Part> {
+  const { width, height } = page.getViewport({ scale: 1, rotation })
+  const [left, top, right, bottom] = box
   const [w, h] = [Math.max(1, (right - left) * width), Math.max(1, (bottom - top) * height)]
   const scale = Math.min(sharpest, mostPixels / w, mostPixels / h)
-  const whole = await drawPart(page, scale, { x: left * width, y: top * height, w, h })
-  const kept = (trim && trimmed(whole)) || { x: 0, y: 0, w: whole.canvas.width, h: whole.canvas.height }
+  const pen = await drawPart(page, scale, { x: left * width, y: top * height, w, h }, rotation)
+  return { pen, box, scale, size: { w: width, h: height } }
+}
+
+async function cutOut({ pen, box: [left, top], scale, size }: Part, kept: Box): Promise<PdfCut> {
   const cut = newCanvas(kept)
-  cut.drawImage(whole.canvas, -kept.x, -kept.y)
-  const across = (x: number) => left + x / scale / width
-  const down = (y: number) => top + y / scale / height
+  cut.drawImage(pen.canvas, -kept.x, -kept.y)
+  const across = (x: number) => left + x / scale / size.w
+  const down = (y: number) => top + y / scale / size.h
   const box: PageBox = [across(kept.x), down(kept.y), across(kept.x + kept.w), down(kept.y + kept.h)]
   return { png: await encoded(cut, 'image/png'), w: kept.w, h: kept.h, box, scale }
+}
+
+const wholeOf = ({ canvas: { width: w, height: h } }: Pen): Box => ({ x: 0, y: 0, w, h })
+
+/** A box on a turned page, as a box on the page that one sees. */
+function turnedBack([left, top, right, bottom]: PageBox, degrees: number): PageBox {
+  if (degrees % 360 === 0) return [left, top, right, bottom]
+  return turnedBack([top, 1 - right, bottom, 1 - left], degrees - 90)
 }
 
 /** A whole page under a numbered grid, from which a model reads the box that it wants. */
@@ -37,22 +77,22 @@ export async function renderPdfPage(page: PDFPageProxy): Promise<{ png: Uint8Arr
 }
 
 /** `part` is in points. */
-async function drawPart(page: PDFPageProxy, scale: number, part: Box): Promise<Pen> {
+async function drawPart(page: PDFPageProxy, scale: number, part: Box, rotation?: number): Promise<Pen> {
   const pen = newCanvas({ w: part.w * scale, h: part.h * scale }, '#FFFFFF')
-  const viewport = page.getViewport({ scale, offsetX: -part.x * scale, offsetY: -part.y * scale })
+  const viewport = page.getViewport({ scale, rotation, offsetX: -part.x * scale, offsetY: -part.y * scale })
   // The reader's types know only the canvas of a document.
   await page.render({ canvas: pen.canvas as unknown as HTMLCanvasElement, viewport }).promise
   return pen
 }
 
-function trimmed(pen: Pen): Box | null {
-  const { width, height } = pen.canvas
-  const ink = findInkBox(pen.getImageData(0, 0, width, height))
-  if (!ink) return null
-  const pad = Math.round(Math.max(6, 0.012 * Math.min(width, height)))
+/** Without the white around what is drawn. `bare`: nor the page's own rules. */
+function trimmed(pen: Pen, box: Box, bare: boolean): Box {
+  const ink = findInkBox(pen.getImageData(box.x, box.y, box.w, box.h), bare)
+  if (!ink) return box
+  const pad = Math.round(Math.max(6, 0.012 * Math.min(box.w, box.h)))
   const [x, y] = [Math.max(0, ink.x - pad), Math.max(0, ink.y - pad)]
-  const [w, h] = [Math.min(width, ink.x + ink.w + pad) - x, Math.min(height, ink.y + ink.h + pad) - y]
-  return w < width - 2 || h < height - 2 ? { x, y, w, h } : null
+  const [w, h] = [Math.min(box.w, ink.x + ink.w + pad) - x, Math.min(box.h, ink.y + ink.h + pad) - y]
+  return { x: box.x + x, y: box.y + y, w, h }
 }
 
 function drawGrid(pen: Pen): void {

@@ -1,69 +1,114 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Size } from '../../../shared/slides/elements'
-
-/** A stretch from left to right, in points of the page. */
-export interface Span {
-  x0: number
-  x1: number
-}
-
-/** `y` grows downwards. */
-export interface Area extends Span {
-  y0: number
-  y1: number
-}
+import { type Area, product, type Span } from './boxes'
 
 export interface PdfTextLine extends Area {
   text: string
   base: number
   size: number
+  /** The font of most of it, by the name that the reader gives it. */
+  font: string
   /** How many of its gaps are wider than those between words. */
   wideGaps: number
 }
 
 export interface PageText extends Size {
+  /** In degrees, as the page was turned to be read. */
+  rotation: number
   /** The lines from the top down. */
   lines: PdfTextLine[]
+  /** Text that is not level, like the name of an axis. */
+  turned: Area[]
 }
 
-export const widthOf = ({ x0, x1 }: Span) => x1 - x0
-
-/** Negative for two that are apart. */
-export const overlapOf = (a: Span, b: Span) => Math.min(a.x1, b.x1) - Math.max(a.x0, b.x0)
-
-/** How much of the narrower one lies in the other. */
-export const sharedPart = (a: Span, b: Span) => overlapOf(a, b) / Math.min(widthOf(a), widthOf(b))
-
-export function spanAround(spans: readonly Span[]): Span {
-  return { x0: Math.min(...spans.map(({ x0 }) => x0)), x1: Math.max(...spans.map(({ x1 }) => x1)) }
-}
-
-/** The level text of a page. What is turned, like the name of an axis, belongs to a figure. */
-export async function pdfPageLines(page: PDFPageProxy): Promise<PageText> {
-  const viewport = page.getViewport({ scale: 1 })
-  const toPage = new DOMMatrix(viewport.transform)
+/** The text of a page, as it is read: a page whose text runs up or down is turned first. */
+export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
   const { items } = await page.getTextContent()
-  const pieces = items.flatMap(item => {
-    if (!('str' in item) || !item.str.trim()) return []
-    const { b: tilt, c, d, e: x, f: base } = toPage.multiply(new DOMMatrix(item.transform))
-    const size = Math.hypot(c, d)
-    return size > 0 && Math.abs(tilt) <= 0.01 * size ? textAt(item.str, { x0: x, x1: x + item.width }, base, size) : []
-  })
-  return { w: viewport.width, h: viewport.height, lines: joinPieces(pieces) }
+  const texts = items.flatMap(item => ('str' in item && item.str.trim() ? item : []))
+  const rotation = rotationOf(texts, page.rotate)
+  const viewport = page.getViewport({ scale: 1, rotation })
+  const pieces: PdfTextLine[] = []
+  const turned: Area[] = []
+  for (const { str, transform, width, fontName } of texts) {
+    const [a = 1, b = 0, c = 0, d = 1, x = 0, base = 0] = Array.from(product(viewport.transform, transform))
+    const [size, along] = [Math.hypot(c, d), Math.hypot(a, b)]
+    if (size === 0 || along === 0) continue
+    if (Math.abs(b) <= 0.01 * size && a > 0) pieces.push(textAt(str, { x0: x, x1: x + width }, base, size, fontName))
+    else
+      turned.push(
+        areaAround(
+          [x, x + (a / along) * width, x + c, x + (a / along) * width + c],
+          [base, base + (b / along) * width, base + d, base + (b / along) * width + d],
+        ),
+      )
+  }
+  return { w: viewport.width, h: viewport.height, rotation, lines: joinPieces(pieces), turned }
 }
 
-export function textAt(text: string, span: Span, base: number, size: number): PdfTextLine {
-  return { text, ...span, base, size, wideGaps: 0, y0: base - 0.82 * size, y1: base + 0.22 * size }
+function areaAround(xs: number[], ys: number[]): Area {
+  return { x0: Math.min(...xs), x1: Math.max(...xs), y0: Math.min(...ys), y1: Math.max(...ys) }
+}
+
+/** The rotation in which most of a page's text is level. */
+function rotationOf(texts: readonly { str: string; transform: number[] }[], usual: number): number {
+  const counts = [0, 0, 0, 0]
+  for (const { str, transform } of texts) {
+    const [a = 0, b = 0] = transform
+    const quarter = (Math.round(Math.atan2(b, a) / (Math.PI / 2)) + 4) % 4
+    counts[quarter] = (counts[quarter] ?? 0) + str.length
+  }
+  const most = Math.max(...counts)
+  return most > 0.6 * counts.reduce((sum, count) => sum + count, 0) ? counts.indexOf(most) * 90 : usual
+}
+
+export function textAt(text: string, span: Span, base: number, size: number, font = ''): PdfTextLine {
+  return { text, ...span, base, size, font, wideGaps: 0, y0: base - 0.82 * size, y1: base + 0.22 * size }
 }
 
 function joinPieces(pieces: PdfTextLine[]): PdfTextLine[] {
+  const parts = new Map<PdfTextLine, PdfTextLine[]>()
   const lines: PdfTextLine[] = []
+  const edges = edgesOf(pieces)
   for (const piece of pieces.toSorted((a, b) => a.base - b.base || a.x0 - b.x0)) {
-    const line = lines.at(-1)
-    if (line && continues(line, piece)) append(line, piece)
-    else lines.push(piece)
+    const line = lines.slice(-8).findLast(other => continues(other, piece))
+    if (line && !(piece.x0 - line.x1 > 0.7 * piece.size && edges(piece.x0))) {
+      append(line, piece)
+      parts.get(line)?.push(piece)
+    } else {
+      const begun = { ...piece }
+      lines.push(begun)
+      parts.set(begun, [piece])
+    }
   }
-  return lines
+  for (const [line, own] of parts) Object.assign(line, usualType(own))
+  return lines.filter(line => !joinRaised(line, lines))
+}
+
+/** The font and size of most of a line. */
+function usualType(pieces: readonly PdfTextLine[]): Pick<PdfTextLine, 'font' | 'size'> | undefined {
+  const lengths = new Map<string, number>()
+  const typeOf = ({ font, size }: PdfTextLine) => `${font} ${size.toFixed(1)}`
+  for (const piece of pieces) lengths.set(typeOf(piece), (lengths.get(typeOf(piece)) ?? 0) + piece.text.length)
+  const [most] = [...lengths].toSorted(([, a], [, b]) => b - a)[0] ?? []
+  const piece = pieces.find(piece => typeOf(piece) === most)
+  return piece && { font: piece.font, size: piece.size }
+}
+
+/** An exponent or the mark of a footnote stands higher than its line, and so comes first. */
+function joinRaised(mark: PdfTextLine, lines: PdfTextLine[]): boolean {
+  const line = lines.find(
+    ({ x0, x1, base, size }) =>
+      mark.size < 0.85 * size && Math.abs(base - mark.base) < 0.6 * size && mark.x0 > x0 && mark.x0 < x1 + 2,
+  )
+  if (line) line.x1 = Math.max(line.x1, mark.x1)
+  return line !== undefined
+}
+
+/** Where so many lines begin that it must be a column: the gap before it may be no wider than that between words. */
+function edgesOf(pieces: PdfTextLine[]): (x: number) => boolean {
+  const starts = new Map<number, number>()
+  for (const { x0 } of pieces) starts.set(Math.round(x0), (starts.get(Math.round(x0)) ?? 0) + 1)
+  return x => [-1, 0, 1].reduce((sum, by) => sum + (starts.get(Math.round(x) + by) ?? 0), 0) >= 8
 }
 
 function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
@@ -74,9 +119,9 @@ function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
 function append(line: PdfTextLine, piece: PdfTextLine): void {
   const apart = piece.x0 - line.x1 > 0.18 * piece.size && !/\s$/.test(line.text)
   if (isWideGap(line, piece)) line.wideGaps++
+  line.size = Math.max(line.size, piece.size)
   line.text += apart ? ` ${piece.text}` : piece.text
   line.x1 = Math.max(line.x1, piece.x1)
-  line.size = Math.max(line.size, piece.size)
   line.y0 = Math.min(line.y0, piece.y0)
   line.y1 = Math.max(line.y1, piece.y1)
 }
@@ -99,4 +144,13 @@ export function bodyTextSize(lines: readonly PdfTextLine[]): number {
     characters.set(size, (characters.get(size) ?? 0) + line.text.length)
   }
   return [...characters].toSorted(([, a], [, b]) => b - a)[0]?.[0] ?? 10
+}
+
+/** The fonts of running text: code is set in another one. */
+export function bodyFonts(lines: readonly PdfTextLine[], bodySize: number): Set<string> {
+  const characters = new Map<string, number>()
+  for (const { font, size, text } of lines)
+    if (Math.abs(size - bodySize) <= 0.12 * size) characters.set(font, (characters.get(font) ?? 0) + text.length)
+  const most = Math.max(...characters.values())
+  return new Set([...characters].filter(([, count]) => count >= 0.3 * most).map(([font]) => font))
 }

@@ -1,0 +1,130 @@
+// What a page shows besides its running text, in pieces that belong together.
+import { type Area, heightOf, overlapOf, widthOf } from './boxes'
+import type { Drawing } from './drawings'
+import type { PageText, PdfTextLine } from './text-lines'
+
+export interface Piece extends Area {
+  /** A picture, a diagram, a ruled table: not only words. */
+  drawn: boolean
+  lines: PdfTextLine[]
+}
+
+interface Content extends PageText {
+  drawings: readonly Drawing[]
+  borders: ReadonlySet<PdfTextLine>
+  captionLines: ReadonlySet<PdfTextLine>
+  bodySize: number
+}
+
+export function findPieces(page: Content): Piece[] {
+  const groups: Area[] = []
+  const rules: Area[] = []
+  const frames = new Map<string, { frame: Area; content: Area }>()
+  for (const { frame, ...drawing } of page.drawings) {
+    if (widthOf(drawing) * heightOf(drawing) > 0.7 * page.w * page.h) continue // the page's ground
+    const key = frame && `${frame.x0} ${frame.y0} ${frame.x1} ${frame.y1}`
+    const known = key && frames.get(key)
+    if (known) grow(known.content, drawing)
+    else if (key) frames.set(key, { frame, content: { ...drawing } })
+    else if (heightOf(drawing) <= 3 && widthOf(drawing) > 3) rules.push({ ...drawing })
+    else addTo(groups, { ...drawing }, 2)
+  }
+  for (const { frame, content } of frames.values()) {
+    for (const words of [...page.lines, ...page.turned])
+      if (holds(frame, words) && !page.borders.has(words as PdfTextLine)) grow(content, words)
+    addTo(groups, content, -1) // pictures may stand side by side without a gap
+  }
+  const whole = joinedRules(rules)
+  for (const block of ruledBlocks(whole, page)) addTo(groups, block, 2)
+  for (const rule of whole) addTo(groups, rule, 2)
+  for (const text of page.turned) addTo(groups, { ...text }, 6)
+
+  const pieces: Piece[] = groups.map(group => ({ ...group, drawn: true, lines: [] }))
+  const drawn = [...pieces]
+  for (const line of page.lines) {
+    if (page.captionLines.has(line)) continue
+    const piece = drawn.find(piece => holds(piece, line))
+    if (piece) piece.lines.push(line)
+    else if (!page.borders.has(line)) {
+      const { x0, y0, x1, y1 } = line
+      pieces.push({ x0, y0, x1, y1, drawn: false, lines: [line] })
+    }
+  }
+  for (const piece of drawn) {
+    const [line] = piece.lines
+    for (const own of piece.lines) grow(piece, own)
+    // A line under words, or a ground behind them, makes no picture of them.
+    if (
+      heightOf(piece) < 3 ||
+      (line && piece.lines.every(({ base }) => base === line.base) && heightOf(piece) < 2.2 * line.size)
+    )
+      piece.drawn = false
+  }
+  return pieces.filter(({ drawn, lines }) => drawn || lines.length > 0)
+}
+
+const touches = (a: Area, b: Area, reach: number) =>
+  a.x0 <= b.x1 + reach && b.x0 <= a.x1 + reach && a.y0 <= b.y1 + reach && b.y0 <= a.y1 + reach
+
+function grow(a: Area, b: Area): void {
+  a.x0 = Math.min(a.x0, b.x0)
+  a.y0 = Math.min(a.y0, b.y0)
+  a.x1 = Math.max(a.x1, b.x1)
+  a.y1 = Math.max(a.y1, b.y1)
+}
+
+const holds = (box: Area, { x0, x1, y0, y1 }: Area) => {
+  const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2]
+  return x >= box.x0 && x <= box.x1 && y >= box.y0 && y <= box.y1
+}
+
+/** A table draws its rules cell by cell. */
+function joinedRules(rules: Area[]): Area[] {
+  const whole: Area[] = []
+  for (const rule of rules.toSorted((a, b) => Math.round(a.y0 - b.y0) || a.x0 - b.x0)) {
+    const before = whole.findLast(
+      other => Math.abs(other.y0 - rule.y0) < 1 && rule.x0 - other.x1 < 2 && rule.x0 >= other.x0 - 1,
+    )
+    if (before) grow(before, rule)
+    else whole.push({ ...rule })
+  }
+  return whole
+}
+
+/** What lies between rules of one length, such as a table. */
+function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize }: Content): Area[] {
+  const blocks: Area[] = []
+  const rest = new Set(rules.filter(rule => widthOf(rule) > 0.12 * w))
+  for (const first of rest) {
+    const block = { ...first }
+    for (const rule of rest) {
+      if (rule.y0 <= block.y1 || Math.abs(rule.x0 - first.x0) > 3 || Math.abs(rule.x1 - first.x1) > 3) continue
+      const between = lines.filter(
+        line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
+      )
+      if (between.length === 0 && rule.y0 - block.y1 > 20) break
+      if (between.some(line => endsBlock(line, first))) break
+      grow(block, rule)
+      rest.delete(rule)
+    }
+    if (heightOf(block) > 6) blocks.push(block)
+  }
+  return blocks
+
+  function endsBlock(line: PdfTextLine, rule: Area): boolean {
+    const fills = line.x0 < rule.x0 + 2 && line.x1 > rule.x1 - 2
+    const sticksOut = line.x0 < rule.x0 - 5 || line.x1 > rule.x1 + 5
+    return captionLines.has(line) || line.size > 1.15 * bodySize || (borders.has(line) && (fills || sticksOut))
+  }
+}
+
+function addTo(groups: Area[], area: Area, reach: number): void {
+  for (let i = groups.length - 1; i >= 0; i--) {
+    const group = groups[i]
+    if (!group || !touches(group, area, reach)) continue
+    grow(area, group)
+    groups.splice(i, 1)
+    i = groups.length
+  }
+  groups.push(area)
+}
