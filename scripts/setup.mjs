@@ -23,6 +23,7 @@ const testPackages = [
   { package: 'ffmpeg', missing: () => !onPath('ffprobe') },
   { package: 'fcitx5', missing: () => !onPath('fcitx5') },
   { package: 'mkvtoolnix', missing: () => !onPath('mkvmerge') },
+  { package: 'at-spi2-core', missing: () => !existsSync('/usr/share/dbus-1/services/org.a11y.Bus.service') },
   { package: 'dunst', missing: () => !onPath('dunst') },
   { package: 'python3-venv', missing: () => spawnSync('python3', ['-c', 'import ensurepip']).status !== 0 },
   { package: 'gnome-keyring', missing: () => !onPath('gnome-keyring-daemon') },

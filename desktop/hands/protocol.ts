@@ -58,7 +58,7 @@ export interface HelperWindow {
   shape?: { x: number; y: number; width: number; height: number }[]
 }
 
-/** Windows only: a second instance, started with "--uia", knows the controls inside windows. */
+/** A second instance, started with "--uia", knows the controls inside windows, as far as their apps tell. */
 export interface UiaAnswer {
   el?: UiaElement
   /** The element's ancestors, nearest first. */
@@ -67,7 +67,7 @@ export interface UiaAnswer {
 
 export interface UiaElement {
   name?: string
-  /** "Button", "MenuItem" … */
+  /** By Windows' names: "Button", "MenuItem" … */
   type?: string
   /** The type in words for people. */
   kind?: string

@@ -29,7 +29,7 @@ export class Computer {
     this.platform = platform
     this.onWindows = system.platform === 'win32'
     this.helper = new Helper(install)
-    this.uia = new UiAutomation(this.onWindows ? install : null)
+    this.uia = new UiAutomation(install)
     this.apps = new Apps(this.onWindows, platform.app, () => settings.current.computer.apps)
     this.startMenu = this.onWindows ? new StartMenu(platform.shell, system.appData) : null
     this.control = new Control(program, this)

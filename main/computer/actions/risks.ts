@@ -17,8 +17,8 @@ const riskWords: [Risk, RegExp][] = [
   [
     'delete',
     anyOf(
-      /删除|移除|清空|卸载|格式化|撤回/,
-      /\b(delete|remove|erase|format)\b|uninstall|permanently|empty (the )?(trash|recycle)/,
+      /删除|移除|清空|卸载|格式化|撤回|移动?[到至](回收站|废纸篓)/,
+      /\b(delete|remove|erase|format)\b|uninstall|permanently|(empty|move to) (the )?(trash|recycle)/,
     ),
   ],
   ['send', anyOf(/发送|发出|发布|发表|提交|回复|转发|评论|群发/, /\b(send|post|reply)\b|publish|submit|forward|tweet/)],

@@ -17,6 +17,7 @@ test.each([
   ['Top-up', 'pay'],
   ['Remove from cart', 'delete'],
   ['Empty the Trash', 'delete'],
+  ['移动到回收站(V)', 'delete'],
   ['Reply all', 'send'],
   ['Posted', undefined],
   ['Delete'.padEnd(41, '.'), undefined],

@@ -7,16 +7,15 @@ const startingMs = 6000
 const backOffMs = 20_000
 
 /**
- * The names of controls, which only Windows tells. An app that hangs makes the question hang, so it is put to an instance
- * of its own, and never fails.
+ * The names of controls, as apps tell them to screen readers. An app that hangs makes the question hang, so it is put to an
+ * instance of its own, and never fails.
  */
 export class UiAutomation {
   private instance: { process: HelperProcess; made: number } | null = null
   private failed = false
   private quietUntil = 0
 
-  /** Null where the system has no such thing. */
-  constructor(private readonly install: (() => string) | null) {}
+  constructor(private readonly install: () => string) {}
 
   elementAt({ x, y }: Point): Promise<UiaAnswer | null> {
     return this.ask('uia', [x, y])
@@ -26,7 +25,7 @@ export class UiAutomation {
     return this.ask('focused')
   }
 
-  /** UI Automation should answer on this system, and doesn't. */
+  /** It should answer, and doesn't. On Linux an app that tells nothing is a usual one. */
   get unavailable(): boolean {
     return this.failed || Date.now() < this.quietUntil
   }
@@ -40,8 +39,8 @@ export class UiAutomation {
   }
 
   private async ask(command: string, args: number[] = []): Promise<UiaAnswer | null> {
+    if (Date.now() < this.quietUntil) return null
     const { install } = this
-    if (!install || Date.now() < this.quietUntil) return null
     this.instance ??= { process: new HelperProcess({ install, args: ['--uia'] }), made: Date.now() }
     const { process, made } = this.instance
     try {

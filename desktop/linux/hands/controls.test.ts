@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { TestSession } from '../session.fixture'
+import { connectX11, type X11 } from '../x11'
+import { AccessibleTree } from './controls'
+import { TopLevels } from './top-levels'
+
+const session = new TestSession()
+let x11: X11
+
+beforeAll(async () => {
+  await Promise.all([session.startBus(), session.startDisplay()])
+  for (const [name, value] of Object.entries(session.env)) vi.stubEnv(name, value)
+  session.start('openbox', ['--sm-disable'])
+  x11 = (await connectX11()) as X11
+})
+afterAll(async () => {
+  x11.client.terminate()
+  await session.close()
+  vi.unstubAllEnvs()
+})
+
+test('a button is known by its name, wherever its window is', async () => {
+  const windows = await TopLevels.open(x11)
+  session.start('zenity', ['--question', '--text=Sure?', '--ok-label=Empty Trash', '--width=400'])
+  await vi.waitUntil(async () => (await windows.front())?.cls === 'Zenity', { timeout: 30_000 })
+  const tree = await AccessibleTree.open()
+  const nameAt = async () => {
+    const win = await windows.front()
+    if (!win) return
+    const point = { x: win.x + win.w - 60, y: win.y + win.h - 25 }
+    return (await tree?.controlAt(win, point))?.el
+  }
+  await expect.poll(nameAt).toEqual({ name: 'Empty Trash', type: 'Button', kind: 'push button' })
+})
