@@ -1,12 +1,17 @@
+import { writeMp4 } from '../../../shared/studio/mp4/write-mp4'
+import { openSound } from '../../media/sound/sound-source'
 import { type Stereo, sampleRate, samplesIn } from '../sound/stereo'
 import { supports } from './encoder-plan'
 import { Encoding } from './encoding'
+import { soundTrackOf } from './mux-output'
 
 export interface EncodedAudio {
   codec: AudioCodec
   description?: Uint8Array
   /** Times are samples. */
   chunks: { data: Uint8Array; pts: number; duration: number }[]
+  /** The sound begins after so many samples, which only get its decoder going. */
+  runUp: number
 }
 
 type AudioCodec = keyof typeof audioCodecs
@@ -21,6 +26,27 @@ const blockLength = 4800
 /** Encodes a sound. Where the browser has no AAC, as on Linux, it becomes Opus. */
 export async function encodeAudio(pcm: Stereo, preferred: AudioCodec, checkCancel: () => void): Promise<EncodedAudio> {
   const codec = await firstSupported([preferred, 'opus'])
+  const { chunks, description } = await encode(pcm, codec, checkCancel)
+  return { codec, description, chunks, runUp: await runUpOf(codec) }
+}
+
+/** Every encoder has its own and none tells it. So one click is encoded, and looked for in what a decoder makes of it. */
+async function runUpOf(codec: AudioCodec): Promise<number> {
+  const [at, length] = [blockLength, 3 * blockLength]
+  const click = new Float32Array(length)
+  click[at] = 0.9
+  const track = soundTrackOf({ codec, runUp: 0, ...(await encode([click, click], codec)) })
+  const sound = await openSound(writeMp4([track]), { rate: sampleRate, channels: 1 })
+  const [heard = click] = (await sound?.between(0, length / sampleRate)) ?? []
+  const loudest = heard.reduce((most, sample, i) => (Math.abs(sample) > Math.abs(heard[most] ?? 0) ? i : most), 0)
+  return Math.max(0, loudest - at)
+}
+
+async function encode(
+  pcm: Stereo,
+  codec: AudioCodec,
+  checkCancel = () => {},
+): Promise<Pick<EncodedAudio, 'chunks' | 'description'>> {
   const encoding = new Encoding<AudioData>(outputs => {
     const encoder = new AudioEncoder(outputs)
     encoder.configure(configOf(codec))
@@ -39,7 +65,7 @@ export async function encodeAudio(pcm: Stereo, preferred: AudioCodec, checkCance
     const lasts = duration || (all[i + 1]?.ts ?? ts) - ts
     return { data, pts: samplesIn(ts / 1e6), duration: samplesIn(lasts / 1e6) || audioCodecs[codec].samplesPerChunk }
   })
-  return { codec, description: encoding.description, chunks }
+  return { description: encoding.description, chunks }
 }
 
 async function firstSupported(candidates: AudioCodec[]): Promise<AudioCodec> {

@@ -29,15 +29,12 @@ function mp4Tracks({ plan, chunks, description }: EncodedVideo, audio?: EncodedA
     duration: ticks(duration) || 1,
     sync: key,
   }))
-  const sound = audio?.chunks.map(chunk => ({ ...chunk, sync: true })) ?? []
   return [
     { kind: 'video', codec: plan.kind, timescale: videoTimescale, width, height, description, samples: frames },
-    {
-      kind: 'audio',
-      codec: audio?.codec ?? 'aac',
-      timescale: sampleRate,
-      description: audio?.description,
-      samples: sound,
-    },
+    ...(audio ? [soundTrackOf(audio)] : []),
   ]
+}
+
+export function soundTrackOf({ chunks, ...how }: EncodedAudio): Mp4Track {
+  return { kind: 'audio', timescale: sampleRate, ...how, samples: chunks.map(chunk => ({ ...chunk, sync: true })) }
 }

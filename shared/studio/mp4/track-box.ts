@@ -33,7 +33,7 @@ const mediaInThisFile = mp4Box('dinf', mp4FullBox('dref', 0, 0, be32(1), mp4Full
 const undeterminedLanguage = 0x55c4
 
 export function trackBox(track: PreparedTrack, place: TrackPlace): Uint8Array {
-  const { width = 0, height = 0, timescale, length, lead } = track
+  const { width = 0, height = 0, timescale, length, skipped } = track
   const { handler, name, group, volume, header } = kinds[track.kind]
   const duration = movieTicksOf(track)
   const playing = [be16(0), be16(group), be16(volume), be16(0), unityMatrix, be32([width * 65_536, height * 65_536])]
@@ -41,10 +41,10 @@ export function trackBox(track: PreparedTrack, place: TrackPlace): Uint8Array {
   return mp4Box(
     'trak',
     mp4FullBox('tkhd', 0, 3, be32([0, 0, place.id, 0, duration, 0, 0]), ...playing),
-    mp4Box('edts', mp4FullBox('elst', 0, 0, be32([1, duration, lead]), be16(1), be16(0))),
+    mp4Box('edts', mp4FullBox('elst', 0, 0, be32([1, duration, skipped]), be16(1), be16(0))),
     mp4Box(
       'mdia',
-      mp4FullBox('mdhd', 0, 0, be32([0, 0, timescale, length + lead]), be16(undeterminedLanguage), be16(0)),
+      mp4FullBox('mdhd', 0, 0, be32([0, 0, timescale, length + skipped]), be16(undeterminedLanguage), be16(0)),
       mp4FullBox('hdlr', 0, 0, component, asciiBytes(handler), zeroBytes(12), asciiBytes(`${name}\0`)),
       mp4Box('minf', header, mediaInThisFile, sampleTableBox(track, place)),
     ),

@@ -11,6 +11,8 @@ export interface Mp4Track {
   channels?: number
   /** What its decoder is set up with. */
   description?: Uint8Array
+  /** So many ticks at its beginning only get the decoder going, and are not played. */
+  runUp?: number
   vp9?: { profile: number; level: number; depth: number }
   /** In decoding order. */
   samples: Mp4Sample[]
@@ -29,9 +31,11 @@ export interface PreparedTrack extends Mp4Track {
   samples: (Mp4Sample & { dts: number })[]
   /** The earliest `pts`. */
   first: number
-  /** All samples are shown this much later, so that none is due before it is decoded. The edit list skips it again. */
+  /** All samples are shown this much later, so that none is due before it is decoded. */
   lead: number
-  /** In ticks. */
+  /** What the edit list skips at the beginning. */
+  skipped: number
+  /** What is played, in ticks. */
   length: number
 }
 
@@ -42,7 +46,8 @@ export function prepareMp4Track(track: Mp4Track): PreparedTrack {
   const samples = track.samples.map((sample, i) => ({ ...sample, dts: (sorted[i] ?? 0) - first }))
   const lead = samples.reduce((most, { dts, pts }) => Math.max(most, dts + first - pts), 0)
   const length = samples.reduce((most, { pts, duration }) => Math.max(most, pts + duration - first), 0)
-  return { ...track, samples, first, lead, length }
+  const { runUp = 0 } = track
+  return { ...track, samples, first, lead, skipped: lead + runUp, length: Math.max(0, length - runUp) }
 }
 
 /** In ticks of 90,000 a second, a frame of every usual rate lasts a whole number. */

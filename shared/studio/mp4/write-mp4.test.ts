@@ -29,6 +29,11 @@ test('frames that are shown out of their order are delayed, and the edit list ta
   expect([fields(file, 'mdhd')?.[3], fields(file, 'mvhd')?.at(-1)]).toEqual([5000, 2])
 })
 
+test('what only gets a decoder going is not played', () => {
+  const file = writeMp4([{ ...track('audio', 1000, [0, 1000, 2000]), runUp: 312 }])
+  expect([fields(file, 'elst'), fields(file, 'mdhd')?.[3]]).toEqual([[1, 2688, 312, 0x10000], 3000])
+})
+
 test('tracks are interleaved by seconds', () => {
   const video = track('video', 90_000, [0, 44_100, 45_900], Uint8Array.of(1))
   const file = writeMp4([video, track('audio', 48_000, [0, 24_000], Uint8Array.of(2))])
