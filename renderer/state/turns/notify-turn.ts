@@ -57,8 +57,12 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
 
 /** For what the user wants to be told at its time: in this window, too, while something else is open in it. */
 export function notifyEverywhere(note: DesktopNote & { convId: string }): void {
-  const { convId, title, body } = note
   notifyUser(note)
+  if (!document.hidden) tellHere(note)
+  else document.addEventListener('visibilitychange', () => tellHere(note), { once: true }) // the user comes back
+}
+
+function tellHere({ convId, title, body }: DesktopNote & { convId: string }): void {
   const { currentId, settingsTab, streaming } = getStoreState()
   const isOpen = currentId === convId && settingsTab === null
   if (isOpen && !streaming[convId]) return
