@@ -40,7 +40,9 @@ export function editAndResend(msgId: string, text: string): void {
   const edited = messages[index]
   if (edited?.role !== 'user') return
   const answer = newAnswerMessage(ready.choice.model.id, ready.choice.provider.name)
-  const kept = [...messages.slice(0, index), { ...edited, text }, answer]
+  // What a timer's prompt was about says nothing of the user's new words.
+  const scheduled = edited.scheduled && { ...edited.scheduled, title: undefined }
+  const kept = [...messages.slice(0, index), { ...edited, text, ...(scheduled && { scheduled }) }, answer]
   updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages: kept }), {
     meta: true,
     save: 'now',

@@ -1,6 +1,7 @@
 import type { ExtractRequest } from '../../../shared/channels/chat'
 import type { McpServerState } from '../../../shared/mcp'
 import { setNoteCode } from '../../../shared/own-notes'
+import { within } from '../../../shared/pacing/within'
 import type { Settings } from '../../../shared/settings'
 import { allowedOf, defaultUltracode, storedDraftFolders } from '../conversations/choices'
 import { flushConversationSaves } from '../conversations/conversation-cache'
@@ -47,7 +48,7 @@ export async function bootRenderer(): Promise<void> {
   await reattachLiveRequests()
   for (const convId of Object.keys(getStoreState().cache)) void wakeForAgentNews(convId) // told while no page listened
   // What was cut off goes first. Nothing on a timer reaches this page before it is ready.
-  void resumeInterruptedTasks().finally(() => ipcClient.scheduleReady().catch(() => {}))
+  void within(10_000, resumeInterruptedTasks(), () => {}).finally(() => ipcClient.scheduleReady().catch(() => {}))
   ipcClient.onGenBg(handleBackgroundGenEvent)
   for (const job of await ipcClient.genBgList().catch(() => [])) handleBackgroundGenEvent(job) // ended meanwhile
   await openAgain()
