@@ -179,10 +179,13 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     '(() => { const { x, y } = field.getBoundingClientRect(); return [x + 10, y + 5] })()',
   )) as [number, number]
   const press = (x: number, y: number) =>
-    window.page.run(`for (const type of ['mousedown', 'mouseup']) {
+    window.page.run(
+      `for (const type of ['mousedown', 'mouseup']) {
       const place = { clientX: ${x / 2}, clientY: ${y / 2}, bubbles: true, detail: 1 }
       document.querySelector('canvas').dispatchEvent(new MouseEvent(type, place))
-    }`)
+    }`,
+      { gesture: true },
+    )
   await press(x, y)
   await window.page.run(`{
     const keys = document.querySelector('textarea')
@@ -216,6 +219,15 @@ test('a hidden page is shown in a window, where the user works in it', async () 
   await press(10, 10)
   await press(10, 55)
   await expect.poll(() => page.run('[size.value, getComputedStyle(size).appearance]')).toEqual(['Large', 'none'])
+
+  // A calendar is a window of the browser, and opens over the picture.
+  await page.run(`document.body.innerHTML = '<input id="day" type="date" min="2027-01-01" value="2027-05-20"'
+    + ' style="position: fixed; inset: 0 auto auto 0; box-sizing: border-box; width: 200px; height: 20px">'`)
+  await press(190, 10)
+  const own = 'document.querySelector("#box input")'
+  await expect.poll(() => window.page.run(`${own}?.min`)).toBe('2027-01-01')
+  await window.page.run(`${own}.value = '2027-06-03'; ${own}.dispatchEvent(new Event('input'))`)
+  await expect.poll(() => page.run('day.value')).toBe('2027-06-03')
   window.destroy()
   page.destroy()
 })

@@ -32,4 +32,6 @@ export type LiveInput = { page: string } & (
   | { kind: 'compose'; text: string }
   | { kind: 'text'; text: string }
   | { kind: 'copy'; cut: boolean }
+  /** In a calendar or the like, for the field that it was opened for. */
+  | { kind: 'picked'; value: string }
 )

@@ -3,6 +3,7 @@ import type { Session } from '../browser/devtools'
 import { sendKey } from '../browser/input'
 import type { BrowserPage } from '../browser-page'
 import dropDowns from '../in-page/drop-downs?bundle'
+import pickers from '../in-page/pickers?bundle'
 import type { BrowserHiddenPage } from './hidden-page'
 import type { LiveInput } from './live-input'
 
@@ -31,7 +32,9 @@ export class LivePicture {
     this.end = () => {}
     if (!viewer) return
     if (!this.prepared) {
-      const script = { source: `${dropDowns}\nlayer.start()`, worldName: 'runtime', runImmediately: true }
+      session.tell('Runtime.addBinding', { name: 'tellPicker', executionContextName: 'runtime' })
+      const inPage = `${dropDowns}\nlayer.start()\n${pickers}\nlayer.start(field => tellPicker(field))\nvar pickers = layer`
+      const script = { source: inPage, worldName: 'runtime', runImmediately: true }
       session.tell('Page.addScriptToEvaluateOnNewDocument', script)
       this.prepared = true
     }
@@ -58,6 +61,10 @@ export class LivePicture {
           if (inARow >= mostOnTheWay) this.restart() // the last picture may be among those that were dropped
           inARow = 0
         }, restsAfter)
+      }),
+      session.on('Runtime.bindingCalled', ({ name, payload }) => {
+        // Only the user is shown one, not the program that presses a field.
+        if (name === 'tellPicker' && this.takePress()) viewer.send('@live-picker', this.page.id, payload)
       }),
       viewer.line.on('@live-input', input => {
         if (input.page !== this.page.id) return
@@ -116,6 +123,9 @@ export class LivePicture {
         // The hidden browser has a clipboard of its own.
         viewer.send('@live-copied', this.page.id, await this.page.run('getSelection().toString()', { isolated: true }))
         if (input.cut) this.page.edit('cut')
+        return
+      case 'picked':
+        await this.page.run(`pickers.take(${JSON.stringify(input.value)})`, { isolated: true })
     }
   }
 

@@ -1,6 +1,7 @@
 import type { LiveInput } from '../hidden/live-input'
 import type { Connection } from './connection'
 import { mac } from './keys'
+import type { PickerField } from './pickers'
 
 type WithoutPage<T> = T extends unknown ? Omit<T, 'page'> : never
 
@@ -26,6 +27,7 @@ export function showLive(connection: Connection, box: HTMLElement, page: string)
       if (from === page && text) void navigator.clipboard.writeText(String(text))
     }),
   ]
+  offs.push(showPickers(connection, box, canvas, page, send))
   listenToMouse(canvas, keyboard, send)
   listenToKeyboard(keyboard, send)
   send({ kind: 'shown' })
@@ -62,6 +64,36 @@ function drawInto(canvas: HTMLCanvasElement, page: string) {
     if (from !== page) return
     waiting = bytes as BlobPart
     void draw()
+  }
+}
+
+/** The picker of a field of our own, which lies unseen where the page has its one. */
+function showPickers(connection: Connection, box: HTMLElement, canvas: Element, page: string, send: Send): () => void {
+  let field: HTMLInputElement | null = null
+  const close = () => field?.remove()
+  canvas.addEventListener('mousedown', close)
+  const off = connection.on('@live-picker', (from, told) => {
+    if (from !== page) return
+    close()
+    const { x, y, w, h, ...facts } = JSON.parse(String(told)) as PickerField
+    const own = Object.assign(document.createElement('input'), facts)
+    const [left, top, width, height] = [x, y, w, h].map(part => `${100 * part}%`)
+    own.style.cssText = 'position:absolute;padding:0;border:0;opacity:0;pointer-events:none'
+    Object.assign(own.style, { left, top, width, height })
+    own.tabIndex = -1
+    own.addEventListener('input', () => send({ kind: 'picked', value: own.value }))
+    box.append(own)
+    field = own
+    own.getBoundingClientRect() // has it laid out: the picker opens where it lies by then
+    try {
+      own.showPicker()
+    } catch {
+      close() // the press was too long ago
+    }
+  })
+  return () => {
+    off()
+    close()
   }
 }
 
