@@ -1,4 +1,4 @@
-import { readdirSync, readlinkSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { writeSrt } from '../../../shared/media/srt'
@@ -18,6 +18,7 @@ import {
   strengthOf,
   tone,
 } from '../../../tests/media/ffmpeg'
+import { log, openMainLog } from '../../shell/log'
 import { colourName, type RunningStudio, startStudio, turnOn } from '../studio.fixture'
 
 let studio: RunningStudio
@@ -185,6 +186,22 @@ test.each(['mp4', 'webm'])('clips are joined, titled and set to music, as %s', a
   expect([heard(1000, 0.7), heard(1000, 3.5), heard(1000, 4.9)]).toEqual(
     [0.15, 0.47, 0.02].map(level => expect.closeTo(level, 1)),
   )
+})
+
+test('an edit that several threads make is one video to the frame', async () => {
+  openMainLog(studio.root)
+  log('the edit begins')
+  const turn = turnOn(studio, { look: true })
+  await turn.send('a.mp4', makeMedia('a.mp4', `${numberedFrames(8)} ${withBFrames}`))
+  const { bytes, look } = await turn.call('edit_video', {
+    clips: [{ src: 'v1', start: 0.5, end: 5, speed: 2 }, { src: 'v1' }],
+    texts: [{ text: 'Hafen 港', start: 4.5, end: 5.5, font: 'serif' }],
+  })
+  const underText = (_: number, frame: number) => frame < 135 || frame >= 165
+  const expected = [...counting(15, 67, 2), 149, ...counting(0, 240)].filter(underText)
+  expect([(await frameNumbers(bytes)).filter(underText), look?.length]).toEqual([expected, 5])
+  // The page makes alone what they can't, so nothing else would tell.
+  expect(readFileSync(join(studio.root, 'main.log'), 'utf8')).not.toMatch('the threads of an edit failed')
 })
 
 test('a clip whose sound can not be decoded is not silent without a word', async () => {

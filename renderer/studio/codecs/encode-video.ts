@@ -7,20 +7,28 @@ export interface EncodedVideo {
   description?: Uint8Array
 }
 
-const secondsBetweenKeys = 2
+/** How many frames there are from one key frame to the next. */
+export const framesBetweenKeys = (fps: number) => Math.round(2 * fps)
 
 /** As cameras and players have it. */
 const limitedRange = { matrix: 'rgb', primaries: 'bt709', transfer: 'bt709', fullRange: false } as const
 
-/** Encodes frames that follow each other at an even rate. */
+/** Whether a decoded frame has the very colours in which we write, so that it need not go through a canvas. */
+export function hasOurColours({ format, colorSpace }: VideoFrame): boolean {
+  const { matrix, primaries, transfer, fullRange } = colorSpace
+  const isHd = [matrix, primaries, transfer].every(part => part === 'bt709')
+  return isHd && fullRange === false && (format === 'I420' || format === 'NV12')
+}
+
+/** Encodes frames that follow each other at an even rate. The number of the first tells what time it has. */
 export class VideoEncodeSession {
   private readonly encoding: Encoding<VideoFrame>
   private readonly pixels: Uint8Array
-  private count = 0
 
   constructor(
     private readonly plan: EncoderPlan,
     private readonly fps: number,
+    private next = 0,
   ) {
     this.pixels = new Uint8Array(4 * plan.config.width * plan.config.height)
     this.encoding = new Encoding(outputs => {
@@ -30,11 +38,12 @@ export class VideoEncodeSession {
     }, 3)
   }
 
-  /** What the canvas shows now. Waits while the encoder is busy. */
-  async add(canvas: OffscreenCanvas): Promise<void> {
-    const index = this.count++
-    const frame = await this.frameOf(canvas, { timestamp: this.timeOf(index), duration: this.timeOf(1) })
-    return this.encoding.add(frame, { keyFrame: index % Math.round(secondsBetweenKeys * this.fps) === 0 })
+  /** What the canvas shows now, or a frame as it is. Waits while the encoder is busy. */
+  async add(picture: OffscreenCanvas | VideoFrame): Promise<void> {
+    const index = this.next++
+    const times = { timestamp: this.timeOf(index), duration: this.timeOf(1) }
+    const frame = picture instanceof VideoFrame ? new VideoFrame(picture, times) : await this.frameOf(picture, times)
+    return this.encoding.add(frame, { keyFrame: index % framesBetweenKeys(this.fps) === 0 })
   }
 
   async finish(): Promise<EncodedVideo> {

@@ -2,7 +2,7 @@ import { WakeUp } from '../../../shared/studio/wake-up'
 import { type DemuxedVideo, type Rotation, uprightSize } from '../../media/containers/demuxed-file'
 import { colourSpaceOf } from './colour-space'
 import { supports } from './encoder-plan'
-import { timeRounding, type VideoSource } from './video-source'
+import { timeRounding, type VideoPart, type VideoSource } from './video-source'
 
 const mostChunksWaiting = 4
 const mostFramesWaiting = 8
@@ -71,6 +71,19 @@ export class FrameDecoder implements VideoSource {
     if (this.decoder.state !== 'closed') this.decoder.close()
   }
 
+  cut(from: number, to: number): VideoPart {
+    const { samples, description } = this.video
+    const first = this.startFor(from)
+    // The frames just before a key frame may follow it in the file.
+    const after = samples.findIndex(({ sync, us }, i) => i > first && sync && us > (to + 1) * 1e6)
+    const used = samples.slice(first, after < 0 ? undefined : after + 1)
+    const start = used.reduce((least, { offset }) => Math.min(least, offset), Number.POSITIVE_INFINITY)
+    const end = used.reduce((most, { offset, size }) => Math.max(most, offset + size), 0)
+    const moved = used.map(sample => ({ ...sample, offset: sample.offset - start }))
+    const video = { ...this.video, description: description?.slice(), samples: moved } // a view would take its whole file along
+    return { bytes: this.bytes.slice(start, end), video }
+  }
+
   private async decodeUntil(due: number): Promise<VideoFrame | undefined> {
     for (;;) {
       if (this.failure) throw this.failure
@@ -86,18 +99,22 @@ export class FrameDecoder implements VideoSource {
     }
   }
 
-  private start(time: number): VideoDecoder {
+  /** The sample with which decoding begins for that time. */
+  private startFor(time: number): number {
     const { samples } = this.video
+    const key = samples.findLastIndex(({ sync, us }) => sync && us <= time * 1e6)
     // A recording may begin in the middle of a stream, with frames that can't be decoded.
-    const first = Math.max(
-      0,
-      samples.findIndex(({ sync }) => sync),
-    )
-    this.next = Math.max(
-      first,
-      samples.findLastIndex(({ sync, us }) => sync && us <= time * 1e6),
-    )
-    this.jumped = this.next > first
+    return key >= 0
+      ? key
+      : Math.max(
+          0,
+          samples.findIndex(({ sync }) => sync),
+        )
+  }
+
+  private start(time: number): VideoDecoder {
+    this.next = this.startFor(time)
+    this.jumped = this.next > this.startFor(Number.NEGATIVE_INFINITY)
     this.failure = undefined
     this.flushed = false
     const decoder = new VideoDecoder({

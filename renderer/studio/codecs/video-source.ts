@@ -1,4 +1,4 @@
-import type { Rotation } from '../../media/containers/demuxed-file'
+import type { DemuxedVideo, Rotation } from '../../media/containers/demuxed-file'
 
 /** A video that is read frame by frame, at times that grow. They are seconds. */
 export interface VideoSource {
@@ -12,6 +12,14 @@ export interface VideoSource {
   /** What is shown at that time. It stays the source's own, and is good until the next call. */
   frameAt(time: number): Promise<VideoFrame | ImageBitmap | undefined>
   close(): void
+  /** What another thread needs to read it between these times. Not every source can be shared so. */
+  cut?(from: number, to: number): VideoPart
+}
+
+/** A piece of a file. */
+export interface VideoPart {
+  bytes: Uint8Array<ArrayBuffer>
+  video: DemuxedVideo
 }
 
 /**

@@ -2,13 +2,13 @@ import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
 import { clamp } from '../../../shared/values'
 import { type EncodedAudio, encodeAudio } from '../codecs/encode-audio'
 import { chooseVideoEncoder, type EncoderPlan } from '../codecs/encoder-plan'
-import { type Film, recordGif, recordVideo } from '../film'
-import { createContext } from '../picture/canvas'
+import { encodeFilm, pickLookFrames, recordGif, videoResult } from '../film'
 import { ClipPictures } from '../picture/clip-pictures'
-import { Compositor } from '../picture/compositor'
 import { cuesOnTimeline, placeClips, type Timeline } from '../picture/timeline'
 import type { RunningJob } from '../running-job'
 import { loadFontsFor } from '../words/fonts'
+import { filmOf, type Stretch } from './edit-film'
+import { EditThreads } from './edit-threads'
 import { Footage } from './footage'
 import { outputSize } from './output-size'
 import { soundtrackOf } from './soundtrack'
@@ -38,32 +38,42 @@ export async function runEditJob(job: EditJob, run: RunningJob): Promise<StudioR
 }
 
 async function record(edit: Edit): Promise<StudioResult> {
-  const { format, quality = 'standard' } = edit.spec.output
-  const film = await filmOf(edit)
-  if (format === 'gif') return recordGif(film, edit.run)
-  const { width, height } = film.context.canvas
-  const plan = await chooseVideoEncoder({ format, width, height, fps: film.fps, quality })
-  return recordVideo(film, edit.run, plan, await soundOf(edit, plan))
+  const { spec, run, pictures, timeline } = edit
+  const { format, quality = 'standard' } = spec.output
+  const { stretch, faces } = await everythingOf(edit)
+  const { size, fps, frames } = stretch
+  const report = (done: number) => run.progress('render', done, frames.end)
+  const film = filmOf(stretch, pictures, frame => report(frame + 1))
+  if (format === 'gif') return recordGif(film, timeline.total, run)
+  const plan = await chooseVideoEncoder({ ...size, format, fps, quality })
+  const threads = EditThreads.start(stretch, plan, faces)
+  try {
+    const audio = await soundOf(edit, plan)
+    const shots = (await threads?.finish(report, run)) ?? (await encodeFilm(film, plan, run))
+    run.progress('finish', 0, 1)
+    return videoResult(shots, timeline.total, audio)
+  } finally {
+    threads?.close()
+  }
 }
 
-async function filmOf({ spec, looks, run, footage, timeline: { placed, total }, pictures }: Edit): Promise<Film> {
+/** The whole edit as one stretch, and the fonts of its texts. */
+async function everythingOf({ spec, looks, footage, timeline: { placed, total } }: Edit) {
   const { output, texts, subtitles = [], subtitlesOf } = spec
-  const isGif = output.format === 'gif'
-  const fps = isGif ? clamp(output.fps ?? 15, 1, 25) : clamp(output.fps ?? 30, 1, 60)
+  const fps = output.format === 'gif' ? clamp(output.fps ?? 15, 1, 25) : clamp(output.fps ?? 30, 1, 60)
   const count = Math.max(1, Math.round(total * fps))
-  const context = createContext(outputSize(output, placed[0]?.visual), { alpha: false, willReadFrequently: isGif })
-  const [overlays] = await Promise.all([footage.loadOverlays(spec.overlays), loadFontsFor(texts)])
-  const cues = cuesOnTimeline(subtitles, subtitlesOf, placed)
-  const compositor = new Compositor(context, { placed, pictures, overlays, texts, cues })
-  return {
-    context,
+  const [overlays, faces] = await Promise.all([footage.loadOverlays(spec.overlays), loadFontsFor(texts)])
+  const stretch: Stretch = {
+    size: outputSize(output, placed[0]?.visual),
     fps,
-    count,
-    looks,
-    duration: total,
-    draw: frame => compositor.draw(frame / fps),
-    taken: frame => run.progress('render', frame + 1, count),
+    frames: { first: 0, end: count },
+    looks: pickLookFrames(looks, count),
+    placed,
+    overlays,
+    texts,
+    cues: cuesOnTimeline(subtitles, subtitlesOf, placed),
   }
+  return { stretch, faces }
 }
 
 async function soundOf(

@@ -99,5 +99,6 @@ async function probeVideo({ bytes, type }: Source): Promise<ClipVisual> {
   const source = await open()
   source.close()
   const { width, height, duration } = source
-  return { kind: 'video', open, width, height, duration }
+  const cut = source.cut?.bind(source)
+  return { kind: 'video', open, cut, width, height, duration }
 }

@@ -1,5 +1,6 @@
+import { hasOurColours } from '../codecs/encode-video'
 import type { VideoSource } from '../codecs/video-source'
-import { type Context, createContext } from './canvas'
+import { type Context, createContext, type Size } from './canvas'
 import type { ClipPicture } from './clip-painter'
 import { ofClip } from './of-clip'
 import type { PlacedClip } from './timeline'
@@ -27,23 +28,44 @@ export class ClipPictures {
   }
 
   async frameOf(placed: PlacedClip, time: number): Promise<ClipPicture | undefined> {
-    const { clip, visual, at, from, speed } = placed
+    const { visual } = placed
     if (visual.kind === 'image')
       return { image: visual.bitmap, width: visual.width, height: visual.height, rotation: 0 }
     const open = this.sources.get(placed)
     if (!open) return undefined
-    const { source, canvas } = open
-    const { rotation, duration } = source
-    const wanted = Math.min(from + Math.max(0, time - at) * speed, duration - 0.001)
-    const frame = await ofClip(clip.src, source.frameAt(wanted))
+    const { rotation } = open.source
+    const frame = await this.decoded(placed, time)
     if (frame instanceof VideoFrame) {
-      return { image: await canvas.drawable(frame), width: frame.displayWidth, height: frame.displayHeight, rotation }
+      const image = await open.canvas.drawable(frame)
+      return { image, width: frame.displayWidth, height: frame.displayHeight, rotation }
     }
     return frame && { image: frame, width: frame.width, height: frame.height, rotation }
   }
 
+  /** The clip's frame as it was decoded, where that is exactly what a canvas of that size would show. */
+  async untouched(placed: PlacedClip, time: number, { width, height }: Size): Promise<VideoFrame | undefined> {
+    const { crop, zoom, fade_in = 0, fade_out = 0 } = placed.clip
+    const since = time - placed.at
+    if (crop || zoom || since < fade_in || placed.dur - since < fade_out) return undefined
+    if (this.sources.get(placed)?.source.rotation !== 0) return undefined
+    const frame = await this.decoded(placed, time)
+    if (!(frame instanceof VideoFrame) || !hasOurColours(frame)) return undefined
+    const isWhole = [frame.displayWidth, frame.visibleRect?.width].every(side => side === width)
+    return isWhole && [frame.displayHeight, frame.visibleRect?.height].every(side => side === height)
+      ? frame
+      : undefined
+  }
+
   close(): void {
     for (const open of this.sources.values()) open?.source.close()
+  }
+
+  private async decoded(placed: PlacedClip, time: number): Promise<VideoFrame | ImageBitmap | undefined> {
+    const { clip, at, from, speed } = placed
+    const source = this.sources.get(placed)?.source
+    if (!source) return undefined
+    const wanted = Math.min(from + Math.max(0, time - at) * speed, source.duration - 0.001)
+    return ofClip(clip.src, source.frameAt(wanted))
   }
 
   private async open(placed: PlacedClip): Promise<void> {

@@ -1,6 +1,7 @@
 import type { EditOverlay, EditText } from '../../../shared/studio/edit-spec'
 import type { SubtitleCue } from '../../../shared/tool-cards'
 import { clamp } from '../../../shared/values'
+import type { FilmPicture } from '../film'
 import { drawSubtitle, layOutSubtitle, type SubtitleLayout } from '../words/subtitle'
 import { boxOfText, drawTextOverlay } from '../words/text-overlay'
 import { anchorBox, type Box, type Context, fillBox, isolated, type Size, wholeOf } from './canvas'
@@ -35,22 +36,37 @@ export class Compositor {
     this.painter = new ClipPainter(context)
   }
 
-  async draw(time: number): Promise<void> {
+  /** Most frames of most videos are those of a clip: these it answers as they are, without drawing them. */
+  async draw(time: number): Promise<FilmPicture> {
     const { context, scene } = this
     const showing = ({ start, end }: { start: number; end: number }) => start <= time && time < end
-    await this.clips(time)
-    for (const overlay of scene.overlays.filter(showing)) isolated(context, () => drawOverlay(context, overlay, time))
-    for (const text of scene.texts.filter(showing)) isolated(context, () => drawTextOverlay(context, text, time))
-    const cue = scene.cues.find(showing)
+    const [overlays, texts, cue] = [
+      scene.overlays.filter(showing),
+      scene.texts.filter(showing),
+      scene.cues.find(showing),
+    ]
+    await scene.pictures.ready(time)
+    const clips = this.clipsAt(time)
+    const [alone, second] = overlays.length + texts.length > 0 || cue ? [] : clips
+    const frame = alone && !second && (await scene.pictures.untouched(alone, time, context.canvas))
+    if (frame) return frame
+    await this.drawClips(clips, time)
+    for (const overlay of overlays) isolated(context, () => drawOverlay(context, overlay, time))
+    for (const text of texts) isolated(context, () => drawTextOverlay(context, text, time))
     if (cue) isolated(context, () => drawSubtitle(context, this.layoutOf(cue)))
+    return context.canvas
   }
 
-  private async clips(time: number): Promise<void> {
-    const { context, painter } = this
-    const { placed, pictures } = this.scene
-    await pictures.ready(time)
+  /** One, or the two of a transition. */
+  private clipsAt(time: number): PlacedClip[] {
+    const { placed } = this.scene
     const active = placed.filter(({ at, dur }) => at <= time && time < at + dur)
-    const pair = active.length > 0 ? active.slice(0, 2) : placed.slice(-1)
+    return active.length > 0 ? active.slice(0, 2) : placed.slice(-1)
+  }
+
+  private async drawClips(pair: PlacedClip[], time: number): Promise<void> {
+    const { context, painter } = this
+    const { pictures } = this.scene
     const frames = await Promise.all(pair.map(clip => pictures.frameOf(clip, time)))
     const frame = wholeOf(context.canvas)
     fillBox(context, frame, '#000')

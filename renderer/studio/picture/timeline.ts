@@ -5,13 +5,19 @@ import type { VideoSource } from '../codecs/video-source'
 import type { Size } from './canvas'
 
 /** A clip's source, once it has been looked into. */
-export type ClipVisual = Size & ({ kind: 'image'; bitmap: ImageBitmap } | VideoVisual)
+export type ClipVisual = ImageVisual | VideoVisual
 
-interface VideoVisual {
+export interface ImageVisual extends Size {
+  kind: 'image'
+  bitmap: ImageBitmap
+}
+
+export interface VideoVisual extends Size {
   kind: 'video'
   /** Seconds. */
   duration: number
   open(): Promise<VideoSource>
+  cut?: VideoSource['cut']
 }
 
 export interface LoadedClip {
