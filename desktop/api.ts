@@ -376,7 +376,11 @@ export interface Channels {
 
 /** A handler may answer with it: the file's bytes arrive in the page and are never held by this process. */
 export class FileBytes {
-  constructor(readonly path: string) {}
+  /** `end` is the position of the last byte. Without a part it is the whole file. */
+  constructor(
+    readonly path: string,
+    readonly part?: { start: number; end: number },
+  ) {}
 }
 
 // Schemes

@@ -60,7 +60,7 @@ export class ByteExchange {
   private async handOut(name: string, response: ServerResponse): Promise<void> {
     const bytes = this.outgoing.get(name)
     this.outgoing.delete(name)
-    if (bytes instanceof FileBytes) return sendFile(response, { file: bytes.path })
+    if (bytes instanceof FileBytes) return sendFile(response, { file: bytes.path, ...bytes.part })
     response.statusCode = bytes ? 200 : 404
     response.end(bytes)
   }

@@ -54,7 +54,7 @@ export class StudioWindow {
     })
     answerHelperPage(program.platform.channels, studioPage, {
       ...this.jobs.handlers,
-      read: (from, id, key) => fileBytes(lookUp(this.jobOf(from, id)?.paths ?? {}, key)),
+      read: (from, id, key, part) => fileBytes(lookUp(this.jobOf(from, id)?.paths ?? {}, key), part),
       progress: (from, id, ...report) => this.jobOf(from, id)?.progress?.(...report),
       ack: (from, id, index) => {
         const job = this.jobOf(from, id)
@@ -135,10 +135,10 @@ async function feed(job: JobAtWork, frames: AsyncIterable<StudioFrame>, count: n
 }
 
 /** Files arrive in the page as bytes, without passing this process. */
-async function fileBytes(path: string | undefined): Promise<FileBytes | null> {
+async function fileBytes(path: string | undefined, part: FileBytes['part']): Promise<FileBytes | null> {
   if (!path) return null
   return access(path, constants.R_OK).then(
-    () => new FileBytes(path),
+    () => new FileBytes(path, part),
     () => null,
   )
 }

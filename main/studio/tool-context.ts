@@ -41,9 +41,9 @@ export function studioStageLabel(stage: string): string {
 }
 
 /** What the studio is told of an item whose file lies at `path`. */
-export function studioFileOf({ name }: MediaItem, path: string): StudioFile {
+export function studioFileOf({ name }: MediaItem, path: string, size: number): StudioFile {
   const type = contentTypeOf(extname(path).slice(1))
-  return { name: name || basename(path), type: /^(video|audio|image)\//.test(type) ? type : '' }
+  return { name: name || basename(path), type: /^(video|audio|image)\//.test(type) ? type : '', size }
 }
 
 /** A name that a model gave, fit for every file system and with our extension in place of its own. */

@@ -14,9 +14,9 @@ export class RunningJob {
 
   constructor(private readonly id: string) {}
 
-  /** Reads a file of the job. Null when it is gone. */
-  read(key: string): Promise<Bytes | null> {
-    return bridge().read(this.id, key) as Promise<Bytes | null>
+  /** Reads a file of the job, or a part of it up to the byte at `end`. Null when it is gone. */
+  read(key: string, part?: { start: number; end: number }): Promise<Bytes | null> {
+    return bridge().read(this.id, key, part) as Promise<Bytes | null>
   }
 
   /** May be called as often as it likes. Beginning and end of a stage are always passed on. */

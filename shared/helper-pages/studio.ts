@@ -8,8 +8,8 @@ const jobs = jobRows<StudioJob, JobResult<JobType>>('studio')
 export const studioPage = {
   kind: 'studio',
   asks: {
-    /** A file of the job. Null when it can't be had. */
-    read: ask<[id: string, key: string], Uint8Array | null>('studio:read'),
+    /** A file of the job, or a part of it up to the byte at `end`. Null when it can't be had. */
+    read: ask<[id: string, key: string, part?: { start: number; end: number }], Uint8Array | null>('studio:read'),
   },
   says: {
     ...jobs.says,

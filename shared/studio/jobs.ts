@@ -25,6 +25,8 @@ export interface StudioFile {
   name: string
   /** Its content type, or empty. */
   type: string
+  /** Bytes. */
+  size: number
 }
 
 /** Cuts out the stretches of a file's sound in which people speak. */

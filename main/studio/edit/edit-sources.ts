@@ -90,7 +90,7 @@ export class EditSources {
       const words = translate('{0} 超过 2 GB，太大了，这里剪不了', item.id)
       return this.refuse(`${item.id} is larger than 2 GB — too big to edit here`, words)
     }
-    this.files[item.id] = studioFileOf(item, path)
+    this.files[item.id] = studioFileOf(item, path, file.size)
     this.paths[item.id] = path
     return true
   }

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { writeSrt } from '../../../shared/media/srt'
+import { mp4Box } from '../../../shared/studio/mp4/boxes'
 import {
   beepsOf,
   flashesAndBeeps,
@@ -46,6 +47,11 @@ test.each<[string, () => Promise<Buffer>, number[]]>([
   ['vp8-live.webm', () => numbered('a.webm', '-c:v libvpx -live 1'), counting(33, 30)],
   ['open-groups.mp4', () => numbered('a.mp4', `${withBFrames}:open-gop=1`), counting(33, 30)],
   ['only-for-the-player.ogv', () => numbered('a.ogv', '-c:v libvpx -g 10'), counting(33, 30)],
+  [
+    'large.mp4',
+    async () => Buffer.concat([await numbered('a.mp4', withBFrames), mp4Box('free', new Uint8Array(2 ** 25))]),
+    counting(33, 30),
+  ],
   ['h264.mkv', () => numbered('a.mkv', withBFrames), counting(33, 30)],
   // From the 48th frame on only every third is there.
   [

@@ -14,9 +14,13 @@ export function demux(bytes: Uint8Array): DemuxedFile {
 }
 
 function demuxerOf(bytes: Uint8Array) {
-  const start = asciiOf(bytes.subarray(0, 8))
-  if (start.startsWith('\x1a\x45\xdf\xa3')) return demuxWebm
-  return /(ftyp|moov|mdat|wide|free|skip)$/.test(start) ? demuxMp4 : undefined
+  if (asciiOf(bytes.subarray(0, 4)) === '\x1a\x45\xdf\xa3') return demuxWebm
+  return isMp4(bytes) ? demuxMp4 : undefined
+}
+
+/** Or a QuickTime file, by the type of its first box. */
+export function isMp4(bytes: Uint8Array): boolean {
+  return /^(ftyp|moov|mdat|wide|free|skip)$/.test(asciiOf(bytes.subarray(4, 8)))
 }
 
 const never = Number.POSITIVE_INFINITY

@@ -1,6 +1,7 @@
 import { speechRate } from '../../../shared/speech/speech-chunks'
 import { demux } from '../containers/demux'
 import type { DemuxedSound } from '../containers/demuxed-file'
+import { readRest } from '../read-used'
 import { canDecode, decodePackets, undecodable } from './decode-packets'
 import { type Channels, mixChannels } from './mix-channels'
 import { Tape } from './tape'
@@ -25,6 +26,7 @@ export interface SoundSource {
 export async function openSound(bytes: Uint8Array, form: SoundForm): Promise<SoundSource | undefined> {
   const track = soundTrackOf(bytes)
   if (track && (await canDecode(track))) return soundOfTrack(bytes, track, form)
+  await readRest(bytes)
   const sound = await decodeAudio(bytes, form.rate)
   if (sound?.length) return soundOfWhole(sound, (track?.start ?? 0) / 1e6, form)
   if (track) throw new Error(undecodable)

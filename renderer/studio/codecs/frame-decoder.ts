@@ -1,5 +1,6 @@
 import { WakeUp } from '../../../shared/studio/wake-up'
 import { type DemuxedVideo, type Rotation, uprightSize } from '../../media/containers/demuxed-file'
+import { readRest } from '../../media/read-used'
 import { colourSpaceOf } from './colour-space'
 import { supports } from './encoder-plan'
 import { timeRounding, type VideoPart, type VideoSource } from './video-source'
@@ -59,6 +60,7 @@ export class FrameDecoder implements VideoSource {
     } catch (error) {
       if (!this.jumped) throw error
       // Some videos have key frames that still lean on what came before. They can only be read from their start.
+      await readRest(this.bytes)
       await this.seek(Number.NEGATIVE_INFINITY)
       return this.decodeUntil(due)
     }

@@ -1,6 +1,7 @@
 import type { Bytes } from '../../../shared/studio/bytes'
 import { demux } from '../../media/containers/demux'
 import type { DemuxedVideo } from '../../media/containers/demuxed-file'
+import { readRest } from '../../media/read-used'
 import { FrameDecoder } from './frame-decoder'
 import { MediaElementSource } from './media-element-source'
 import type { VideoSource } from './video-source'
@@ -18,6 +19,7 @@ export async function openVideoSource(bytes: Bytes, type: string): Promise<Video
   } catch (error) {
     console.warn('decoding the file directly failed, using the player', error)
   }
+  await readRest(bytes)
   return MediaElementSource.open(bytes, type).catch((error: Error) => {
     // By the codec, the user can be told what his computer lacks.
     throw video ? new Error(`${error.message} (codec ${video.codec})`) : error

@@ -1,7 +1,8 @@
 import type { Bytes } from '../../../shared/studio/bytes'
-import type { EditClip, EditOverlay } from '../../../shared/studio/edit-spec'
+import type { EditClip, EditOverlay, EditSpec } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioFile } from '../../../shared/studio/jobs'
 import { clamp } from '../../../shared/values'
+import { readUsed, type Stretch } from '../../media/read-used'
 import { MovingPicture } from '../codecs/moving-picture'
 import { openVideoSource } from '../codecs/open-video'
 import type { LoadedOverlay } from '../picture/compositor'
@@ -22,15 +23,20 @@ export class Footage {
 
   constructor(private readonly run: RunningJob) {}
 
-  async read({ spec: { clips, overlays, music }, files }: EditJob): Promise<void> {
+  async read({ spec, files }: EditJob): Promise<void> {
+    const { clips, overlays, music } = spec
     const keys = new Set([...clips, ...overlays, ...(music ? [music] : [])].map(({ src }) => src))
     for (const key of keys) {
       this.run.checkCancel()
       this.run.progress('load', this.sources.size, keys.size)
-      const { name = key, type = '' } = files[key] ?? {}
-      const bytes = await this.run.read(key)
-      if (!bytes) throw new Error(`file not found: ${name}`)
-      this.sources.set(key, { name, type, bytes })
+      const { name = key, type = '', size = 0 } = files[key] ?? {}
+      const read = async (part?: { start: number; end: number }) => {
+        const bytes = await this.run.read(key, part)
+        if (!bytes) throw new Error(`file not found: ${name}`)
+        return bytes
+      }
+      const used = size > mostReadWhole && usedOf(key, spec)
+      this.sources.set(key, { name, type, size, bytes: (used && (await readUsed(size, read, used))) || (await read()) })
     }
   }
 
@@ -69,6 +75,16 @@ export class Footage {
     this.visuals.set(name, visual)
     return visual
   }
+}
+
+/** Of a larger video, only what is used is read. */
+const mostReadWhole = 16 * 2 ** 20
+
+/** The stretches of a video that are seen. Nothing when it may be needed whole. */
+function usedOf(key: string, { clips, music }: EditSpec): Stretch[] | undefined {
+  const uses = clips.filter(({ src }) => src === key)
+  if (music?.src === key || uses.some(({ kind }) => kind !== 'video')) return undefined
+  return uses.map(({ start = 0, end = Number.POSITIVE_INFINITY }) => ({ start, end: Math.max(start, end) }))
 }
 
 const looks = { image: probePicture, video: probeVideo, overlay: decodePicture }
