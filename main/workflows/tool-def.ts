@@ -37,7 +37,7 @@ const globals = [
   'pipeline(items, stage1, stage2, …) sends each item through the stages on its own, with no barrier; a stage gets (previous result, item, index), and null stops that item. Prefer it, unless a stage needs all the previous results at once (deduplicating, ranking, an early exit).',
   "phase(title) groups the agents that follow in the progress view; use the titles of the meta's phases.",
   "log(text) narrates: the latest line shows on the run's card and in the task panel while it runs, and all lines above the phases in the progress view. Log what the user would want to follow, each finding or step, in the user's language.",
-  'workflow(name or { scriptPath }, args) runs a saved workflow inside this one, one level deep.',
+  'workflow(name or { scriptPath }, args) runs a saved workflow inside this one, one level deep. Write the path as one string: the user allows what stands there.',
   'args is what you passed in args. budget is { total, spent, remaining } in tokens when you passed a budget, else null: guard loops with it.',
   'Date.now(), Math.random() and new Date() throw, because a relaunched run must make the same agent() calls: pass a timestamp in args, and vary prompts by index. The script itself has no files, shell or network; the agents do the work.',
 ]

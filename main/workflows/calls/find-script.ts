@@ -37,23 +37,33 @@ export async function findScript(
   )
 }
 
-/** For `workflow()` inside a script. */
+/** For `workflow()` inside a script. `allowed`: see `withChildren`. */
 export function resolveChildWorkflow(
   turn: Turn,
   { name, scriptPath }: { name: string; scriptPath: string },
+  allowed: AllowedScripts,
   services: WorkflowServices,
 ): string {
-  const file = scriptPath
-    ? findScriptInFolders(scriptPath, turn.roots)
-    : findByName(savedWorkflowsOf(turn, services), name)?.file
-  if (file) return readFileSync(file, 'utf8')
+  const saved = scriptPath ? undefined : findByName(savedWorkflowsOf(turn, services), name)
+  const file = scriptPath ? findScriptInFolders(scriptPath, turn.roots) : saved?.file
+  if (!file) {
+    throw new ScriptFault(
+      scriptPath ? `no script at ${scriptPath} in the open folders` : `there is no saved workflow "${name}"`,
+    )
+  }
+  const script = readFileSync(file, 'utf8')
+  const isUsersOwn = saved && saved.source !== 'project'
+  if (allowed === 'any' || isUsersOwn || allowed.includes(script)) return script
   throw new ScriptFault(
-    scriptPath ? `no script at ${scriptPath} in the open folders` : `there is no saved workflow "${name}"`,
+    `the user has not allowed ${scriptPath || `"${name}"`} as it is now: their leave covers the scripts whose paths stand in it in quotes. Write the whole path there, and don't change the file while the workflow runs`,
   )
 }
 
-/** A script and all that it may start by `workflow()`: who allows the one allows the others, as they are now. */
-export function withChildren(turn: Turn, script: string, services: WorkflowServices): string {
+/** What a run may start by `workflow()`. */
+export type AllowedScripts = readonly string[] | 'any'
+
+/** A script and all that it names for `workflow()`: who allows the one allows the others, as they are now. */
+export function withChildren(turn: Turn, script: string, services: WorkflowServices): string[] {
   const scripts = new Set([script])
   for (const text of scripts) {
     if (!/\bworkflow\b/.test(text)) continue
@@ -64,7 +74,7 @@ export function withChildren(turn: Turn, script: string, services: WorkflowServi
     ]
     for (const file of files) scripts.add(textOfFile(file) ?? '')
   }
-  return [...scripts].join('\0')
+  return [...scripts]
 }
 
 function savedWorkflow(turn: Turn, name: string, services: WorkflowServices): SavedWorkflow {

@@ -58,6 +58,23 @@ test('the user’s word holds for one run, for the conversation, or for good whe
   expect(await decide(later, saved, 'deny')).toBe(no)
 })
 
+test('what the user allowed starts no script that he could not know of, however it is named', async () => {
+  const folder = folderOf({ 'a.js': scriptOf('return "a"', 'a'), 'b.js': scriptOf('return "b"', 'b') })
+  const flows = await startWorkflows({ folder, ask: true })
+  const run = async (body: string) => {
+    expect(await decide(flows, workflow(body), 'allow')).toBe('asked, started')
+    await expect.poll(async () => (await flows.runs()).at(-1)?.endedAt).toBeDefined()
+    return flows.detail()
+  }
+  expect(await run('return workflow({ scriptPath: "a.js" })')).toMatchObject({ result: 'a' })
+  for (const call of ['workflow({ scriptPath: "b" + ".js" })', 'globalThis["work" + "flow"]({ scriptPath: "b.js" })']) {
+    expect(await run(`return ${call}`)).toMatchObject({
+      status: 'failed',
+      error: expect.stringMatching(/has not allowed b\.js/),
+    })
+  }
+})
+
 test.skipIf(lacks.links)('a call that can’t run says why, and nobody is asked', async () => {
   const outside = folderOf({ 'secret.js': scriptOf('') })
   const folder = folderOf()

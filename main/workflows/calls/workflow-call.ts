@@ -13,7 +13,7 @@ import { ScriptThread } from '../sandbox/script-thread'
 import { ScriptFault } from '../script/source-text'
 import { compileWorkflowScript, type WorkflowMeta } from '../script/workflow-script'
 import type { WorkflowServices } from '../services'
-import { type FoundScript, findScript, resolveChildWorkflow, withChildren } from './find-script'
+import { type AllowedScripts, type FoundScript, findScript, resolveChildWorkflow, withChildren } from './find-script'
 import { reportWorkflowEnd } from './run-end'
 import { runWorkflowAgent } from './run-workflow-agent'
 
@@ -55,7 +55,8 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
   const { name, description, phases } = meta
   const card: WorkflowToolMeta = { kind: 'workflow', name, description, phases: phases.map(({ title }) => title) }
   call.show(card)
-  if (!(await isApproved(what, services)) || turn.signal.aborted) {
+  const allowed = await approvedScripts(what, services)
+  if (!allowed || turn.signal.aborted) {
     thread.close()
     const text = 'The user declined to run this workflow. Ask how they want to go on (a smaller one, or step by step).'
     return { ok: false, denied: true, text, meta: { ...card, error: translate('用户拒绝了') } }
@@ -63,7 +64,7 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
   const id = newWorkflowRunId()
   const run = new WorkflowRun(id, orderOf(what), new RunFolder(services.runsDir, id), thread, {
     runAgent: (agent, signal, onEvent) => runWorkflowAgent(turn, agent, { signal, onEvent }, services),
-    resolveChild: ref => resolveChildWorkflow(turn, ref, services),
+    resolveChild: ref => resolveChildWorkflow(turn, ref, allowed, services),
     changed: services.changed,
     ended: ended => reportWorkflowEnd(ended, call, services),
   })
@@ -77,17 +78,24 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
   }
 }
 
-/** "Allow for this conversation" lasts beyond it for a saved workflow: there it is the user's own command. */
-async function isApproved({ turn, call, meta, script, saved }: Launch, services: WorkflowServices) {
+/**
+ * Null when the user says no. "Allow for this conversation" lasts beyond it for a saved workflow: there it is the
+ * user's own command.
+ */
+async function approvedScripts(
+  { turn, call, meta, script, saved }: Launch,
+  services: WorkflowServices,
+): Promise<AllowedScripts | null> {
   const { consent } = services
   const { convId, roots, request } = turn
   const { name, description, phases } = meta
   const [where] = roots
   const key = `${name}@${where ?? ''}`
   const { mode } = approverOf(turn, call)
-  if (mode === 'full' || (mode === 'auto' && (request.ultracode || consent.given))) return true
-  const whole = withChildren(turn, script, services)
-  if ((saved && consent.isAllowed(key, whole)) || consent.isAllowedIn(convId, whole)) return true
+  if (mode === 'full' || (mode === 'auto' && (request.ultracode || consent.given))) return 'any'
+  const scripts = withChildren(turn, script, services)
+  const whole = scripts.join('\0')
+  if ((saved && consent.isAllowed(key, whole)) || consent.isAllowedIn(convId, whole)) return scripts
   const { decision } = await call.choose({
     risk: 'workflow',
     scope: `workflow:${name}`,
@@ -100,11 +108,11 @@ async function isApproved({ turn, call, meta, script, saved }: Launch, services:
       ...(where && { where }),
     },
   })
-  if (decision === 'deny') return false
+  if (decision === 'deny') return null
   if (decision === 'session' && saved) consent.allow(key, whole)
   else if (decision === 'session') consent.allowIn(convId, whole)
   consent.give()
-  return true
+  return scripts
 }
 
 function orderOf({ turn, call, script, meta, earlier }: Launch): RunOrder {
