@@ -42,7 +42,7 @@ export function findBodyTextLines(
   lines: readonly PdfTextLine[],
   columns: readonly Span[],
   bodySize: number,
-  fonts: ReadonlySet<string>,
+  codeFonts: ReadonlySet<string>,
 ): Set<PdfTextLine> {
   const narrowest = Math.min(...columns.map(widthOf))
   function roomOf(line: PdfTextLine): number {
@@ -50,7 +50,7 @@ export function findBodyTextLines(
     const column = columns.find(({ x0, x1 }) => centre >= x0 - 4 && centre <= x1 + 4)
     return column ? widthOf(column) : narrowest
   }
-  const sized = lines.filter(line => hasSize(line, bodySize) && fonts.has(line.font) && !isTableRow(line))
+  const sized = lines.filter(line => hasSize(line, bodySize) && !codeFonts.has(line.font) && !isTableRow(line))
   const wide = sized.filter(line => widthOf(line) >= 0.55 * roomOf(line) && lengthOf(line) > 15)
   const long = sized.filter(line => lengthOf(line) > 15)
   const full = long.filter(line =>
@@ -69,5 +69,5 @@ const areFlush = (a: PdfTextLine, b: PdfTextLine) => Math.abs(a.x0 - b.x0) <= 1 
 
 function areNeighbours(a: PdfTextLine, b: PdfTextLine): boolean {
   const gap = Math.min(Math.abs(a.y0 - b.y1), Math.abs(b.y0 - a.y1))
-  return a !== b && gap <= 0.9 * a.size && sharedPart(a, b) > 0.6
+  return a !== b && gap <= (areFlush(a, b) ? 1.4 : 0.9) * a.size && sharedPart(a, b) > 0.6
 }

@@ -31,7 +31,8 @@ export function findCaptions(lines: readonly PdfTextLine[], bodySize: number, dr
   const taken = new Set<PdfTextLine>()
   return lines.flatMap((first, i) => {
     const label = labelOf(first, bodySize)
-    if (!label || taken.has(first) || goesOn(first, lines.slice(Math.max(0, i - 6), i))) return []
+    if (!label || taken.has(first) || goesOn(first, lines.slice(Math.max(0, i - 8), i)) || isListed(first, lines))
+      return []
     const own = linesOf(first, lines.slice(i + 1), bodySize, rules)
     if (own.some(({ text }) => listed.test(text))) return []
     for (const line of own) taken.add(line)
@@ -56,20 +57,30 @@ export function findCaptions(lines: readonly PdfTextLine[], bodySize: number, dr
 /** "… as shown in" at the end of a line, and "Figure 3. The next …" at the start of the next. */
 function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
   return before.some(
-    ({ x0, x1, base, size, font, text }) =>
-      font === line.font &&
-      Math.abs(size - line.size) < 0.1 &&
-      line.base - base > 0.9 * size &&
-      line.base - base < 2.1 * size &&
-      line.x0 - x0 < 2 &&
-      line.x0 - x0 > -4 * size &&
-      x1 > line.x1 - 3 &&
-      text.length > 25 &&
-      !/[.:!?。]\s*$/.test(text),
+    last =>
+      last.font === line.font &&
+      Math.abs(last.size - line.size) < 0.1 &&
+      line.base - last.base > 0.9 * last.size &&
+      line.base - last.base < 2.1 * last.size &&
+      line.x0 - last.x0 < 2 &&
+      line.x0 - last.x0 > -4 * last.size &&
+      last.x1 > line.x1 - 3 &&
+      last.text.length > 25 &&
+      !/[.:!?。]\s*$/.test(last.text) &&
+      // The last row of a table stands so too.
+      !before.some(cell => cell !== last && Math.abs(cell.base - last.base) < 1 && overlapOf(cell, last) > -60),
   )
 }
 
-const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
+/** In a list of figures, the number of a page stands at the right. */
+function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean {
+  const row = lines.filter(line => Math.abs(line.base - caption.base) < 1 && line.x0 > caption.x1)
+  return /\s\d+$/.test(caption.text) && caption.wideGaps > 0
+    ? true
+    : row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text))
+}
+
+export const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
 
 function linesOf(
   first: PdfTextLine,

@@ -2,23 +2,12 @@
 
 import type { PageBox, PdfFigure } from '../../../shared/slides/jobs'
 import { findBodyTextLines, findTextColumns } from './body-text'
-import {
-  type Area,
-  areaOf,
-  around,
-  common,
-  heightOf,
-  overlapOf,
-  type Span,
-  sharedPart,
-  spanAround,
-  widthOf,
-} from './boxes'
-import { type Caption, findCaptions } from './captions'
+import { type Area, around, heightOf, overlapOf, type Span, sharedPart, spanAround, widthOf } from './boxes'
+import { type Caption, findCaptions, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { findFurniture } from './furniture'
 import { findPieces, type Piece } from './pieces'
-import { bodyFonts, bodyTextSize, type PageText, type PdfTextLine } from './text-lines'
+import { bodyTextSize, codeFonts, type PageText, type PdfTextLine } from './text-lines'
 
 export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
   /** How far its edges may move outwards before they meet the words around it. */
@@ -36,7 +25,7 @@ export interface Search {
 
 export interface Page extends PageContent {
   bodySize: number
-  fonts: ReadonlySet<string>
+  codeFonts: ReadonlySet<string>
   plainFonts: ReadonlySet<string>
   columns: Span[]
   captions: Caption[]
@@ -47,13 +36,13 @@ export interface Page extends PageContent {
 
 export interface Book {
   bodySize: number
-  fonts: ReadonlySet<string>
+  codeFonts: ReadonlySet<string>
   /** Those of pages without figures. */
   plainFonts: ReadonlySet<string>
   isFurniture: ReturnType<typeof findFurniture>
 }
 
-export function readPage(content: PageContent, { bodySize, fonts, plainFonts, isFurniture }: Book): Page {
+export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts, isFurniture }: Book): Page {
   const lines = content.lines.filter(line => !isFurniture(line, content))
   const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content))
   // On a page that lies on its side, the head and foot stand at the sides.
@@ -68,59 +57,64 @@ export function readPage(content: PageContent, { bodySize, fonts, plainFonts, is
     lines.filter(line => !captionLines.has(line)),
     columns,
     bodySize,
-    fonts,
+    codeFonts,
   )
   const borders = new Set([...paragraphs, ...captionLines])
   const pieces = findPieces({ ...text, borders, captionLines, bodySize })
   // What stands in a picture or a frame is no running text.
   for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
-  return { ...text, bodySize, fonts, plainFonts, columns, captions, borders, pieces }
+  return { ...text, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
 }
 
-interface Found {
+type SideName = 'over' | 'under' | 'beside'
+
+interface Found extends Record<SideName, Side | null> {
   number: number
   page: Page
   caption: Caption
-  over: Side | null
-  under: Side | null
 }
 
 interface Side {
   area: Area
-  /** From the caption to what is drawn. */
+  /** The drawn piece next to the caption. */
+  core: number | null
+  /** From the caption to that piece. */
   gap: number
   drawn: boolean
+  /** Only words, in the letters of code. */
+  isCode?: boolean
 }
 
-/** The figures and tables of a PDF, page by page. */
+/** The figures and tables of a PDF, page by page and from the top down. */
 export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   const book = readBook([...pages.values()])
   const all = [...pages].flatMap(([number, content]): Found[] => {
     if (content.isScan || !hasCaptions(content, book)) return []
     const page = readPage(content, book)
-    const upsideDown = flipped(page)
-    return page.captions.map((caption, i) => {
-      const under = contentOver(upsideDown.captions[i] as Caption, upsideDown)
-      return {
-        number,
-        page,
-        caption,
-        over: contentOver(caption, page),
-        under: under && { ...under, area: flip(under.area, page.h) },
-      }
-    })
+    return page.captions.map(caption => ({
+      number,
+      page,
+      caption,
+      over: lookFrom(caption, 'over', page),
+      under: lookFrom(caption, 'under', page),
+      beside: lookFrom(caption, 'beside', page),
+    }))
   })
   const usual = { figure: usualSide(all, 'figure'), table: usualSide(all, 'table') }
-  const sides = new Map(all.map(found => [found, sideOf(found, usual, all)]))
+  const chosen = new Map(all.map(found => [found, sideOf(found, usual, all)]))
+  const coreOf = (found: Found) => found[chosen.get(found) ?? 'over']?.core
   const seen = new Set<string>()
-  const figures = all.flatMap(found => {
+  const figures: FoundFigure[] = []
+  for (const found of all) {
     const { caption, page, number } = found
-    const side = sides.get(found)
+    const name = chosen.get(found)
+    const others = all.filter(other => other !== found && other.page === page)
+    const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
+    const side = name && lookFrom(caption, name, page, taken)
     // A label that comes again names something only where there is a picture.
-    if (!side || (seen.has(caption.key) && !side.drawn)) return []
+    if (!side || (seen.has(caption.key) && !side.drawn)) continue
     seen.add(caption.key)
-    const others = all.filter(other => other !== found && other.page === page).map(other => sides.get(other)?.area)
-    return {
+    figures.push({
       page: number,
       kind: caption.kind,
       label: caption.label,
@@ -128,13 +122,30 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
       box: fractionsOf(side.area, page),
       room: fractionsOf(roomAround(side.area, page), page),
       rotation: page.rotation,
-      isDoubtful: others.some(other => other && areaOf(common(other, side.area)) > 0.1 * areaOf(side.area)),
-    }
-  })
-  const missed = all.filter(({ caption }) => !seen.has(caption.key))
+      isDoubtful: side.core !== null && others.some(other => coreOf(other) === side.core),
+    })
+  }
   const order = [...pages.keys()]
   figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
+  const missed = all.filter(
+    ({ caption, number }) =>
+      !seen.has(caption.key) &&
+      // Its caption in a second language.
+      !figures.some(
+        ({ page, kind, label }) =>
+          page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
+      ),
+  )
   return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
+}
+
+/** What belongs to a caption on one side of it. `taken`: pieces that belong to other captions. */
+function lookFrom(caption: Caption, side: SideName, page: Page, taken: ReadonlySet<unknown> = new Set()): Side | null {
+  if (side === 'over') return contentOver(caption, page, taken)
+  if (side === 'beside') return contentBeside(caption, page)
+  const upsideDown = flipped(page)
+  const content = contentOver(upsideDown.captions[page.captions.indexOf(caption)] ?? caption, upsideDown, taken)
+  return content && { ...content, area: flip(content.area, page.h) }
 }
 
 function readBook(texts: readonly PageContent[]): Book {
@@ -143,7 +154,7 @@ function readBook(texts: readonly PageContent[]): Book {
   const plain = texts.filter(text => !hasCaptions(text, { bodySize }))
   return {
     bodySize,
-    fonts: bodyFonts(lines, bodySize),
+    codeFonts: codeFonts(lines),
     plainFonts: new Set(plain.flatMap(text => text.lines.map(({ font }) => font))),
     isFurniture: findFurniture(texts),
   }
@@ -188,17 +199,21 @@ function usualSide(all: Found[], kind: Caption['kind']): Usual {
   return { side, isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
 }
 
-function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): Side | null {
-  const { side, isSure } = usual[found.caption.kind]
-  const [own, other] = [found[side], found[side === 'over' ? 'under' : 'over']]
-  const isTaken = all.some(next => {
-    const theirs = next !== found && next.page === found.page && next[usual[next.caption.kind].side]
-    return !!other && !!theirs && theirs.drawn && areaOf(common(theirs.area, other.area)) > 0.5 * areaOf(other.area)
-  })
-  if (!other?.drawn || isTaken) return own
-  if (!own) return other
-  if (isSure && (own.drawn || found.caption.kind === 'figure')) return own
-  return !own.drawn || other.gap + 8 < 0.6 * own.gap ? other : own
+function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
+  const { caption, page, beside } = found
+  const { side, isSure } = usual[caption.kind]
+  const otherSide = side === 'over' ? 'under' : 'over'
+  const [own, other] = [found[side], found[otherSide]]
+  const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
+  if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
+  const isTaken = all.some(
+    next => next !== found && next.page === page && other?.core === next[usual[next.caption.kind].side]?.core,
+  )
+  const isListing = !own && !!other && !other.drawn && other.isCode
+  if (!own && other && !isTaken && (other.drawn || isListing)) return otherSide
+  if (!own || !other?.drawn || isTaken) return own ? side : undefined
+  if (isSure && (own.drawn || caption.kind === 'figure')) return side
+  return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
 }
 
 const flip = <A extends Area>(area: A, h: number): A => ({ ...area, y0: h - area.y1, y1: h - area.y0 })
@@ -216,53 +231,85 @@ function flipped(page: Page): Page {
 }
 
 /** What belongs to the caption over it: from the caption up, until running text or white room ends it. */
-export function contentOver(caption: Caption, page: Page): Side | null {
-  return scan(caption, page, caption, true) ?? scan(caption, page, reachOf(caption, page), false)
+export function contentOver(caption: Caption, page: Page, taken: ReadonlySet<unknown> = new Set()): Side | null {
+  const limits = limitsOf(caption, page)
+  const own = { ...page, pieces: page.pieces.filter(piece => overlapOf(piece, limits) > 0.5 * widthOf(piece)) }
+  return scan(caption, own, caption, true, taken) ?? scan(caption, own, reachOf(caption, page), false, taken)
 }
 
-function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean): Side | null {
+/** In magazines a caption stands at the left or right of its picture. */
+function contentBeside(caption: Caption, page: Page): Side | null {
+  const gapTo = (piece: Area) => -overlapOf(caption, piece)
+  const level = page.pieces.filter(
+    piece => piece.drawn && piece.y0 < caption.y1 && piece.y1 > caption.y0 && heightOf(piece) > 4 * page.bodySize,
+  )
+  const nearest = level
+    .filter(piece => gapTo(piece) > 0 && gapTo(piece) < 0.07 * page.w)
+    .sort((a, b) => gapTo(a) - gapTo(b))[0]
+  if (!nearest) return null
+  const isBetween = (line: Area) =>
+    overlapOf(line, nearest) <= 0 &&
+    line.y0 < nearest.y1 &&
+    line.y1 > nearest.y0 &&
+    gapTo(line) > 0 &&
+    gapTo(line) < gapTo(nearest)
+  return [...page.borders].some(isBetween)
+    ? null
+    : { area: padded(nearest), core: nearest.id, gap: gapTo(nearest), drawn: true }
+}
+
+function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean, taken: ReadonlySet<unknown>): Side | null {
   const borders = [...page.borders].filter(line => !caption.lines.includes(line))
   const near = [...page.pieces, ...borders]
     .filter(({ y0, y1 }) => y0 < caption.y0 - 1 && y1 < caption.y0 + 4)
     .sort((a, b) => b.y1 - a.y1)
   const words: Piece[] = []
   let [box, range, top]: [Area | null, Span, number] = [null, reach, caption.y0]
-  let gap = 0
+  let [gap, core]: [number, number | null] = [0, null]
   for (const piece of near) {
     if (overlapOf(piece, range) <= 2) continue
-    if (!('drawn' in piece) || top - piece.y1 > roomOver(piece, caption, page, top === caption.y0)) break
+    if (
+      !('drawn' in piece) ||
+      taken.has(piece.id) ||
+      top - piece.y1 > roomOver(piece, caption, page, top === caption.y0)
+    )
+      break
     if (piece.drawn) {
       if (
         box &&
         (isPanel(piece) || box.y0 - piece.y1 > (caption.kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h))
       )
         break
-      gap ||= caption.y0 - piece.y1
+      if (!box) [gap, core] = [caption.y0 - piece.y1, piece.id]
       box = around([box ?? piece, piece])
-    } else words.push(piece)
+    } else if (box && isSentence(piece, page)) break
+    else words.push(piece)
     top = Math.min(top, piece.y0)
     if (box || !drawnOnly) range = spanAround([range, box ?? piece])
   }
   if (!box) {
     if (drawnOnly || words.length === 0) return null
-    const area = around(likeFirst(words, caption, page))
-    return heightOf(area) < 0.012 * page.h ? null : { area: padded(area), gap: caption.y0 - area.y1, drawn: false }
+    const rows = around(likeFirst(words, caption, page))
+    const area = caption.kind === 'table' ? withSides(rows, caption, page, taken) : rows
+    if (heightOf(area) < 0.012 * page.h) return null
+    const isCode = words.slice(0, 3).every(({ lines: [line] }) => line && page.codeFonts.has(line.font))
+    return { area: padded(area), core, gap: caption.y0 - area.y1, drawn: false, isCode }
   }
   const below = page.pieces.filter(({ drawn, y1 }) => !drawn && y1 < caption.y0 + 4)
   const withWords = (area: Area) =>
     around([area, ...below.filter(line => line.y1 > area.y0 && sharedPart(line, area) > 0.5)])
-  box = withWords(withSides(withWords(box), caption, page))
+  box = withWords(withSides(withWords(box), caption, page, taken))
   for (const line of words) {
     if (line.y1 > box.y0) continue
     if (!isLabel(line, box, caption, page)) break
     box = around([box, line])
   }
-  return { area: padded(box), gap, drawn: true }
+  return { area: padded(box), core, gap, drawn: true }
 }
 
 /** How much white may lie under a piece before it belongs to something else. */
 function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: Page, isFirst: boolean): number {
-  if (!drawn) return (isFirst ? 5 : 3) * (lines[0]?.size ?? bodySize)
+  if (!drawn) return isFirst ? 0.06 * h : 3 * (lines[0]?.size ?? bodySize)
   if (isFirst) return 0.2 * h
   return kind === 'table' ? 2 * bodySize : 0.1 * h
 }
@@ -279,37 +326,60 @@ function isLabel({ lines: [line], ...piece }: Piece, box: Area, { kind }: Captio
   const gap = (box.y0 - piece.y1) / line.size
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
   const isWithin = piece.x0 > box.x0 - 12 && piece.x1 < box.x1 + 12
-  return isWithin && gap < (page.plainFonts.has(line.font) ? 0.6 : 2.5)
+  if (!isWithin || isSentence({ lines: [line] }, page)) return false
+  return gap < (page.plainFonts.has(line.font) ? 0.6 : 4)
 }
 
-/** Words alone are a figure as long as they look alike. */
-function likeFirst(words: Piece[], { kind }: Caption, { bodySize, fonts }: Page): Piece[] {
+/** A single line of running text, which no other beside it gives away. */
+function isSentence({ lines: [line] }: Pick<Piece, 'lines'>, { columns, bodySize, codeFonts }: Page): boolean {
+  if (!line || line.text.length < 25 || codeFonts.has(line.font) || Math.abs(line.size - bodySize) > 0.05 * bodySize)
+    return false
+  return !/^\(?\w\)/.test(line.text) && columns.some(({ x0 }) => line.x0 > x0 - 2 && line.x0 < x0 + 2.5 * bodySize)
+}
+
+/** Words alone are a figure as long as they look alike, and a table as long as its rows keep their step. */
+function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
+  const { bodySize, codeFonts } = page
+  if (kind === 'table') return inStep(words, page)
   const first = words[0]?.lines[0]
   const end = words.findIndex(
     ({ lines: [line] }) =>
-      line &&
-      (line.size > 1.15 * bodySize || (kind === 'figure' && first && fonts.has(line.font) && !fonts.has(first.font))),
+      line && (line.size > 1.15 * bodySize || (first && !codeFonts.has(line.font) && codeFonts.has(first.font))),
   )
   return end > 0 ? words.slice(0, end) : words
 }
 
+function inStep(words: Piece[], page: Page): Piece[] {
+  const steps: number[] = []
+  for (const [i, piece] of words.entries()) {
+    const { y1, lines } = piece
+    const step = (words[i - 1]?.y1 ?? y1) - y1
+    if (step < 0.5 * (lines[0]?.size ?? 0)) continue
+    const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)]
+    if (usual && step > (isSentence(piece, page) ? 1.4 : 2.6) * usual) return words.slice(0, i)
+    steps.push(step)
+  }
+  return words
+}
+
 /** What stands beside it at the same height, such as a legend or the next panel. */
-function withSides(start: Area, caption: Caption, page: Page): Area {
+function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet<unknown>): Area {
   let box = start
-  const rest = new Set(page.pieces)
+  const limits = limitsOf(caption, page)
+  const rest = new Set(page.pieces.filter(({ id }) => !taken.has(id)))
+  const walls = [...page.borders, ...page.pieces.filter(({ id }) => taken.has(id))]
+  const middle = (area: Span) => Math.abs((area.x0 + area.x1 - caption.x0 - caption.x1) / 2)
   for (let grown = true; grown; ) {
     grown = false
     for (const piece of rest) {
       const height = Math.min(piece.y1, box.y1) - Math.max(piece.y0, box.y0)
-      if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0) || overlapOf(piece, box) < -60) continue
+      if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0) || overlapOf(piece, box) < -0.3 * page.w)
+        continue
       const wider = around([box, piece])
-      const limits = limitsOf(caption, page)
+      if (overlapOf(piece, box) < -60 && middle(wider) > middle(box)) continue // a panel far off, if the caption stands between
       rest.delete(piece)
       if (wider.x0 < limits.x0 || wider.x1 > limits.x1 || wider.y1 > caption.y0 + 4) continue
-      if (
-        [...page.borders].some(line => overlapOf(line, wider) > 1 && line.y1 > wider.y0 + 1 && line.y0 < wider.y1 - 1)
-      )
-        continue
+      if (walls.some(line => overlapOf(line, wider) > 1 && line.y1 > wider.y0 + 1 && line.y0 < wider.y1 - 1)) continue
       if (wider.x0 < box.x0 || wider.x1 > box.x1 || wider.y0 < box.y0 || wider.y1 > box.y1) grown = true
       box = wider
     }

@@ -1,5 +1,5 @@
 // What a page has only because it is a page of this paper: its head and foot, with their rules.
-import { type Area, widthOf } from './boxes'
+import { type Area, areaOf, common, widthOf } from './boxes'
 import { isCaption } from './captions'
 import type { Drawing } from './drawings'
 import type { PageText, PdfTextLine } from './text-lines'
@@ -11,8 +11,11 @@ const wordsOf = ({ text }: PdfTextLine) => text.replace(/[\d\s]+/g, '')
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
 /** Whether something stands in the head or foot of its page. */
-export function findFurniture(pages: Pages): (thing: Area, page: PageText) => boolean {
+export function findFurniture(
+  pages: Pages,
+): (thing: Area, page: PageText & { drawings: readonly Drawing[] }) => boolean {
   const places = new Map<string, number>()
+  const numbered = new WeakMap<PageText, Set<Area>>()
   for (const { lines, drawings, h } of pages) {
     const keys = [
       ...lines.filter(line => inMargin(line, h)).map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
@@ -20,14 +23,21 @@ export function findFurniture(pages: Pages): (thing: Area, page: PageText) => bo
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
   }
+  const head = headOf(pages)
   return (thing, page) => {
     const { lines, w, h } = page
+    const numbers = numbered.get(page) ?? marginNumbers(page)
+    numbered.set(page, numbers)
+    if (numbers.has(thing as PdfTextLine)) return true
     if (!inMargin(thing, h)) return false
     if (!('text' in thing)) {
+      // A table may begin or end in the margin. It has more rules of that length.
+      if (lines.some(isCaption) && sameLength(thing, page) > 2) return false
       if ((places.get(placeOf(thing)) ?? 0) >= Math.max(3, 0.2 * pages.length)) return true
       const isRule = thing.y1 - thing.y0 < 3 && widthOf(thing) > 0.4 * w
       return isRule && lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size)
     }
+    if (page.drawings.some(({ frame }) => frame && areaOf(common(frame, thing)) > 0.5 * areaOf(thing))) return false
     return (
       isRunning(thing as PdfTextLine, page) ||
       lines.some(line => isRunning(line, page) && line.base === (thing as PdfTextLine).base)
@@ -37,13 +47,45 @@ export function findFurniture(pages: Pages): (thing: Area, page: PageText) => bo
   function isRunning(line: PdfTextLine, { lines, h }: PageText): boolean {
     if (!inMargin(line, h) || isCaption(line)) return false
     const { base } = line
+    if (head !== null && Math.abs(base - head) < 1.5) return true
     if (isNumber(line)) return [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
     const words = wordsOf(line)
     return (
-      [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(base) + by} ${words}`) ?? 0), 0) >= 2 &&
-      words.length > 2
+      [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(base) + by} ${words}`) ?? 0), 0) >=
+        Math.max(2, 0.25 * pages.length) && words.length > 2
     )
   }
+}
+
+const sameLength = (rule: Area, { drawings }: { drawings: readonly Drawing[] }) =>
+  drawings.filter(({ x0, x1 }) => Math.abs(x0 - rule.x0) < 1 && Math.abs(x1 - rule.x1) < 1).length
+
+/** Where the heads of the pages stand, whatever they say: on a line of its own, farther from the text than its lines are. */
+function headOf(pages: Pages): number | null {
+  const tops = pages.flatMap(({ lines, h }) => {
+    const [first, second, third] = [...new Set(lines.map(({ base }) => Math.round(base)))].sort((a, b) => a - b)
+    return first && second && third && first < 0.15 * h ? { first, gap: second - first, step: third - second } : []
+  })
+  const medianOf = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
+  const usual = medianOf(tops.map(({ first }) => first))
+  const alike = tops.filter(({ first }) => Math.abs(first - usual) <= 1)
+  const isApart = medianOf(alike.map(({ gap }) => gap)) > 1.25 * medianOf(alike.map(({ step }) => step))
+  return alike.length > Math.max(2, 0.5 * pages.length) && isApart ? usual : null
+}
+
+/** Some papers number their lines. */
+function marginNumbers({ lines }: PageText): Set<Area> {
+  const numbers = lines.filter(line => /^\d+$/.test(line.text))
+  const edges = [(line: PdfTextLine) => line.x1, (line: PdfTextLine) => line.x0]
+  return new Set(
+    edges.flatMap(edge => {
+      const column = numbers.filter(line => numbers.filter(other => Math.abs(edge(other) - edge(line)) < 1).length > 20)
+      const isOutside = column.every(number =>
+        lines.every(line => column.includes(line) || line.x0 > number.x1 || line.x1 < number.x0),
+      )
+      return isOutside ? column : []
+    }),
+  )
 }
 
 const placeOf = ({ x0, y0, x1, y1 }: Area) => [x0, y0, x1, y1].map(Math.round).join(' ')

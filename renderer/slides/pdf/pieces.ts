@@ -7,6 +7,8 @@ export interface Piece extends Area {
   /** A picture, a diagram, a ruled table: not only words. */
   drawn: boolean
   lines: PdfTextLine[]
+  /** Its place on the page, by which it is known upside down too. */
+  id: number
 }
 
 interface Content extends PageText {
@@ -26,7 +28,8 @@ export function findPieces(page: Content): Piece[] {
     const known = key && frames.get(key)
     if (known) grow(known.content, drawing)
     else if (key) frames.set(key, { frame, content: { ...drawing } })
-    else if (heightOf(drawing) <= 3 && widthOf(drawing) > 3) rules.push({ ...drawing })
+    else if (heightOf(drawing) <= 3 * page.bodySize && widthOf(drawing) > 3 * heightOf(drawing))
+      rules.push({ ...drawing })
     else addTo(groups, { ...drawing }, 2)
   }
   for (const { frame, content } of frames.values()) {
@@ -39,7 +42,7 @@ export function findPieces(page: Content): Piece[] {
   for (const rule of whole) addTo(groups, rule, 2)
   for (const text of page.turned) addTo(groups, { ...text }, 6)
 
-  const pieces: Piece[] = groups.map(group => ({ ...group, drawn: true, lines: [] }))
+  const pieces: Piece[] = groups.map((group, id) => ({ ...group, drawn: true, lines: [], id }))
   const drawn = [...pieces]
   for (const line of page.lines) {
     if (page.captionLines.has(line)) continue
@@ -47,7 +50,7 @@ export function findPieces(page: Content): Piece[] {
     if (piece) piece.lines.push(line)
     else if (!page.borders.has(line)) {
       const { x0, y0, x1, y1 } = line
-      pieces.push({ x0, y0, x1, y1, drawn: false, lines: [line] })
+      pieces.push({ x0, y0, x1, y1, drawn: false, lines: [line], id: pieces.length })
     }
   }
   for (const piece of drawn) {
@@ -56,7 +59,10 @@ export function findPieces(page: Content): Piece[] {
     // A line under words, or a ground behind them, makes no picture of them.
     if (
       heightOf(piece) < 3 ||
-      (line && piece.lines.every(({ base }) => base === line.base) && heightOf(piece) < 2.2 * line.size)
+      (line &&
+        piece.lines.every(({ base }) => base === line.base) &&
+        line.size < 1.5 * page.bodySize &&
+        heightOf(piece) < 2.2 * line.size)
     )
       piece.drawn = false
   }
@@ -78,18 +84,21 @@ const holds = (box: Area, { x0, x1, y0, y1 }: Area) => {
   return x >= box.x0 && x <= box.x1 && y >= box.y0 && y <= box.y1
 }
 
-/** A table draws its rules cell by cell. */
+/** A table draws its rules, and the grounds of its rows, cell by cell. */
 function joinedRules(rules: Area[]): Area[] {
   const whole: Area[] = []
-  for (const rule of rules.toSorted((a, b) => Math.round(a.y0 - b.y0) || a.x0 - b.x0)) {
-    const before = whole.findLast(
-      other => Math.abs(other.y0 - rule.y0) < 1 && rule.x0 - other.x1 < 2 && rule.x0 >= other.x0 - 1,
-    )
+  for (const rule of rules.toSorted((a, b) => Math.round(a.y0) - Math.round(b.y0) || a.x0 - b.x0)) {
+    let i = whole.length - 1
+    while (i >= 0 && !continues(whole[i] ?? rule, rule)) i = (whole[i]?.y0 ?? 0) < rule.y0 - 2 ? -1 : i - 1
+    const before = whole[i]
     if (before) grow(before, rule)
     else whole.push({ ...rule })
   }
   return whole
 }
+
+const continues = (rule: Area, next: Area) =>
+  Math.abs(rule.y0 - next.y0) < 1 && Math.abs(rule.y1 - next.y1) < 1 && next.x0 - rule.x1 < 2 && next.x0 >= rule.x0 - 1
 
 /** What lies between rules of one length, such as a table. */
 function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize }: Content): Area[] {
@@ -99,6 +108,7 @@ function ruledBlocks(rules: Area[], { w, lines, borders, captionLines, bodySize 
     const block = { ...first }
     for (const rule of rest) {
       if (rule.y0 <= block.y1 || Math.abs(rule.x0 - first.x0) > 3 || Math.abs(rule.x1 - first.x1) > 3) continue
+      if (heightOf(rule) > 3 && rule.y0 - block.y1 > 1.5 * heightOf(rule)) break // the ground of every second row
       const between = lines.filter(
         line => line.base > block.y1 && line.base < rule.y1 + 1 && overlapOf(line, first) > 0.3 * widthOf(line),
       )

@@ -55,7 +55,8 @@ function rotationOf(texts: readonly { str: string; transform: number[] }[], usua
   for (const { str, transform } of texts) {
     const [a = 0, b = 0] = transform
     const quarter = (Math.round(Math.atan2(b, a) / (Math.PI / 2)) + 4) % 4
-    counts[quarter] = (counts[quarter] ?? 0) + str.length
+    // A caption weighs more than all names of a diagram's rows.
+    counts[quarter] = (counts[quarter] ?? 0) + str.length * (captionWord.test(str) ? 50 : 1)
   }
   const most = Math.max(...counts)
   return most > 0.6 * counts.reduce((sum, count) => sum + count, 0) ? counts.indexOf(most) * 90 : usual
@@ -111,9 +112,15 @@ function edgesOf(pieces: PdfTextLine[]): (x: number) => boolean {
   return x => [-1, 0, 1].reduce((sum, by) => sum + (starts.get(Math.round(x) + by) ?? 0), 0) >= 8
 }
 
+/** A caption may be stretched to the width of its column, so that its words stand far apart. */
+const captionWord = /^(?:Fig|Tab)\w*\.?(?:\s*\d|$)/i
+
 function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
   const size = Math.max(line.size, piece.size)
-  return Math.abs(piece.base - line.base) <= 0.45 * size && piece.x0 - line.x1 < 1.4 * size && piece.x0 >= line.x0 - 1
+  const widest = captionWord.test(line.text) && !captionWord.test(piece.text) ? 4 : 1.2
+  return (
+    Math.abs(piece.base - line.base) <= 0.45 * size && piece.x0 - line.x1 < widest * size && piece.x0 >= line.x0 - 1
+  )
 }
 
 function append(line: PdfTextLine, piece: PdfTextLine): void {
@@ -146,11 +153,20 @@ export function bodyTextSize(lines: readonly PdfTextLine[]): number {
   return [...characters].toSorted(([, a], [, b]) => b - a)[0]?.[0] ?? 10
 }
 
-/** The fonts of running text: code is set in another one. */
-export function bodyFonts(lines: readonly PdfTextLine[], bodySize: number): Set<string> {
-  const characters = new Map<string, number>()
-  for (const { font, size, text } of lines)
-    if (Math.abs(size - bodySize) <= 0.12 * size) characters.set(font, (characters.get(font) ?? 0) + text.length)
-  const most = Math.max(...characters.values())
-  return new Set([...characters].filter(([, count]) => count >= 0.3 * most).map(([font]) => font))
+/** Fonts whose letters are all equally wide: a paper sets its code in them. None when the paper itself is set so. */
+export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
+  const widths = new Map<string, number[]>()
+  let characters = 0
+  for (const { font, size, text, x0, x1 } of lines) {
+    if (text.length < 10 || /[^\0-\u024f]/.test(text)) continue
+    characters += text.length
+    widths.set(font, [...(widths.get(font) ?? []), (x1 - x0) / text.length / size])
+  }
+  const fixed = [...widths].filter(([, all]) => {
+    const usual = all.toSorted((a, b) => a - b)[Math.floor(all.length / 2)] ?? 0
+    return all.length > 2 && all.filter(width => Math.abs(width - usual) < 0.01 * usual).length > 0.6 * all.length
+  })
+  const fonts = new Set(fixed.map(([font]) => font))
+  const inThem = lines.filter(({ font }) => fonts.has(font)).reduce((sum, { text }) => sum + text.length, 0)
+  return inThem > 0.7 * characters ? new Set() : fonts
 }
