@@ -64,6 +64,25 @@ test.each([
   )
 })
 
+test.each([
+  ['a.mp3', '-b:a 128k', 1105 / 48_000],
+  ['a.mp3', '-ar 22050 -q:a 4 -id3v2_version 3 -metadata title=Harbour -write_id3v1 1', 1105 / 22_050],
+  ['a.mp3', '-ac 2 -write_xing 0', 0],
+  ['a.wav', '-ar 44100 -ac 2', 0],
+  ['a.wav', '-c:a pcm_f32le', 0],
+])('%s (%s) has the sound that ffprobe finds', async (name, args, delay) => {
+  const bytes = await makeMedia(name, `${tone(440, 3)} ${args}`)
+  const { packets } = await probe(bytes)
+  const { sound } = demuxFile(bytes)
+  expect(sound?.packets.reduce((sum, { size }) => sum + size, 0)).toBe(
+    packets.reduce((sum, { size }) => sum + Number(size), 0),
+  )
+  expect([(sound?.packets[0]?.us ?? 0) / 1e6, (sound?.end ?? 0) / 1e6]).toEqual([
+    expect.closeTo(-delay, 4),
+    expect.closeTo(3, 0),
+  ])
+})
+
 test.each(['libmp3lame', 'libvorbis -ac 2'])('frames of sound (%s) that share a block are told apart', async codec => {
   const bytes = await mkvOf(await make('a.mkv', `${tone(440, 3)} -map 0 -map 1 ${h264} -c:a ${codec}`))
   const { packets } = await probe(bytes)

@@ -1,6 +1,8 @@
 import { asciiOf } from '../../../shared/studio/bytes'
 import type { DemuxedFile, Packet } from './demuxed-file'
+import { demuxMp3 } from './read-mp3'
 import { demuxMp4 } from './read-mp4'
+import { demuxWav } from './read-wav'
 import { demuxWebm } from './read-webm'
 
 /** A file is opened anew for every clip that is cut out of it. */
@@ -14,7 +16,10 @@ export function demux(bytes: Uint8Array): DemuxedFile {
 }
 
 function demuxerOf(bytes: Uint8Array) {
-  if (asciiOf(bytes.subarray(0, 4)) === '\x1a\x45\xdf\xa3') return demuxWebm
+  const start = asciiOf(bytes.subarray(0, 4))
+  if (start === '\x1a\x45\xdf\xa3') return demuxWebm
+  if (start === 'RIFF') return demuxWav
+  if (/^(ID3|\xff[\xe2-\xfb])/.test(start)) return demuxMp3
   return isMp4(bytes) ? demuxMp4 : undefined
 }
 
