@@ -1,4 +1,4 @@
-import { contrast, mixColor } from '../../../shared/slides/colors'
+import { chroma, contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { GroundColors } from '../../../shared/slides/template'
 import type { Ground } from './ground'
@@ -20,14 +20,22 @@ export function colorsOn(ground: Ground, box: Box, { texts, accents }: Palette):
 }
 
 /**
- * The template's own colour where it can be read, else the first that can be nearly everywhere in the box. On a ground of many tones none may have the full
- * contrast; then a little less will do, or the most that there is.
+ * The template's own colour where it can be read, or a tone of it. Else the first that can be read nearly everywhere in
+ * the box; on a ground of many tones a little less will do, or the most that there is.
  */
 export function clearest(colors: string[], ground: Ground, box: Box, ratio: number): string {
-  const [own] = colors
-  if (own && ground.readable(own, box, forLargeWords) >= 0.8) return own
-  const all = [...colors, '#FFFFFF', '#000000']
   const shareOf = (color: string, least: number) => ground.readable(color, box, least)
+  const [own] = colors
+  const main = ground.main(box)
+  const usual = ratio === forLargeWords ? 2.2 : forLargeWords
+  // Black on a strong colour can be read, but nobody would choose it where white can be too.
+  const isStrong = chroma(main) > 80 && luminance(main) < 0.4
+  if (isStrong && (!own || luminance(own) < 0.02) && shareOf('#FFFFFF', usual) >= 0.8) return '#FFFFFF'
+  // Large words in a template's own colour are as its designer wanted them, if they can be read at all.
+  if (own && shareOf(own, usual) >= 0.8) {
+    return chroma(own) < 40 ? own : deepened(own, luminance(main) > 0.4 ? '#000000' : '#FFFFFF', main, ratio)
+  }
+  const all = [...colors, '#FFFFFF', '#000000']
   for (const least of [ratio, Math.min(ratio, forLargeWords), 2.4]) {
     const fine = all.find(color => shareOf(color, least) >= 0.93)
     if (fine) return fine

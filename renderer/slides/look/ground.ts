@@ -77,18 +77,27 @@ export class Ground {
     return clear
   }
 
-  /** Nothing but the ground itself lies under the box. */
-  isPlain(box: Box): boolean {
-    return this.fieldOf(box)(box) >= 0.9
+  /** The share of the box under which nothing lies but the ground itself. */
+  evenness(box: Box): number {
+    return this.fieldOf(box)(box)
   }
 
   /** From the top of a box down to the first thing that is in the way, but no further than `most`. */
   clearBelow(box: Box, most: number): Box {
     const evenness = this.fieldOf({ ...box, h: Math.min(box.h, 5 * grain) })
+    if (evenness(box) < 0.5) return box
     const bottom = Math.min(box.y + most, slideSize.h - 5 * grain)
     let h = 0
-    while (box.y + h + grain <= bottom && evenness({ ...box, y: box.y + h, h: grain }) >= 0.97) h += grain
+    while (box.y + h + grain <= bottom && evenness({ ...box, y: box.y + h, h: grain }) >= 0.9) h += grain
     return { ...box, h: Math.max(h, 5 * grain) }
+  }
+
+  /** A box with the free ground above it, up to `most`. */
+  withRoomAbove(box: Box, most: number): Box {
+    const evenness = this.fieldOf(box)
+    let { y } = box
+    while (y - grain >= Math.max(24, box.y - most) && evenness({ ...box, y: y - grain, h: grain }) >= 0.95) y -= grain
+    return { ...box, y, h: box.h + box.y - y }
   }
 
   /** Measures by how much a part of the page belongs to the field that most of the box lies in. */

@@ -15,7 +15,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { areaOf, bottomOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, rightOf, sum } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -50,7 +50,7 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     if (free.includes(layout)) tellOfFaintWords(looked)
     else {
       keepWordsWhole(looked)
-      slide.els = slide.els.map(element => legible(element, looked))
+      makeLegible(looked)
     }
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
@@ -65,10 +65,11 @@ function ownTexts({ els }: LaidSlide): TextElement[] {
   return els.filter(element => element.t === 'text').filter(({ tpl, name = '' }) => !tpl && !ornaments.includes(name))
 }
 
+const kindOf = ({ name, size, color }: TextElement) => `${name} ${size} ${color}`
+
 /** Nobody breaks a word or a number by hand. All words of one kind on a slide keep one size. */
 function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
   const shrunk = new Map<string, number>()
-  const kindOf = ({ name, size }: TextElement) => `${name} ${size}`
   for (const text of ownTexts(slide)) {
     for (const para of text.paras) {
       const { size, indent } = paragraphShape(para, text, theme)
@@ -84,44 +85,45 @@ function keepWordsWhole({ slide, theme, m, tell }: Looked): void {
       if (scale < 0.995) shrunk.set(kindOf(text), Math.min(scale, shrunk.get(kindOf(text)) ?? 1))
     }
   }
-  for (const text of ownTexts(slide)) {
-    const scale = shrunk.get(kindOf(text))
-    if (!scale) continue
-    const size = Math.floor(2 * text.size * scale) / 2
-    if (size < leastSize(text))
-      tell(`"${describeElement(text)}" has a word that is too long for its place — shorten it`)
+  const tooLong = ownTexts(slide).filter(text => {
+    const size = Math.floor(2 * text.size * (shrunk.get(kindOf(text)) ?? 1)) / 2
     const least = Math.max(size, Math.min(text.size, leastSize(text)))
     Object.assign(text, { size: least, line: Math.round((text.line * least) / text.size) })
-  }
+    return size < least
+  })
+  if (tooLong[0]) tell(`"${describeElement(tooLong[0])}" has a word that is too long for its place — shorten it`)
 }
 
 const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u
 const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
 
-/** The same text in colours that can be read where it stands, the nearest to its own. */
-function legible(element: SlideElement, { theme, m, ground }: Looked): SlideElement {
-  if (element.tpl || ornaments.includes(element.name ?? '')) return element
-  if (element.t === 'math') return { ...element, color: nearest(element.color, element, 24, theme, ground) }
-  if (element.t !== 'text') return element
-  const box = wordsBox(element, m)
-  const readable = (color: string, { size = element.size, bold = element.bold }: Partial<TextRun> = {}) =>
-    nearest(color, box, bold ? size * 1.25 : size, theme, ground)
-  return {
-    ...element,
-    color: readable(element.color),
-    paras: element.paras.map(para => ({
+/** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
+function makeLegible({ slide, theme, m, ground }: Looked): void {
+  const boxes = new Map<string, Box[]>()
+  for (const text of ownTexts(slide)) boxes.set(kindOf(text), [...(boxes.get(kindOf(text)) ?? []), wordsBox(text, m)])
+  slide.els = slide.els.map(element => {
+    if (element.t === 'math') return { ...element, color: nearest(element.color, [element], 24, theme, ground) }
+    if (element.t !== 'text') return element
+    const places = boxes.get(kindOf(element))
+    if (!places || element.tpl) return element
+    const readable = (color: string, { size = element.size, bold = element.bold }: Partial<TextRun> = {}) =>
+      nearest(color, places, bold ? size * 1.25 : size, theme, ground)
+    const paras = element.paras.map(para => ({
       ...para,
       runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, run) } : run)),
-    })),
-  }
+    }))
+    return { ...element, color: readable(element.color), paras }
+  })
 }
 
-function nearest(color: string, box: Box, size: number, theme: DeckTheme, ground: Ground): string {
-  const ratio = size >= 18 ? forLargeWords : 4
-  const shareOf = (one: string) => ground.readable(one, box, ratio)
-  if (shareOf(color) >= 0.9) return color
+/** The colour itself when it can be read in all the boxes, else the one of the theme's that is most like it. */
+function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, ground: Ground): string {
+  const shareOf = (one: string, ratio: number) => sum(boxes.map(box => ground.readable(one, box, ratio))) / boxes.length
+  const least = size >= 30 ? 2.4 : forLargeWords
+  if (shareOf(color, least) >= 0.85) return color
+  const ratio = size >= 18 ? least : 4
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
-  const shares = [color, ...others].map(one => ({ one, share: shareOf(one) }))
+  const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
   const fine = shares
     .filter(({ share }) => share >= 0.9)
     .sort((a, b) => contrast(a.one, color) - contrast(b.one, color))

@@ -26,7 +26,11 @@ export function sortExamples(slides: DesignedSlide[]): Examples {
   const inner = slides.filter(slide => slide !== cover && slide !== end && !contentsWords.test(slide.text))
   const usual = Math.min(1, ...inner.filter(({ words }) => titleWord(words, false)).map(lookCover))
   const dividers = inner.filter(
-    slide => saysLittle(slide, 4) && (slide.layout.type === 'secHead' || lookCover(slide) >= usual + 0.15),
+    // Dozens of drawings are a collection to choose from.
+    slide =>
+      saysLittle(slide, 4) &&
+      slide.looks.length < 20 &&
+      (slide.layout.type === 'secHead' || lookCover(slide) >= usual + 0.15),
   )
   return {
     cover,
@@ -68,8 +72,7 @@ export function plainFrame(slide: DesignedSlide, role: 'cover' | 'content'): Tem
   const { places, layout } = slide
   const title = places.title ?? layout.title
   const body = places.body ?? layout.body ?? layout.masterBody
-  const boxes =
-    role === 'cover' ? { sub: places.sub ?? layout.sub ?? body } : { body, foot: layout.foot, num: layout.num }
+  const boxes = role === 'cover' ? { sub: places.sub ?? layout.sub } : { body, foot: layout.foot, num: layout.num }
   return { ...frameOf({ ...slide, looks: [] }), role, title, ...boxes }
 }
 

@@ -1,6 +1,6 @@
 import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplatePart } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
 import { readBackground } from './drawing/background'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -64,10 +64,11 @@ export function readExampleSlide({ part, xml, rels }: TemplatePart, layout: Temp
         const whole = words.length > 0 ? lookOf(node, context) : undefined
         return { words, look: lookOf(node, context, true), whole }
       }),
-    places: placesOf(
-      placeholdersOf(child(cSld, 'spTree')),
-      one => placeholderBox(one, [], context) ?? layout.near(one),
-    ),
+    places: placesOf(placeholdersOf(child(cSld, 'spTree')), one => {
+      const [own, inherited] = [placeholderBox(one, [], { ...context, textStyles: undefined }), layout.near(one)]
+      if (!own || !inherited) return own ?? inherited
+      return { ...inherited, ...boxOf(own), size: own.size ?? inherited.size, color: own.color ?? inherited.color }
+    }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { chroma, colorDistance } from '../../../shared/slides/colors'
-import type { SlideElement } from '../../../shared/slides/elements'
+import { type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
 import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
 import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
@@ -8,7 +8,7 @@ import { pageColors } from './drawing/text'
 import { contentFrame, type Examples, lookCover, pageFrame, plainFrame, sortExamples } from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
-import { withoutContent } from './own-looks'
+import { isLike, withoutContent } from './own-looks'
 
 /** Draws what lies under a slide. */
 export type DrawGround = (under: SlideElement[]) => Promise<Ground>
@@ -48,7 +48,7 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
     frames.blank && ready(frames.blank),
   ])
   // A last page with no room for an address is one without words.
-  const last = (end?.sub?.h ?? 0) >= 50 ? end : undefined
+  const last = (end?.sub?.h ?? 0) >= leastSub ? end : undefined
   const fonts = { head: context.theme.major, body: context.theme.minor }
   return { fonts, content, cover, section, end: last, blank }
 }
@@ -110,7 +110,9 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
     const bonus = bonusOf(slide.layout) + 0.05
     const own = contentFrame(slide, usual)
     const plain = { frame: plainFrame(slide, 'content'), bonus }
-    return own ? [{ frame: own, bonus: bonus + 0.3 - 0.1 * lookCover(slide) }, plain] : [plain]
+    const shared = slide.looks.filter(look => contents.some(other => other !== slide && other.looks.some(isLike(look))))
+    const design = 0.3 + 0.03 * Math.min(5, shared.length) - 0.1 * lookCover(slide)
+    return own ? [{ frame: own, bonus: bonus + design }, plain] : [plain]
   })
   return [...ofLayouts, ...ofSlides]
 }
@@ -118,10 +120,10 @@ function contentCandidates(layouts: TemplateLayout[], { contents }: Examples): C
 /** How good slides will look in it, 0 to about 1: room, the place of the title, and words that can be read. */
 function suitability({ title, body, colors }: TemplateFrame, ground: Ground): number {
   if (!title || !body) return 0
-  const room = Math.min(1, body.w / 620) * Math.min(1, body.h / 300)
+  const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * ground.evenness(body) ** 2
   const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(title, body))) / areaOf(title))
-  const heading = Math.min(1, (title.w * title.h) / (500 * 40)) * apart
-  return 0.5 * room + 0.25 * heading + 0.25 * ground.readable(colors?.text ?? '', body, forLargeWords)
+  const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart
+  return (0.6 * room + 0.4 * heading) * ground.readable(colors?.text ?? '', body, forLargeWords)
 }
 
 function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
@@ -162,21 +164,22 @@ async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround):
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
     const clear = { ...box, ...ground.clearPart(box) }
-    return { ...clear, color: clearest([...(box.color ? [box.color] : []), ...palette.texts], ground, clear, ratio) }
+    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
   }
-  const onPlain = (box?: FrameBox) => (box && ground.isPlain(box) ? box : undefined)
-  const [title, body] = [place(frame.title, forLargeWords), place(frame.body, forWords)]
-  const below = title &&
-    frame.role !== 'content' && { ...title, y: bottomOf(title) + 10, h: 60, size: undefined, bold: false }
-  const sub = frame.sub ?? (below || undefined)
+  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - 4 - Math.max(box.h, 14)) })
+  const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
+  const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
+  const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
+  const [heading, sub] = title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground) : [title, frame.sub]
+  const body = place(frame.body, forWords)
   return {
     ...frame,
-    title,
-    body: title && body && frame.role === 'content' ? under(body, title) : body,
-    sub: place(sub && { ...sub, ...ground.clearBelow(sub, 150) }, forWords),
+    title: heading,
+    body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
+    sub: place(sub, forWords),
     mark: place(frame.mark, forLargeWords),
-    foot: place(onPlain(frame.foot), forWords),
-    num: place(onPlain(frame.num), forWords),
+    foot,
+    num,
     colors: colorsOn(ground, body ?? title ?? wholePage, {
       ...palette,
       texts: [...given(body?.color), ...palette.texts],
@@ -184,10 +187,44 @@ async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround):
   }
 }
 
-/** A title that is higher than the body may not reach into it. */
-function under(body: FrameBox, title: FrameBox): FrameBox {
-  const crosses = title.y < body.y && bottomOf(title) > body.y && rightOf(title) > body.x && title.x < rightOf(body)
-  if (!crosses) return body
-  const y = Math.min(bottomOf(title), body.y + 0.3 * body.h)
-  return { ...body, y, h: bottomOf(body) - y }
+/** On a page of its own, a title whose box holds one line grows upwards. */
+function roomier(title: FrameBox | undefined, role: TemplateFrame['role'], ground: Ground): FrameBox | undefined {
+  if (!title || role === 'content' || title.h > 80) return title
+  return { ...title, ...ground.withRoomAbove(title, 110), anchor: 'bottom' }
+}
+
+const leastSub = 48
+/** From this evenness on, words have the ground for themselves. */
+const plain = 0.85
+
+/** A place for the words that go with a title: their own, else below it, with it in its box if that is high, or above. */
+function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground): [title: FrameBox, sub: FrameBox] {
+  const small = { ...title, size: undefined, bold: false }
+  const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
+  const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
+  const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
+  for (const place of ownPlace ? [ownPlace, below] : [below]) {
+    const { align = title.align } = place
+    // Only the words have to be clear of things, and a line of them is rarely full.
+    const x = place.x + { l: 0, c: 0.25, r: 0.5 }[align ?? 'l'] * place.w
+    const { h } = ground.clearBelow({ ...place, x, w: place.w / 2 }, 150)
+    const clear = { ...place, align, h }
+    if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
+  }
+  const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
+  if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
+  const h = 0.55 * title.h
+  return [
+    { ...title, h, anchor: 'bottom' },
+    { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
+  ]
+}
+
+/** A title that is higher than the body may not reach into it, nor may the foot. */
+function between(body: FrameBox, title: FrameBox | undefined, feet: (FrameBox | undefined)[]): FrameBox {
+  const meets = (box: FrameBox) => rightOf(box) > body.x && box.x < rightOf(body)
+  const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
+  const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
+  const y = Math.max(body.y, top)
+  return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
 }

@@ -87,6 +87,7 @@ class OldDeck {
 
 /** The same drawing at the same place. */
 const keyOf = ({ els }: SlideLook) => JSON.stringify(els)
+export const isLike = (look: SlideLook) => (other: SlideLook) => keyOf(look) === keyOf(other)
 
 function takesPlaceOf(other: SlideLook, look: SlideLook): boolean {
   const shared = areaOf(overlapOf(other.box, look.box))

@@ -274,7 +274,7 @@ describe('example slides', () => {
       { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
     ]
     expect(await framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
-      cover: { part: 'm/obj', title: near({ y: 200 }), under: [{ fill: '#AA0002' }] },
+      cover: { part: 'm/obj', title: near({ x: 100 }), under: [{ fill: '#AA0002' }] },
       content: { part: 'n/obj', body: near({ x: 60 }), under: [{ fill: '#AA0001' }] },
     })
   })

@@ -1,17 +1,30 @@
-import type { Layout } from '../context'
+import type { Step } from '../../../../shared/slides/deck'
+import type { Box } from '../../../../shared/slides/elements'
+import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, rightOf, tallest, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, columnsIn, limited, rightOf, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { layers, line, station, withStep } from '../pieces/shapes'
+import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { spaced, textAt } from '../pieces/text'
+import { plain, spaced, textAt } from '../pieces/text'
+
+/** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
+const leastSlot = 96
 
 export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
-  const { m, theme } = context
   const [title, whole] = underTitle(slide.title, 24, context)
   const caption = captionBlock(slide.caption, whole.w, context, 'c')
   const room = { ...whole, h: whole.h - withGap(14, caption) }
   const steps = slide.steps.slice(0, 7)
+  const draw = room.w / steps.length < leastSlot ? runningDown : runningRight
+  const [els, bottom] = draw(steps, room, context)
+  return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
+}
+
+type Axis = (steps: Step[], room: Box, context: LayoutContext) => [els: Layer, bottom: number]
+
+const runningRight: Axis = (steps, room, context) => {
+  const { m, theme } = context
   const slot = columnsIn(room, steps.length, 0)
   const w = slot.w - 16
   const labels = steps.map(({ label }) => m.words(label, w, { size: 17, line: 23, bold: true, align: 'c' }))
@@ -34,8 +47,41 @@ export const layoutTimeline: Layout<'timeline'> = (slide, context) => {
       text && textAt('Text', text, x, axis + 26, theme.text),
     )
   })
-  const rule = line([room.x, axis], [rightOf(room), axis], theme.line, 2)
-  return {
-    els: layers(title, rule, stops, caption.at(room.x, Math.min(bottomOf(room) + 14, axis + 26 + tallest(texts) + 36))),
-  }
+  return [[line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops], axis + 26 + tallest(texts)]
+}
+
+const runningDown: Axis = (steps, room, context) => {
+  const { m, theme } = context
+  const [{ labelW, rows, h }] = squeeze(
+    { from: 16, to: 11.5, step: 0.5 },
+    size => {
+      const style = spaced(size, 1.4)
+      const names = steps.flatMap(({ label }) => plain(label))
+      const labelW = limited(m.width(names, { size, bold: true }) + 4, 40, 0.4 * room.w)
+      const rows = steps.map(({ label, text }) => {
+        const name = m.words(label, labelW, { ...style, bold: true, align: 'r' })
+        const words = m.words(text, room.w - labelW - 44, { ...style, stress: theme.accent })
+        return { name, words, h: Math.max(name.h, words.h) + 0.7 * size }
+      })
+      return { labelW, rows, h: sum(rows.map(row => row.h)) }
+    },
+    tried => tried.h <= room.h,
+  )
+  const x = room.x + labelW + 20
+  const top = topIn(room, h, 0.3)
+  const stopOf = (i: number): Point => [
+    x,
+    top + sum(rows.slice(0, i).map(row => row.h)) + (rows[i]?.name.line ?? 0) / 2,
+  ]
+  const stops = rows.map(({ name, words }, i) => {
+    const y = stopOf(i)[1] - name.line / 2
+    return withStep(
+      i + 1,
+      context,
+      station(stopOf(i), 5, 2, i === rows.length - 1, theme),
+      textAt('Label', name, room.x, y, theme.accent),
+      textAt('Text', words, x + 24, y, theme.text),
+    )
+  })
+  return [[line(stopOf(0), stopOf(rows.length - 1), theme.line, 2), stops], top + h]
 }

@@ -24,10 +24,13 @@ export function templateTitleSlide(words: TitleWords, box: FrameBox, context: La
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 54, bold: true, lines: 3 })
   if (!fits) context.warn(tooLongForTemplate)
+  // A title that is too long moves the words below it down.
+  const over = Math.max(0, context.m.text(title.paras, box.w, title).h - box.h)
+  const sub = subtitleBox(box, context)
   const els = layers(
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
-    textAt('Title', { ...title, valign: box.anchor ?? 'bottom' }, box.x, box.y, color),
-    subtitleAndNames(words, subtitleBox(box, context), context),
+    textAt('Title', { ...title, h: box.h + over, valign: box.anchor ?? 'bottom' }, box.x, box.y, color),
+    subtitleAndNames(words, { ...sub, y: sub.y + (sub.y > box.y ? over : 0) }, context),
   )
   return { els, bare: true }
 }

@@ -97,7 +97,7 @@ export interface PlaceholderOptions {
   min: number
   max: number
   bold: boolean
-  /** The most lines; fewer where the box is too low for them. */
+  /** The most lines. */
   lines: number
 }
 
@@ -109,10 +109,9 @@ export function fitPlaceholder(
   { size, min, max, bold, lines }: PlaceholderOptions,
 ): Fitted<TextBlock> {
   const from = limited(box.size ?? size, min, max)
-  const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
-  const passes = ({ h, line }: TextBlock) => h <= line * allowed + 1
+  const passes = ({ h, line }: TextBlock) => h <= line * lines + 1 && h <= Math.max(box.h + 2, line + 1)
   const [block] = shrink(
-    { from, to: Math.max(0.8 * min, 0.62 * from) },
+    { from, to: Math.max(0.8 * min, 0.5 * from) },
     tried => m.text(paras, box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
     passes,
   )
