@@ -11,7 +11,7 @@ let pings = 0
 export async function caughtUp(x11: X11, win: HelperWindow | undefined): Promise<void> {
   const protocols = win ? await numbersOf(x11, win.hwnd, x11.atom.WM_PROTOCOLS) : []
   if (win && protocols.includes(x11.atom._NET_WM_PING)) await ping(x11, win.hwnd)
-  else await comesToRest(x11, win?.pid ?? 0)
+  else await comeToRest(x11, [win?.pid ?? 0])
 }
 
 /** Programs answer in the order of their events. */
@@ -28,15 +28,19 @@ async function ping({ client, atom }: X11, window: number): Promise<void> {
   await wait(20) // some answer ahead of the keys that they have queued
 }
 
-/** A program that can't be asked has nothing left to do when it sleeps through a round of ours to the server. */
-async function comesToRest({ client }: X11, pid: number): Promise<void> {
-  const doings = async () =>
-    (await readFile(`/proc/${pid}/status`, 'utf8').catch(() => '')).match(/^(State|\w+_ctxt_switches):.*/gm)?.join()
+/** Programs that can't be asked have nothing left to do when they all sleep through a round of ours to the server. */
+export async function comeToRest({ client }: X11, programs: number[]): Promise<void> {
+  const doings = async () => (await Promise.all(programs.map(doingOf))).filter(Boolean)
   for (const end = Date.now() + patienceMs; Date.now() < end; ) {
     const before = await doings()
-    if (!before) return wait(300) // on another computer
+    if (before.length === 0) return wait(300) // on another computer
     await call(done => client.GetInputFocus(done))
     await wait(40)
-    if (before.includes('sleeping') && before === (await doings())) return
+    if (before.every(doing => doing.includes('sleeping')) && before.join() === (await doings()).join()) return
   }
+}
+
+async function doingOf(program: number): Promise<string> {
+  const status = await readFile(`/proc/${program}/status`, 'utf8').catch(() => '')
+  return status.match(/^(State|\w+_ctxt_switches):.*/gm)?.join() ?? ''
 }

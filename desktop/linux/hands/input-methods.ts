@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import type { Composed } from '../../hands/protocol'
 import type { Bus } from '../bus'
 import { call, numbersOf, type X11 } from '../x11'
-import { caughtUp } from './caught-up'
+import { caughtUp, comeToRest } from './caught-up'
 import type { TopLevels } from './top-levels'
 
 /** A program that makes other text of the keys, such as Chinese of pinyin. */
@@ -69,6 +69,8 @@ export class InputMethods {
   /** What was on before, and in which window. Null while all is as the user has it. */
   private off: { methods: [InputMethod, mode: string][]; window: number | undefined } | null = null
   private composedBy: string | undefined
+  /** The processes to which X's programs send their keys. */
+  private servers: number[] = []
 
   constructor(
     private readonly x11: X11,
@@ -115,10 +117,16 @@ export class InputMethods {
     }
   }
 
-  /** What was typed must have reached them before they change. */
+  /** Keys that are new to them are lost, even while they are switched off. */
+  async readKeymap(): Promise<void> {
+    if (this.servers.length > 0) await comeToRest(this.x11, this.servers)
+  }
+
+  /** What was typed must have gone to them and back before they change. */
   private async catchUp(): Promise<number | undefined> {
     const front = await this.windows.front()
     await caughtUp(this.x11, front)
+    await comeToRest(this.x11, [front?.pid ?? 0, ...this.servers])
     return front?.hwnd
   }
 
@@ -126,9 +134,13 @@ export class InputMethods {
   private async listed(): Promise<string[]> {
     const { client, root, atom } = this.x11
     const names: string[] = []
+    this.servers = []
     for (const server of await numbersOf(this.x11, root, atom.XIM_SERVERS)) {
       const name = await call<string>(done => client.GetAtomName(server, done))
-      if (await call<number>(done => client.GetSelectionOwner(server, done))) names.push(name.replace('@server=', ''))
+      const owner = await call<number>(done => client.GetSelectionOwner(server, done))
+      if (!owner) continue // it has ended
+      names.push(name.replace('@server=', ''))
+      this.servers.push(await this.windows.processOf(owner))
     }
     return names
   }

@@ -99,6 +99,7 @@ export class XKeyboard extends Keyboard {
   private async lend(symbols: number[]): Promise<void> {
     if (this.keymap.hasLent) await caughtUp(this.x11, await this.windows.front())
     this.keymap.lend(symbols)
+    await this.inputMethods.readKeymap()
   }
 
   private withShift({ code, shifted }: Stroke): number[] {

@@ -165,7 +165,7 @@ export class TopLevels {
     return owner ? this.mainWindowOf(owner, others) : top
   }
 
-  private async processOf(window: number): Promise<number> {
+  async processOf(window: number): Promise<number> {
     const wanted = [{ client: window, mask: processId }]
     const { resources } = this
     const known = resources && (await call<{ value: number[] }[]>(done => resources.QueryClientIds(wanted, done)))
