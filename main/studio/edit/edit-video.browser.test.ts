@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { writeSrt } from '../../../shared/media/srt'
 import { mp4Box } from '../../../shared/studio/mp4/boxes'
+import { withEditList } from '../../../tests/media/edit-list'
 import {
   beepsOf,
   flashesAndBeeps,
@@ -35,6 +36,13 @@ const plain = (name: string, colour: string, args = '-frames:v 1') =>
 const counting = (from: number, count: number, step = 1) => Array.from({ length: count }, (_, i) => from + i * step)
 const withBFrames = '-c:v libx264 -bf 3 -g 25 -sc_threshold 0 -x264-params b-adapt=0'
 
+/** Of three seconds. */
+const piecesLeft = [
+  { start: 0, end: 0.5 },
+  { start: 1, end: 2.4 },
+  { start: 2.6, end: 2.8 },
+]
+
 test.each<[string, () => Promise<Buffer>, number[]]>([
   ['b-frames.mp4', () => numbered('a.mp4', withBFrames), counting(33, 30)],
   [
@@ -51,6 +59,11 @@ test.each<[string, () => Promise<Buffer>, number[]]>([
     'large.mp4',
     async () => Buffer.concat([await numbered('a.mp4', withBFrames), mp4Box('free', new Uint8Array(2 ** 25))]),
     counting(33, 30),
+  ],
+  [
+    'cut before.mp4',
+    async () => Buffer.from(withEditList(await numbered('a.mp4', withBFrames), piecesLeft)),
+    [...counting(48, 24), ...counting(78, 6)],
   ],
   ['h264.mkv', () => numbered('a.mkv', withBFrames), counting(33, 30)],
   // From the 48th frame on only every third is there.

@@ -1,6 +1,8 @@
+import { clamp } from '../../../shared/values'
 import { mp4CodecString } from './codec-strings'
 import type { DemuxedFile, DemuxedSound, DemuxedVideo, Rotation } from './demuxed-file'
 import { Mp4BoxReader } from './mp4-box'
+import { afterTimes, editsOf, type Mp4Edits } from './mp4-edits'
 import { addFragmentSamples, type Mp4SampleInfo, plainSamples, tableSamples } from './mp4-samples'
 import { mp4SoundFormat } from './mp4-sound'
 
@@ -11,11 +13,9 @@ interface Track {
   /** The boxes that list its samples, and the first entry that describes them. */
   table: Mp4BoxReader
   entry: Mp4BoxReader
-  /** The length of a tick in its media, in microseconds like `pause`. */
+  /** The length of a tick in its media, in microseconds. */
   tick: number
-  /** So long after the file's beginning the track begins, with what its media has at `start` ticks. */
-  pause: number
-  start: number
+  edits: Mp4Edits
 }
 
 /** The first video track of an MP4 or QuickTime file that has frames of a known codec, and the first sound track. */
@@ -36,10 +36,6 @@ function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
   const [header, media, table] = [track.find('tkhd'), track.find('mdia', 'mdhd'), track.find('mdia', 'minf', 'stbl')]
   const entry = table?.find('stsd')?.boxes(8)[0]
   if (!header || !media || !table || !entry) return undefined
-  const edits = editsOf(track)
-  const first = edits.findIndex(({ start }) => start >= 0)
-  const before = edits.slice(0, Math.max(0, first)).reduce((sum, { length }) => sum + length, 0)
-  const movieHeader = movie.find('mvhd')
   return {
     id: afterTimes(header),
     kind: track.find('mdia', 'hdlr')?.str(8, 4) ?? '',
@@ -47,19 +43,8 @@ function trackOf(track: Mp4BoxReader, movie: Mp4BoxReader): Track | undefined {
     table,
     entry,
     tick: 1e6 / afterTimes(media),
-    pause: before && movieHeader ? (before * 1e6) / afterTimes(movieHeader) : 0,
-    start: edits[first]?.start ?? 0,
+    edits: editsOf(track, movie, afterTimes(media)),
   }
-}
-
-/**
- * The track's edits. One that starts at -1 is a pause. Lengths count in ticks of the movie, starts in those of the
- * media.
- */
-function editsOf(track: Mp4BoxReader): { length: number; start: number }[] {
-  const list = track.find('edts', 'elst')
-  if (list?.version !== 1) return list?.entries(12, at => ({ length: list.u32(at), start: list.i32(at + 4) })) ?? []
-  return list.entries(20, at => ({ length: list.u64(at), start: list.i32(at + 8) < 0 ? -1 : list.u64(at + 8) }))
 }
 
 const configurationTypes = ['avcC', 'hvcC', 'vpcC', 'av1C']
@@ -71,8 +56,9 @@ function videoOf(track: Track, file: Mp4BoxReader): DemuxedVideo | undefined {
   const codec = configuration && mp4CodecString(entry.type, configuration.body)
   if (!codec) return undefined
 
-  const samples = samplesOf(track, file, tableSamples(table)).map(({ duration, sync, ...packet }) => {
-    return { ...packet, dur: Math.round(duration * tick), sync }
+  // Those that are cut out may still serve to decode others.
+  const samples = samplesOf(track, file, tableSamples(table)).map(({ duration, sync, left, ...packet }) => {
+    return { ...packet, dur: Math.round(clamp(left, 0, duration) * tick), sync }
   })
   const [width, height, pixel] = [entry.u16(24), entry.u16(26), settings.find(({ type }) => type === 'pasp')]
   if (samples.length === 0) return undefined
@@ -91,25 +77,29 @@ function soundOf(track: Track, file: Mp4BoxReader): DemuxedSound | undefined {
   const format = mp4SoundFormat(track.entry)
   const { plain, channels } = format
   const listed = plain ? plainSamples(track.table, plain.size * channels) : tableSamples(track.table)
-  const packets = samplesOf(track, file, listed)
+  const packets = samplesOf(track, file, listed).filter(({ left }) => left > 0)
   const [first, last] = [packets[0], packets.at(-1)]
   if (!first || !last) return undefined
-  return { ...format, start: Math.max(track.pause, first.us), end: last.us + last.duration * track.tick, packets }
+  return {
+    ...format,
+    start: Math.max(track.edits[0].at, first.us),
+    end: last.us + Math.min(last.duration, last.left) * track.tick,
+    packets,
+  }
 }
 
-/** Those in the table and those in fragments, with their times in the file. One that was cut off plays as far as it goes. */
-function samplesOf({ id, tick, pause, start }: Track, file: Mp4BoxReader, samples: Mp4SampleInfo[]) {
+/**
+ * Those in the table and those in fragments, with their times in the file and how much of their edit is left, in ticks.
+ * A file that was cut off plays as far as it goes.
+ */
+function samplesOf({ id, tick, edits }: Track, file: Mp4BoxReader, samples: Mp4SampleInfo[]) {
   addFragmentSamples(samples, file, id)
   return samples
     .filter(({ offset, size }) => offset + size <= file.body.length)
     .map(({ offset, size, cts, duration, sync }) => {
-      return { offset, size, us: Math.round(pause + (cts - start) * tick), duration, sync }
+      const { at, start, end } = edits.findLast(edit => edit.start <= cts) ?? edits[0]
+      return { offset, size, us: Math.round(at + (Math.min(cts, end) - start) * tick), duration, sync, left: end - cts }
     })
-}
-
-/** The field behind the dates of a header: the id of a track, the timescale of its media or of the movie. */
-function afterTimes(header: Mp4BoxReader): number {
-  return header.u32(header.version === 1 ? 20 : 12)
 }
 
 function trackRotation(header: Mp4BoxReader): Rotation {
