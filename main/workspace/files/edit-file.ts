@@ -7,6 +7,7 @@ import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
 /** Replaces an exact piece of a file's text. */
@@ -15,6 +16,7 @@ export const editFile: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) throw new ToolInputError(translate('文件不存在：{0}。新文件请用 write_file', path))
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
+  assertTextName(path, context)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }

@@ -1,4 +1,5 @@
 import { rename, rm } from 'node:fs/promises'
+import { fileExt, textExtensions } from '../../../shared/file-types'
 import { translate } from '../../../shared/texts/translate'
 import { approveWrite } from '../approve-action'
 import { isThere } from '../disk/is-there'
@@ -7,6 +8,7 @@ import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { copyItem } from '../undo/backups'
 import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
+import { assertTextName } from './text-name'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {
@@ -21,12 +23,13 @@ export const moveFile: FileTool = async (args, context) => {
 
 async function checkMove(
   args: Record<string, unknown>,
-  { roots }: FileToolContext,
+  context: FileToolContext,
 ): Promise<{ path: string; to: string }> {
-  const path = resolveToolPath(args.from, roots)
-  const to = resolveToolPath(args.to, roots)
+  const path = resolveToolPath(args.from, context.roots)
+  const to = resolveToolPath(args.to, context.roots)
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   if (await isThere(to)) throw new ToolInputError(translate('目标已存在：{0}', to))
+  if (textExtensions.has(fileExt(path))) assertTextName(to, context)
   return { path, to }
 }
 

@@ -6,9 +6,12 @@ import { ToolInputError } from '../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 
-/** What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. */
+/**
+ * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. One that
+ * is `marked` gets a byte-order mark.
+ */
 export type Rewrite =
-  | { op: 'write'; bytes: Uint8Array | null; content: string }
+  | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }
   | { op: 'edit'; bytes: Uint8Array; path: string; old: string; next: string; all: boolean }
 
 export interface NewContent extends LineDiff {
@@ -22,9 +25,9 @@ export interface NewContent extends LineDiff {
 /** Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. */
 export function newContent(rewrite: Rewrite): NewContent {
   if (rewrite.op === 'write') {
-    const { bytes, content } = rewrite
+    const { bytes, content, marked } = rewrite
     const old = bytes && decodeWithEncoding(bytes)
-    const enc = old && !old.lossy ? old.enc : 'utf8'
+    const enc = old && !old.lossy ? old.enc : marked ? 'utf8bom' : 'utf8'
     return { ...hashed(encodeLikeFile(content, enc)), count: 1, ...lineDiff(old?.text ?? '', content) }
   }
   const { text, enc, lossy } = decodeWithEncoding(rewrite.bytes)

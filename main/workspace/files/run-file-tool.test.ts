@@ -234,6 +234,40 @@ test('edits keep the encoding and the line ends of a file', async () => {
   expect(space.read('odd.txt')).toBe('好')
 })
 
+test('text never becomes a file that only has the name of a document', async () => {
+  const space = new Workspace({ 'letter.md': 'Dear', 'download.tmp': '%PDF-1.7', 'plain.docx': 'Dear' })
+  const calls: [string, Record<string, unknown>][] = [
+    ['write_file', { path: 'letter.docx', content: 'Dear' }],
+    ['write_file', { path: 'Plan.PNG', content: '<svg/>' }],
+    ['edit_file', { path: 'plain.docx', old_string: 'Dear', new_string: 'Hello' }],
+    ['move_file', { from: 'letter.md', to: 'letter.pdf' }],
+  ]
+  for (const [tool, args] of calls) {
+    const { ok, text } = await space.run(tool, args)
+    expect([tool, ok], text).toEqual([tool, false])
+    expect(text).toContain('.html')
+  }
+  expect(space.asked).toEqual([])
+  expect(readdirSync(space.root).sort()).toEqual(['download.tmp', 'letter.md', 'plain.docx'])
+  expect(await space.run('move_file', { from: 'download.tmp', to: 'paper.pdf' })).toMatchObject({ ok: true })
+  expect(await space.run('write_file', { path: 'main.ts', content: '' })).toMatchObject({ ok: true })
+})
+
+test('a new table in Chinese opens in Excel, unless programs run here', async () => {
+  const space = new Workspace()
+  const content = '日期,金额\n12-01,20\n'
+  const make = (path: string, text = content) => space.run('write_file', { path, content: text })
+  await make('a.csv')
+  expect(space.read('a.csv')).toBe(`\ufeff${content}`)
+  expect((await space.run('read_file', { path: 'a.csv' })).text).toContain(`\n\n${content}`)
+  await space.run('edit_file', { path: 'a.csv', old_string: '日期,', new_string: '天,' })
+  expect(space.read('a.csv')).toBe('\ufeff天,金额\n12-01,20\n')
+  await make('latin.csv', 'day,sum')
+  space.context.commands = true
+  await make('b.csv')
+  expect([space.read('latin.csv'), space.read('b.csv')]).toEqual(['day,sum', content])
+})
+
 test('an edit that does not fit tells the model what the file says', async () => {
   const code = ['function a() {', '\treturn 1', '}', 'function b() {', '\treturn 2', '}', 'x', 'x', 'x']
   const space = new Workspace({ 'a.js': code.join('\n') })

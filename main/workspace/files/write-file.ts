@@ -4,8 +4,9 @@ import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
-import type { FileTool } from './file-tool'
+import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
 /** Makes a file or replaces all that is in it. */
@@ -13,11 +14,15 @@ export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
   const content = requiredText(args, 'content')
+  assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const isLarge = before !== null && before.size > largestText
   const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
-  const change = await workOut({ op: 'write', bytes, content }, context.signal)
+  const change = await workOut(
+    { op: 'write', bytes, content, marked: !before && isForExcel(path, content, context) },
+    context.signal,
+  )
   if (isLarge) {
     change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
   }
@@ -38,4 +43,12 @@ export const writeFile: FileTool = async (args, context) => {
     },
     context,
   )
+}
+
+/**
+ * Excel takes a table without a byte-order mark for one in the system's old encoding. Where commands run, so do programs,
+ * and many would read the mark as a part of the first column's name.
+ */
+function isForExcel(path: string, content: string, { commands }: FileToolContext): boolean {
+  return !commands && /\.csv$/i.test(path) && /[^\x00-\x7f]/.test(content)
 }
