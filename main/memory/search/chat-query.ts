@@ -23,6 +23,8 @@ interface Keyword {
 }
 
 const mostRepeats = 6
+/** One that can be a whole word, as 车 is. */
+const wordSign = /\p{Lo}/u
 const insideAWord = 0.1
 const newForMs = 60 * 86_400_000
 const pointsForNewness = 2
@@ -33,7 +35,7 @@ export class ChatQuery {
 
   constructor(query: string) {
     const parts = query.toLowerCase().split(/[\s,，、;；]+/)
-    const words = parts.filter(word => word.length >= 2)
+    const words = parts.filter(word => word.length >= 2 || wordSign.test(word))
     const terms = queryTerms(query)
     this.keywords = [...new Set([...words, ...terms])].map(text => {
       const [word, term] = [Number(words.includes(text)), Number(terms.includes(text))]

@@ -89,7 +89,8 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(await found('lighthouse')).toEqual(['titled', 'said'])
   expect(await found('灯塔的透镜')).toEqual(['chinese'])
   expect(await found('灯塔看守')).toHaveLength(2) // nothing is better
-  expect(await found('灯')).toEqual([])
+  expect(await found('灯 上周')).toHaveLength(2) // one character is a word, too
+  expect(await found('a')).toEqual([])
   expect((await run('search_chats', { q: 'about (' })).text).toMatch(
     /^1 earlier.*\n\n\[1\] 「」 \(2020-03-09, id: said\)\nUser: About the LIGHTHOUSE Assistant: \[image\] wave .*…\n\nTo read/,
   )
