@@ -1,10 +1,10 @@
 import type { Attachment } from '../../shared/conversation'
+import { isTurned } from '../../shared/media/jpeg-exif'
 import { randomId } from '../../shared/random-id'
 import { translate } from '../../shared/texts/translate'
 import { importImageAttachment } from '../content/media/import-image'
 import { ipcClient } from '../state'
 import type { MarkLayer } from './mark-layer'
-import { isTurned } from './turned-jpeg'
 
 /** How strongly marks cover the picture, on the screen and in the copy that a model sees. */
 export const markOpacity = 0.5

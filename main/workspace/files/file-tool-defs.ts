@@ -7,7 +7,7 @@ const { text, integer, flag, choice } = toolArgument
 export const fileToolDefs: FunctionTool[] = [
   functionTool(
     'list_directory',
-    'List the files and folders of a directory inside the folders the user opened. Use it to get your bearings in a project you do not know yet (depth 2 or 3 shows a tree). To find a file by name or a piece of text, search_files is quicker than listing folder after folder.',
+    'List the files (with size and date) and folders of a directory inside the folders the user opened. Use it to get your bearings in a project you do not know yet (depth 2 or 3 shows a tree). To find a file by name or a piece of text, search_files is quicker than listing folder after folder.',
     {
       path: text('Directory path (absolute, or relative to the first authorised folder). Defaults to that folder.'),
       depth: integer('How many levels to list (1-3). Default 1.'),

@@ -1,7 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { opendir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { sizeText } from '../../../shared/format'
+import { dayKey, formatClock, sizeText } from '../../../shared/format'
+import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
 import { numberBetween } from '../../../shared/values'
 import { statOf } from '../disk/stat-of'
@@ -9,16 +10,21 @@ import { entersWorktrees } from '../git/own-worktrees'
 import { ToolInputError } from '../tool-failure'
 import { resolveToolPath } from '../tool-path'
 import { type FileTool, looked } from './file-tool'
+import { readGuarded } from './guarded-file'
 import { onOneLine } from './on-one-line'
 import { skippedFolders } from './skipped-folders'
 
 const mostEntries = 500
+/** For what is older, the day is enough. */
+const withTimeForMs = 7 * 86_400_000
+/** In which a camera says when it took a photo. */
+const startOfPhoto = 64 * 1024
 
 /** Shows what lies in a folder, and up to two levels below. */
 export const listDirectory: FileTool = async (args, { roots }) => {
   const path = resolveToolPath(args.path, roots)
   if (!(await statOf(path))?.isDirectory()) throw new ToolInputError(translate('不是文件夹：{0}', path))
-  const list: List = { lines: [], count: 0, depth: numberBetween(args.depth, 1, 1, 3) }
+  const list: List = { lines: [], count: 0, roots, depth: numberBetween(args.depth, 1, 1, 3) }
   await listFolder(path, 0, list)
   const body = list.lines.join('\n') || translate('（空文件夹）')
   const more = list.count >= mostEntries ? translate('\n…（条目太多，只列出前 500 个）') : ''
@@ -28,6 +34,7 @@ export const listDirectory: FileTool = async (args, { roots }) => {
 interface List {
   lines: string[]
   count: number
+  roots: readonly string[]
   depth: number
 }
 
@@ -47,7 +54,7 @@ async function listFolder(folder: string, level: number, list: List): Promise<vo
     const path = join(folder, entry.name)
     const name = indent + onOneLine(entry.name)
     if (!entry.isDirectory()) {
-      list.lines.push(`${name}  (${await sizeOf(path)})`)
+      list.lines.push(`${name}  (${await factsOf(path, list.roots)})`)
       continue
     }
     list.lines.push(`${name}/`)
@@ -76,7 +83,17 @@ function byKindAndName(a: Dirent, b: Dirent): number {
   return Number(b.isDirectory()) - Number(a.isDirectory()) || compare(a.name, b.name)
 }
 
-async function sizeOf(path: string): Promise<string> {
+/** Its size, and when it was changed; of a photo, when it was taken. */
+async function factsOf(path: string, roots: readonly string[]): Promise<string> {
   const info = await stat(path).catch(() => null)
-  return info ? sizeText(info.size) : ''
+  if (!info) return ''
+  const start =
+    /\.jpe?g$/i.test(path) && info.isFile() && (await readGuarded(path, roots, startOfPhoto).catch(() => null))
+  const taken = start && takenAt(start)
+  return `${sizeText(info.size)}, ${taken ? translate('拍摄于 {0}', taken) : changeTime(info.mtimeMs)}`
+}
+
+function changeTime(time: number): string {
+  const isNew = Date.now() - time < withTimeForMs
+  return isNew ? `${dayKey(time)} ${formatClock(time).slice(0, 5)}` : dayKey(time)
 }

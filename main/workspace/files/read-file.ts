@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import { textPart } from '../../../shared/chat'
 import { sizeText } from '../../../shared/format'
+import { takenAt } from '../../../shared/media/jpeg-exif'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tool'
 import { numberBetween } from '../../../shared/values'
@@ -43,7 +44,9 @@ async function pictureOf(path: string, bytes: Uint8Array, { see }: FileToolConte
   if (!see) throw new ToolInputError(translate('这是一张图片，当前模型看不了图片：{0}', path))
   const picture = await see(bytes)
   if (!picture) throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))
-  const result = looked(translate('图片在下面：{0}', path), { op: 'read', path })
+  const taken = takenAt(bytes)
+  const named = taken ? `${path} (${translate('拍摄于 {0}', taken)})` : path
+  const result = looked(translate('图片在下面：{0}', named), { op: 'read', path })
   return { ...result, look: [textPart(onOneLine(path)), picture] }
 }
 

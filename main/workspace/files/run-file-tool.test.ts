@@ -7,9 +7,11 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
@@ -318,22 +320,35 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
   expect(await read('a.PDF')).toContain('text of a.PDF')
 })
 
-test('lists show folders first and do not look into what programs made', async () => {
+test('lists show folders first, then files with their dates, and do not look into what programs made', async () => {
+  const blank = sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
   const space = new Workspace({
     'node_modules/x/index.js': '',
     'src/deep/er/a.ts': '',
     'b.txt': 'x'.repeat(1536),
+    'broken.jpg': Uint8Array.of(0xff, 0xd8, 0xff, 0xe1),
+    'photo.jpg': await blank
+      .withExif({ IFD2: { DateTimeOriginal: '2024:05:03 14:10:09' } })
+      .jpeg()
+      .toBuffer(),
     ...(lacks.anyName ? {} : { 'two\nlines': '' }),
   })
+  for (const name of readdirSync(space.root))
+    utimesSync(space.path(name), 0, new Date(2020, 1, 29, 12).getTime() / 1000)
+  space.write('today.txt', '')
   const { text } = await space.run('list_directory', { depth: 7 })
-  expect(text.split('\n').slice(1)).toEqual([
+  const shown = [
     'node_modules/',
     'src/',
     '  deep/',
     '    er/',
-    'b.txt  (1.5 KB)',
-    ...(lacks.anyName ? [] : ['two\\nlines  (0 B)']),
-  ])
+    'b.txt  (1.5 KB, 2020-02-29)',
+    'broken.jpg  (4 B, 2020-02-29)',
+    expect.stringMatching(/^photo\.jpg {2}\(\d+ B, 拍摄于 2024-05-03 14:10\)$/),
+    expect.stringMatching(/^today\.txt {2}\(0 B, 2\d{3}-\d\d-\d\d \d\d:\d\d\)$/),
+    ...(lacks.anyName ? [] : ['two\\nlines  (0 B, 2020-02-29)']),
+  ]
+  expect(text.split('\n').slice(1)).toEqual(shown)
 })
 
 test('searches find names by pattern and lines by their text', async () => {

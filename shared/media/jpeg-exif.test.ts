@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isTurned } from './turned-jpeg'
+import { isTurned } from './jpeg-exif'
 
 test('a JPEG file that is to be turned is told from upright, damaged and other ones', () => {
   const jfif = 'ffe000084a4649460000'
