@@ -36,6 +36,9 @@ const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accoun
 
 export const commandLineOf = (id: number) => system.commandLineOf(id)
 
+/** Whose valid signature a program bears. Empty where there is none, or where the system knows of none. */
+export const signerOf = async (path: string): Promise<string> => (await system.signerOf?.(path)) ?? ''
+
 /** Has a process end with all that it starts, also when this one is killed. Null where the system does not do that for us. */
 export const holdProcess = (id: number) => system.holdProcess?.(id) ?? null
 

@@ -14,9 +14,10 @@ const steps = [
   ['node', [script('build.mjs')]],
   [join(root, 'node_modules/.bin/vitest'), ['run']],
 ]
-// The unit tests run on Windows' Node.js by hand: node scripts/windows.mjs test
-if (hasWine()) prepareWindows()
-else console.log('There is no Wine here, so nothing is tested on Windows.')
+if (hasWine()) {
+  prepareWindows()
+  steps.push(['node', [script('windows.mjs'), 'test']])
+} else console.log('There is no Wine here, so nothing is tested on Windows.')
 
 for (const [command, args] of steps) {
   const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })

@@ -192,18 +192,9 @@ export async function runTests(args) {
   const vitest = join(root, 'node_modules/vitest/vitest.mjs')
   const [config, desktop] = ['vitest.config.mjs', 'desktop.cjs'].map(name => join(sources, name))
   const env = { DISPLAY: await openDisplay() }
-  return await runNode(
-    [
-      `--require=${desktop}`,
-      vitest,
-      'run',
-      `--root=${folder}`,
-      `--config=${config}`,
-      '--execArgv=--enable-source-maps',
-      ...switches,
-    ],
-    { env },
-  )
+  return await runNode([`--require=${desktop}`, vitest, 'run', `--root=${folder}`, `--config=${config}`, ...switches], {
+    env,
+  })
 }
 
 /** A screen of its own, until this process ends: the tests open windows, and press keys. */

@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { endWine, hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
@@ -63,15 +63,16 @@ test.runIf(hasWine())(
       await openNewestChat(program.page)
       await answerEndsWith(program.page, 'Ran.')
 
-      const mark = join(folder, 'running')
+      const mark = join(folder, `running-${process.pid}`)
       await say(
         program.page,
-        `#call run_command ${JSON.stringify({ command: 'echo 1 > running & ping -n 30 127.0.0.1' })}`,
+        `#call run_command ${JSON.stringify({ command: `echo 1 > ${basename(mark)} & ping -n 300 127.0.0.1` })}`,
         '#say Never.',
       )
       await allow()
       await vi.waitUntil(() => existsSync(mark))
       await program.stop('SIGKILL')
+      await expect.poll(() => isRunning(basename(mark))).toBe(false)
       program = await start()
       await openNewestChat(program.page)
       await program.page.locator('.thread').getByText('Ran.', { exact: true }).waitFor() // the cut answer may go on
@@ -83,6 +84,16 @@ test.runIf(hasWine())(
   },
   400_000,
 )
+
+/** Whether the command line of a process holds a text. */
+const isRunning = (text: string) =>
+  readdirSync('/proc').some(id => {
+    try {
+      return Number(id) > 0 && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(text)
+    } catch {
+      return false // it has just ended
+    }
+  })
 
 /** These tests work the mouse and the keyboard, so they get a screen of their own. */
 test.runIf(hasWine())(

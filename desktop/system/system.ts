@@ -36,6 +36,8 @@ export interface System {
   onSessionEnd?(tell: () => void): void
   /** Empty when the process has gone, or is not ours to look at. */
   commandLineOf(id: number): Promise<string>
+  /** Whose valid signature a program bears. Only where programs are signed. */
+  signerOf?(path: string): Promise<string>
   /** Has a process end with all that it starts, when told to and when this one ends. */
   holdProcess?(id: number): HeldProcess | null
 }

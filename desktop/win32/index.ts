@@ -19,5 +19,6 @@ export const win32: System = {
   openSession: async program => (await import('./session')).openSession(program),
   onSessionEnd: tell => void import('./listener').then(({ listener }) => listener().on('sessionEnds', tell)),
   commandLineOf: async id => (await import('./calls/processes')).commandLineOf(id),
+  signerOf: async path => (await import('./waiting')).waitFor('signerOf', path),
   holdProcess: id => processes?.hold(id) ?? null,
 }

@@ -5,6 +5,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { signerOf } from '..'
 import { claimSingleCopy, onSecondStart } from '../system/single-copy'
 import { create, faceOf, method, startCom } from './calls/com'
 import { commandLineOf } from './calls/processes'
@@ -54,6 +55,15 @@ onWindows('the key for secrets opens again, and one that can’t be opened gives
     'another',
     'AAAA',
   ])
+})
+
+onWindows('only a program that nobody has changed is its maker’s', async () => {
+  expect(await signerOf(process.execPath)).toBe('OpenJS Foundation')
+  const changed = join(root, 'changed.exe')
+  const bytes = readFileSync(process.execPath)
+  bytes.writeUInt8(bytes.readUInt8(5_000_000) ^ 1, 5_000_000)
+  writeFileSync(changed, bytes)
+  expect(await signerOf(changed)).toBe('')
 })
 
 onWindows('the command line of a process is known, and none of one that has gone', async () => {

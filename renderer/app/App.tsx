@@ -6,7 +6,16 @@ import { wholeWindowPainted } from '../kit/on-first-use'
 import { TooltipLayer } from '../kit/TooltipLayer'
 import { SidePanel } from '../panel'
 import { Sidebar } from '../sidebar'
-import { getStoreState, isMac, isWindows, toggleSidebar, updateSettings, useStore, veiledStart } from '../state'
+import {
+  getStoreState,
+  ipcClient,
+  isMac,
+  isWindows,
+  toggleSidebar,
+  updateSettings,
+  useStore,
+  veiledStart,
+} from '../state'
 import { ConfirmDialog } from './ConfirmDialog'
 import { CommandPalette, Dialogs } from './Dialogs'
 import { DropZone } from './DropZone'
@@ -39,6 +48,7 @@ export function App() {
       className={classNames(
         'app',
         isMac() ? 'mac' : 'wco',
+        ipcClient.titleBar === 'system' && 'framed', // the window's buttons lie above the page, not over it
         isWindows() && 'win',
         artifactOpen && 'panel-open',
         !sidebarOpen && 'sb-closed',

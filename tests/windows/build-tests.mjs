@@ -8,8 +8,13 @@ import { external } from '../../scripts/shipped.mjs'
 
 const root = join(import.meta.dirname, '../..')
 
-/** Areas that depend on the system. What the others do is the same in every Node.js. */
-const areas = ['desktop/', 'main/shell/', 'main/skills/', 'main/workspace/']
+/** What depends on the system: its paths, files and programs. All else is the same in every Node.js. */
+const areas = [
+  ...['desktop/', 'main/shell/', 'main/skills/', 'main/workspace/', 'main/account/', 'main/capture/', 'main/schedule/'],
+  ...['main/chat/media/', 'main/computer/apps/', 'main/local/local', 'main/mcp/imports/', 'main/mcp/process/'],
+  ...['main/memory/files/', 'main/models/service/request-body', 'main/slides/pptx/write-deck', 'main/studio/'],
+  ...['main/updates/'],
+]
 
 /** Puts unit tests into a folder: those whose path holds one of the words, else those of all areas above. */
 export async function buildTests(words, outDir) {

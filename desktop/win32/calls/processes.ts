@@ -79,7 +79,7 @@ export function programOf(id: number): string {
 
 /**
  * Has a process end with all that it starts, also when ours is killed: Windows ends them when nobody holds their job any
- * more. Null when it has ended already. What it started before this call is not included.
+ * more. Null when it has ended already.
  */
 export function hold(id: number): HeldProcess | null {
   const job = sure(CreateJobObjectW(null, null), 'CreateJobObject')
@@ -91,9 +91,19 @@ export function hold(id: number): HeldProcess | null {
     if (open) CloseHandle(job)
     open = false
   }
-  if (!ask(id, rights.setQuota | rights.terminate, process => AssignProcessToJobObject(job, process))) {
+  const take = (one: number) =>
+    ask(one, rights.setQuota | rights.terminate, process => AssignProcessToJobObject(job, process))
+  if (!take(id)) {
     letGo()
     return null
+  }
+  // It has run for a moment, and may have started others. Those that are not held yet can start more meanwhile.
+  const known = new Set<number>()
+  for (let more = startedBy(id); more.length > 0; more = startedBy(id).filter(one => !known.has(one))) {
+    for (const one of more) {
+      known.add(one)
+      take(one)
+    }
   }
   return {
     end() {
@@ -154,6 +164,34 @@ export function processes(): Entry[] {
   }
   CloseHandle(list)
   return found
+}
+
+const GetProcessTimes = kernel<
+  (process: Handle, began: Out<bigint>, ended: Out<bigint>, forSystem: Out<bigint>, forItself: Out<bigint>) => boolean
+>(
+  'bool GetProcessTimes(intptr process, _Out_ int64 *began, _Out_ int64 *ended, _Out_ int64 *forSystem, _Out_ int64 *forItself)',
+)
+
+/** When a process began. Null when Windows does not tell. */
+function beganAt(id: number): bigint | null {
+  const began: Out<bigint> = [0n]
+  return ask(id, rights.askLittle, process => GetProcessTimes(process, began, [0n], [0n], [0n])) ? began[0] : null
+}
+
+/** What a process has started, and those in turn, as far as they run. */
+function startedBy(id: number): number[] {
+  const all = processes()
+  const found = [id]
+  for (const parent of found) {
+    const began = beganAt(parent)
+    for (const entry of all) {
+      if (entry.parent !== parent || found.includes(entry.id)) continue
+      // Numbers are used again. An older process is the child of an earlier one with this number.
+      const since = beganAt(entry.id)
+      if (began !== null && since !== null && since >= began) found.push(entry.id)
+    }
+  }
+  return found.slice(1)
 }
 
 /** What is told of a process's user and rights; null when Windows does not tell. It begins with a pointer to the rest. */

@@ -1,4 +1,4 @@
-import type { ChildProcess } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { describe, expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
@@ -30,13 +30,20 @@ test.runIf(process.platform === 'win32')('on Windows a program ends with what ou
   const sleeper = JSON.stringify('setTimeout(() => {}, 100_000)')
   const parent = `const child = require('child_process').spawn(process.execPath, ['-e', ${sleeper}], { detached: true, stdio: 'ignore' })
     process.stdout.write(String(child.pid)); child.unref()`
-  await import('../../../desktop/win32/calls/processes') // read at the program's start, but not waited for
+  // Read at the program's start, but not waited for.
+  const { hold } = await import('../../../desktop/win32/calls/processes')
   const child = spawnGuarded(process.execPath, ['-e', parent])
   const [said] = await once(child.stdout ?? child, 'data')
   await once(child, 'exit')
   expect(isAlive(Number(String(said)))).toBe(true)
   await killProcessTree(child)
   await expect.poll(() => isAlive(Number(String(said)))).toBe(false)
+
+  // A quick one has started others before it is held.
+  const quick = spawn(process.execPath, ['-e', `${parent}; setTimeout(() => {}, 100_000)`])
+  const [early] = await once(quick.stdout, 'data')
+  hold(quick.pid ?? 0)?.end()
+  await expect.poll(() => isAlive(Number(String(early)))).toBe(false)
 })
 
 function isAlive(pid: number): boolean {

@@ -70,7 +70,7 @@ test.skipIf(spawnSync('python3', ['--version']).status !== 0)('Python files are 
   ])
 })
 
-test.skipIf(lacks.shell)('the tests of a project are found', async () => {
+test('the tests of a project are found', async () => {
   const script = (test: string) => JSON.stringify({ scripts: { test } })
   const cases: [Record<string, string>, string | null][] = [
     [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
@@ -83,7 +83,7 @@ test.skipIf(lacks.shell)('the tests of a project are found', async () => {
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
     [{ 'package.json': script('vitest') }, null],
     [{ 'package.json': script('echo "Error: no test specified"'), 'node_modules/x': '' }, null],
-    [{ 'tests/test_a.py': '' }, 'python3 -m pytest -q'],
+    [{ 'tests/test_a.py': '' }, `${process.platform === 'win32' ? 'python' : 'python3'} -m pytest -q`],
     [{ 'package.json': '{', 'Cargo.toml': '' }, 'cargo test'],
     [{ 'a.txt': '' }, null],
   ]

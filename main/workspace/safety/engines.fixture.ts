@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { afterAll } from 'vitest'
 import { findEnginesIn } from './is-safe-command'
@@ -14,7 +14,7 @@ export function enginesFromPackages(): void {
   const folder = mkdtempSync(`${tmpdir()}/engines-`)
   afterAll(() => rmSync(folder, { recursive: true }))
   for (const [name, from] of Object.entries(engines)) {
-    symlinkSync(`${import.meta.dirname}/../../../node_modules/${from}`, `${folder}/${name}`)
+    copyFileSync(`${import.meta.dirname}/../../../node_modules/${from}`, `${folder}/${name}`)
   }
   findEnginesIn(folder)
 }

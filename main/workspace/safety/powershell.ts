@@ -126,6 +126,7 @@ function takeElement(node: Node, { words, files }: Command): boolean {
   const redirect = /^[\d*]?(>>?)([^&].*)/s.exec(node.text)
   if (node.type === 'command_argument_sep') return true
   if (node.type === 'stop_parsing') return false
+  if (/^<(?!#)/.test(node.text)) return false // this shell takes no input from files, and refuses the whole line
   if (node.type === 'redirection' || (node.type === 'generic_token' && redirect)) {
     const file = redirect?.[2]?.trim()
     const name = node.descendantsOfType('redirected_file_name')[0]?.namedChildren.at(-1)

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
+import { signerOf } from '../../../../desktop'
 import { type KilnorSource, kilnorAddresses } from '../../../../shared/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { log } from '../../../shell'
@@ -100,17 +101,8 @@ async function runInstaller(url: string, run: InstallRun): Promise<void> {
   const installer = join(tmpdir(), 'tavrin-kilnor-python-setup.exe')
   run.show({ line: url })
   await downloadToRun(url, installer, run)
-  if (!(await isSignedByPython(installer))) throw new Error('it is not signed by the Python Software Foundation')
+  if ((await signerOf(installer)) !== 'Python Software Foundation')
+    throw new Error('it is not signed by the Python Software Foundation')
   const args = ['/quiet', 'InstallAllUsers=0', 'PrependPath=1', 'Include_launcher=1', 'Include_test=0']
   log('kilnor: the official Python installer ended', (await runCommand(installer, args, 10 * minutes)).code)
-}
-
-async function isSignedByPython(file: string): Promise<boolean> {
-  const question = [
-    '$signature = Get-AuthenticodeSignature -LiteralPath $env:SIGNED_FILE',
-    "if ($signature.Status -eq 'Valid') { $signature.SignerCertificate.GetNameInfo('SimpleName', $false) }",
-  ].join('; ')
-  const args = ['-NoProfile', '-NonInteractive', '-Command', question]
-  const { code, out } = await runCommand('powershell', args, minutes, { SIGNED_FILE: file })
-  return code === 0 && out.trim() === 'Python Software Foundation'
 }
