@@ -44,7 +44,7 @@ export function setUpAreas(program: Program): void {
   /** In the order in which the model reads them. */
   const families = [
     web.webTools(program, pages, models),
-    workspace.workspaceTools(program, registry),
+    workspace.workspaceTools(program, registry, (...page) => slides.drawPdfPage(drawing.window, ...page)),
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),

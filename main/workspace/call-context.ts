@@ -4,7 +4,7 @@ import { bytesToPicturePart, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { FileToolContext } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext } from './files/file-tool'
 
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {
@@ -16,7 +16,12 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
   return { mode: modeOf(turn), approve: question => call.approve(question) }
 }
 
-export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: ToolRun): FileToolContext {
+export function fileContextOf(
+  { dataDir, platform }: Program,
+  turn: Turn,
+  call: ToolRun,
+  drawPdfPage?: DrawPdfPage,
+): FileToolContext {
   return {
     ...approverOf(turn, call),
     roots: turn.roots,
@@ -26,6 +31,7 @@ export function fileContextOf({ dataDir, platform }: Program, turn: Turn, call: 
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
+    drawPdfPage,
     trash: path => platform.shell.trash(path),
   }
 }

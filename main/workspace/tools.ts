@@ -10,13 +10,14 @@ import { runCommandTask } from './commands/command-task'
 import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
+import type { DrawPdfPage } from './files/file-tool'
 import { fileToolDefs } from './files/file-tool-defs'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
-export function workspaceTools(program: Program, registry: TaskRegistry): ToolFamily {
+export function workspaceTools(program: Program, registry: TaskRegistry, drawPdfPage?: DrawPdfPage): ToolFamily {
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
@@ -28,7 +29,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry): ToolFa
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
         async run(call) {
-          const result = await runCall(program, registry, turn, call)
+          const result = await runCall({ program, registry, drawPdfPage }, turn, call)
           review.follow(result)
           return result
         },
@@ -39,10 +40,16 @@ export function workspaceTools(program: Program, registry: TaskRegistry): ToolFa
   }
 }
 
-async function runCall(program: Program, registry: TaskRegistry, turn: Turn, call: ToolRun): Promise<ToolResult> {
+interface Means {
+  program: Program
+  registry: TaskRegistry
+  drawPdfPage: DrawPdfPage | undefined
+}
+
+async function runCall({ program, registry, drawPdfPage }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
   if (!args) return brokenArguments()
-  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call))
+  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call, drawPdfPage))
   return runCommand(args, {
     ...approverOf(turn, call),
     roots: turn.roots,

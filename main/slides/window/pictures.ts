@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import type { DeckPicture, Size } from '../../../shared/slides/elements'
-import type { Drawing } from '../../../shared/slides/jobs'
+import type { Drawing, PdfFile } from '../../../shared/slides/jobs'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
@@ -78,6 +78,16 @@ export function drawFigure(
     const { w = 0, h = 0 } = probeMedia(png) ?? {}
     return { png, w, h }
   }, signal)
+}
+
+/** A whole page of a PDF, as one reads it. */
+export async function drawPdfPage(
+  window: SlidesWindow,
+  file: PdfFile,
+  page: number,
+  signal: AbortSignal,
+): Promise<{ png: Uint8Array; pages: number }> {
+  return window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal)
 }
 
 /** The picture itself when its longer side is short enough. */

@@ -16,8 +16,17 @@ export interface FileToolContext extends Writer {
   extract(path: string): Promise<string>
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
+  /** For scans, whose text nobody can extract. */
+  drawPdfPage?: DrawPdfPage | undefined
   trash(path: string): Promise<void>
 }
+
+/** `key` names the file's content. */
+export type DrawPdfPage = (
+  file: { key: string; bytes: Uint8Array },
+  page: number,
+  signal: AbortSignal,
+) => Promise<{ png: Uint8Array; pages: number }>
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
 

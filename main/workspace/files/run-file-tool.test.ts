@@ -13,6 +13,7 @@ import {
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import type { ToolResult } from '../../../shared/tool'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
 
@@ -318,6 +319,29 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
   )
   expect(await read('app.bin')).toContain('这是二进制文件（bin，3 B）')
   expect(await read('a.PDF')).toContain('text of a.PDF')
+})
+
+test('a model that sees gets the pages of a scan, a few at a time', async () => {
+  const space = new Workspace({ 'scan.pdf': '%PDF', 'b.docx': 'PK' })
+  const { context } = space
+  context.extract = async () => {
+    throw new Error('no text')
+  }
+  const read = async (path: string, more = {}) => space.run('read_file', { path, ...more })
+  context.drawPdfPage = async (_, page) => {
+    if (page > 5) throw new Error('the PDF has 5 pages')
+    return { png: Uint8Array.of(page), pages: 5 }
+  }
+  expect((await read('scan.pdf')).text).toBe('Error: no text')
+  context.see = async ([page]) => ({ type: 'text', text: `picture ${page}` })
+  const picturesOf = ({ look = [] }: ToolResult) => look.flatMap(part => ('text' in part ? part.text : [])).slice(-1)
+  const first = await read('scan.pdf')
+  expect(first.text).toContain('第 1-3 页，共 5 页')
+  expect([first.look?.length, ...picturesOf(first)]).toEqual([6, 'picture 3'])
+  expect((await read('scan.pdf', { offset: 4 })).text).toContain('第 4-5 页，共 5 页')
+  expect((await read('scan.pdf', { limit: 1 })).text).toContain('第 1-1 页，共 5 页')
+  expect((await read('scan.pdf', { offset: 6 })).text).toBe('Error: the PDF has 5 pages')
+  expect((await read('b.docx')).text).toBe('Error: no text')
 })
 
 test('lists show folders first, then files with their dates, and do not look into what programs made', async () => {
