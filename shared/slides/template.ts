@@ -61,6 +61,8 @@ export interface TemplateFrame {
   mark?: FrameBox
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
+  /** It lacks a ground, and gets one in the template's main colour. */
+  isBare?: boolean
   /** The template's colours, as far as they show there. */
   colors?: GroundColors
   /** The deck's theme in them. */

@@ -1,4 +1,4 @@
-import { luminance } from '../../../shared/slides/colors'
+import { colorOfChannels, luminance } from '../../../shared/slides/colors'
 import { type Box, type SlideElement, slideSize } from '../../../shared/slides/elements'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
@@ -9,13 +9,20 @@ import { renderStage } from '../stage/stage'
 const grain = 4
 const [width, height] = [slideSize.w / grain, slideSize.h / grain]
 
+/** How bright a channel's value is. Working each pixel out anew would take a second. */
+const greys = Array.from({ length: 256 }, (_, value) => luminance(colorOfChannels([value, value, value])))
+
 /** What lies beneath the words of a slide, as it is seen: a shape, a gradient and a photograph are all alike here. */
 export class Ground {
   private readonly light: Float32Array
   private readonly fields: Int32Array
 
   constructor(private readonly rgba: Uint8ClampedArray) {
-    this.light = Float32Array.from({ length: width * height }, (_, i) => luminance(this.colorAt(i)))
+    const lightOf = (i: number) => greys[rgba[i] ?? 0] ?? 0
+    this.light = Float32Array.from({ length: width * height }, (_, pixel) => {
+      const i = 4 * pixel
+      return 0.2126 * lightOf(i) + 0.7152 * lightOf(i + 1) + 0.0722 * lightOf(i + 2)
+    })
     this.fields = fieldsOf(rgba)
   }
 
@@ -61,11 +68,11 @@ export class Ground {
     const evenness = this.fieldOf(box)
     let clear = overlapOf(box, wholePage)
     if (evenness(clear) < 0.5) return clear
-    const isClear = (strip: Box) => piecesOf(strip).every(piece => evenness(piece) >= 0.85)
+    const isClear = (strip: Box) => piecesOf(strip).every(piece => evenness(piece) >= 0.95)
     for (let round = 0; round < sides.length; round++) {
       const cuts = sides.flatMap(cut => {
         const length = cut === fromLeft || cut === fromRight ? box.w : box.h
-        for (let depth = 0; depth <= 0.3 * length; depth += grain) {
+        for (let depth = 0; depth <= 0.4 * length; depth += grain) {
           if (isClear(cut(clear, depth)[0])) return depth > 0 ? [cut(clear, depth + Math.min(12, 0.1 * length))[1]] : []
         }
         return []
@@ -177,8 +184,9 @@ const softStep = 14
 /** Numbers the fields between which there are edges. */
 function fieldsOf(rgba: Uint8ClampedArray): Int32Array {
   const fields = new Int32Array(width * height)
+  const step = (a: number, b: number) => Math.abs((rgba[a] ?? 0) - (rgba[b] ?? 0))
   const isAlike = (a: number, b: number) =>
-    [0, 1, 2].every(channel => Math.abs((rgba[4 * a + channel] ?? 0) - (rgba[4 * b + channel] ?? 0)) <= softStep)
+    step(4 * a, 4 * b) <= softStep && step(4 * a + 1, 4 * b + 1) <= softStep && step(4 * a + 2, 4 * b + 2) <= softStep
   let count = 0
   for (let start = 0; start < fields.length; start++) {
     if (fields[start]) continue
@@ -196,6 +204,9 @@ function fieldsOf(rgba: Uint8ClampedArray): Int32Array {
   }
   return fields
 }
+
+/** Draws what lies under a slide. */
+export type DrawGround = (under: SlideElement[]) => Promise<Ground>
 
 /** Draws grounds. It lives as long as one deck is laid out, and remembers what it has drawn. */
 export class GroundPainter {

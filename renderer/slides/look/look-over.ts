@@ -55,8 +55,9 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
     if (laid.warnings.some(text => text.startsWith(`slide ${i + 1} (`))) continue
+    if (free.includes(layout)) continue
     tellOfSmallWords(looked)
-    if (!free.includes(layout)) tellOfCollisions(looked)
+    tellOfCollisions(looked)
   }
   m.done()
 }

@@ -61,10 +61,10 @@ export function pageFrame(slide: DesignedSlide, role: 'cover' | 'section' | 'end
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
   const title = titleWord(words, true) ?? biggest(words)
-  if (!title || addsNothing(slide)) return undefined
+  if (!title || (addsNothing(slide) && !slide.isBare)) return undefined
   const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
-  return { ...frameOf(slide), role, title: title.box, sub, mark: mark?.box }
+  return { ...frameOf(slide), isBare: slide.isBare, role, title: title.box, sub, mark: mark?.box }
 }
 
 /** The slide's layout as it is, with the slide's own places for words. */

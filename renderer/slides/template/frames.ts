@@ -1,17 +1,13 @@
-import { chroma, colorDistance } from '../../../shared/slides/colors'
-import { type SlideElement, slideSize } from '../../../shared/slides/elements'
-import type { FrameBox, TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
-import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
-import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
-import type { Ground } from '../look/ground'
-import { pageColors } from './drawing/text'
+import type { TemplateFrame, TemplateFrames, TemplateParts } from '../../../shared/slides/template'
+import { areaOf, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { forLargeWords } from '../look/colors-on'
+import type { DrawGround, Ground } from '../look/ground'
 import { contentFrame, type Examples, lookCover, pageFrame, plainFrame, sortExamples } from './example-frames'
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { isLike, withoutContent } from './own-looks'
-
-/** Draws what lies under a slide. */
-export type DrawGround = (under: SlideElement[]) => Promise<Ground>
+import { isOfficeBlue, paletteOf, seenColors } from './palette'
+import { filledWith, leastSub, settle } from './settle'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
 export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround): Promise<TemplateFrames> {
@@ -26,7 +22,7 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
   const settled = await Promise.all(
     contentCandidates(layouts, examples).map(async ({ frame, bonus }) => {
       const ready = await settle(frame, paletteOf(layoutOf(frame.part)), draw)
-      return { frame: ready, score: bonus + suitability(ready, await draw(frame.under)) }
+      return { frame, score: bonus + suitability(ready, await draw(frame.under)) }
     }),
   )
   const [best] = settled.toSorted((a, b) => b.score - a.score)
@@ -37,8 +33,9 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
   const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
   const seen = await seenColors([chosen, frames.cover], draw)
   const ready = (frame: TemplateFrame) => {
-    const palette = paletteOf(layoutOf(frame.part))
-    return settle(frame, isOfficeBlue(palette) ? { ...palette, accents: [...seen, ...palette.accents] } : palette, draw)
+    const own = paletteOf(layoutOf(frame.part))
+    const palette = isOfficeBlue(own) ? { ...own, accents: [...seen, ...own.accents] } : own
+    return settle(frame.isBare ? filledWith(palette.accents[0] ?? '#444444', frame) : frame, palette, draw)
   }
   const [content, cover, section, end, blank] = await Promise.all([
     ready(frames.content),
@@ -122,7 +119,8 @@ function suitability({ title, body, colors }: TemplateFrame, ground: Ground): nu
   if (!title || !body) return 0
   const room = Math.min(1, body.w / 760) * Math.min(1, body.h / 300) * ground.evenness(body) ** 2
   const apart = 1 - Math.min(1, (4 * areaOf(overlapOf(title, body))) / areaOf(title))
-  const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart
+  const inLine = Math.min(Math.abs(title.x - body.x), Math.abs(rightOf(title) + title.x - rightOf(body) - body.x)) < 80
+  const heading = Math.min(1, (title.w * title.h) / (600 * 40)) * Math.min(1, title.h / 24) * apart * (inLine ? 1 : 0.7)
   return (0.6 * room + 0.4 * heading) * ground.readable(colors?.text ?? '', body, forLargeWords)
 }
 
@@ -134,97 +132,4 @@ function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): Templ
   const isMark = role === 'section' && (second?.size ?? 0) > 1.4 * (title?.size ?? 40)
   const words = isMark ? { mark: second } : { sub: second }
   return { part, name, role, title, body, ...words, foot, num, under: underlay(bg, deco) }
-}
-
-const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
-
-function paletteOf({ context, body, title }: TemplateLayout): Palette {
-  const { scheme } = context.theme
-  const { text, background } = pageColors(context)
-  return {
-    texts: given(body?.color, text, title?.color, background, scheme.dk2, scheme.lt2),
-    accents: given(...[1, 2, 3, 4, 5, 6].map(n => scheme[`accent${n}`])),
-  }
-}
-
-/** Office's own main colours: a template that has them has set no colours, but only used some. */
-const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303']
-const isOfficeBlue = ({ accents }: Palette) => officeBlues.includes(accents[0] ?? '')
-
-async function seenColors(frames: TemplateFrame[], draw: DrawGround): Promise<string[]> {
-  const titles = frames.flatMap(({ title }) => title?.color ?? []).filter(color => chroma(color) >= 40)
-  const grounds = await Promise.all(frames.map(({ under }) => draw(under)))
-  const all = [...titles, ...grounds.flatMap(ground => ground.vivid())]
-  return all.filter((color, i) => all.slice(0, i).every(other => colorDistance(color, other) > 90)).slice(0, 4)
-}
-
-/** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
-async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
-  const ground = await draw(frame.under)
-  const place = (box: FrameBox | undefined, ratio: number) => {
-    if (!box) return undefined
-    const clear = { ...box, ...ground.clearPart(box) }
-    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
-  }
-  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - 4 - Math.max(box.h, 14)) })
-  const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
-  const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
-  const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
-  const [heading, sub] = title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground) : [title, frame.sub]
-  const body = place(frame.body, forWords)
-  return {
-    ...frame,
-    title: heading,
-    body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
-    sub: place(sub, forWords),
-    mark: place(frame.mark, forLargeWords),
-    foot,
-    num,
-    colors: colorsOn(ground, body ?? title ?? wholePage, {
-      ...palette,
-      texts: [...given(body?.color), ...palette.texts],
-    }),
-  }
-}
-
-/** On a page of its own, a title whose box holds one line grows upwards. */
-function roomier(title: FrameBox | undefined, role: TemplateFrame['role'], ground: Ground): FrameBox | undefined {
-  if (!title || role === 'content' || title.h > 80) return title
-  return { ...title, ...ground.withRoomAbove(title, 110), anchor: 'bottom' }
-}
-
-const leastSub = 48
-/** From this evenness on, words have the ground for themselves. */
-const plain = 0.85
-
-/** A place for the words that go with a title: their own, else below it, with it in its box if that is high, or above. */
-function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground): [title: FrameBox, sub: FrameBox] {
-  const small = { ...title, size: undefined, bold: false }
-  const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
-  const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
-  const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
-  for (const place of ownPlace ? [ownPlace, below] : [below]) {
-    const { align = title.align } = place
-    // Only the words have to be clear of things, and a line of them is rarely full.
-    const x = place.x + { l: 0, c: 0.25, r: 0.5 }[align ?? 'l'] * place.w
-    const { h } = ground.clearBelow({ ...place, x, w: place.w / 2 }, 150)
-    const clear = { ...place, align, h }
-    if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
-  }
-  const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
-  if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
-  const h = 0.55 * title.h
-  return [
-    { ...title, h, anchor: 'bottom' },
-    { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
-  ]
-}
-
-/** A title that is higher than the body may not reach into it, nor may the foot. */
-function between(body: FrameBox, title: FrameBox | undefined, feet: (FrameBox | undefined)[]): FrameBox {
-  const meets = (box: FrameBox) => rightOf(box) > body.x && box.x < rightOf(body)
-  const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
-  const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
-  const y = Math.max(body.y, top)
-  return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
 }

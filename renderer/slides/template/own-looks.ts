@@ -9,6 +9,8 @@ export interface DesignedSlide extends Omit<ExampleSlide, 'pieces'> {
   looks: SlideLook[]
   words: SlideWord[]
   text: string
+  /** What lay behind the whole slide was content: a new slide needs another ground. */
+  isBare: boolean
 }
 
 export function withoutContent(slides: ExampleSlide[]): DesignedSlide[] {
@@ -18,9 +20,11 @@ export function withoutContent(slides: ExampleSlide[]): DesignedSlide[] {
     const fixtures = pieces.filter(piece => deck.isFixture(piece))
     const words = pieces.filter(piece => !fixtures.includes(piece)).flatMap(piece => piece.words)
     const looks = pieces.map(piece => (fixtures.includes(piece) ? piece.whole : deck.ownLook(piece, i)))
+    const isLost = ({ look }: SlidePiece) => look?.hasPicture && visibleShare(look.box) >= 0.8 && !looks.includes(look)
     return {
       ...rest,
       ...(deck.keepsGround(slide) && { bg, bgXml }),
+      isBare: !deck.keepsGround(slide) || pieces.some(isLost),
       looks: looks.flatMap(look => look ?? []),
       words,
       text: words.map(({ text }) => text).join(' '),
@@ -30,6 +34,9 @@ export function withoutContent(slides: ExampleSlide[]): DesignedSlide[] {
 
 /** More slides than a template has to show its designs: then somebody has given this talk. */
 const manySlides = 8
+
+/** Dates, versions and stickers. */
+const passing = /\d|draft|preliminary|entwurf|vorläufig|brouillon|borrador|草稿|初稿/i
 
 /** Looks at the slides side by side. */
 class OldDeck {
@@ -46,9 +53,9 @@ class OldDeck {
     this.isGiven = slides.length > manySlides
   }
 
-  /** Such as the company's name at the foot. A date or a version would be the old one. */
+  /** Such as the company's name at the foot. */
   isFixture({ whole, words }: SlidePiece): boolean {
-    if (!whole || words.some(({ text }) => /\d/.test(text) || text.length > 60)) return false
+    if (!whole || words.some(({ text }) => passing.test(text) || text.length > 60)) return false
     return this.timesOf(whole, this.keys) >= Math.max(3, this.slides.length / 2 - 1)
   }
 

@@ -25,7 +25,7 @@ const styles = `<p:clrMap bg1="lt1" tx1="dk1"/><p:txStyles>
 </p:txStyles>`
 
 const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 380])]
-const rels = { photo: 'photo.png', old: 'old.emf' }
+const rels = { photo: 'photo.png', other: 'other.png', old: 'old.emf' }
 
 /** Layouts are named after their type. */
 function design(part: string, layouts: Record<string, string[]>, decorations: string[] = [], bg = ''): TemplateDesign {
@@ -44,6 +44,9 @@ const plain = { obj: [placeholder('title'), placeholder('body')] }
 
 /** This DOM draws nothing, so boxes are painted here as they lie on each other. Pictures are grey. */
 async function paint(under: SlideElement[]): Promise<Ground> {
+  const key = JSON.stringify(under)
+  const known = painted.get(key)
+  if (known) return known
   const rgba = new Uint8ClampedArray(240 * 135 * 4).fill(255)
   const fill = ({ x, y, w, h }: Box, color: string) => {
     for (let row = Math.ceil(y / 4); row < Math.min(135, (y + h) / 4); row++)
@@ -52,8 +55,11 @@ async function paint(under: SlideElement[]): Promise<Ground> {
   }
   for (const one of under)
     if (one.t === 'rect' || one.t === 'image') fill(one, (one.t === 'rect' && one.fill) || '#808080')
-  return new Ground(rgba)
+  const ground = new Ground(rgba)
+  painted.set(key, ground)
+  return ground
 }
+const painted = new Map<string, Ground>()
 
 function framesOf(
   first: TemplateDesign,
@@ -194,6 +200,24 @@ test.each([
   expect([content.body?.color, content.colors?.text]).toEqual([text, text])
 })
 
+test.each<[string, string[], string]>([
+  [
+    'pictures lie under its words',
+    [placeholder('title'), placeholder('body'), picture('photo', [300, 200, 400, 300])],
+    'twoObj',
+  ],
+  [
+    'its title stands in the middle of the body',
+    [placeholder('title', [40, 240, 880, 60]), placeholder('body')],
+    'twoObj',
+  ],
+  ['its body is a narrow column', [placeholder('title'), placeholder('body', [40, 100, 120, 380])], 'twoObj'],
+  ['nothing speaks against it', [placeholder('title'), placeholder('body')], 'obj'],
+])('the layout for content when %s', async (_, shapes, part) => {
+  const { content } = await framesOf(design('m', { obj: shapes, twoObj: plain.obj }))
+  expect(content.part).toBe(`m/${part}`)
+})
+
 describe('example slides', () => {
   const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
   const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
@@ -247,6 +271,15 @@ describe('example slides', () => {
       (await shown(shot(0, 0, 960, 540), shot(100, 280, 700, 250).replace('"photo"', '"old"'))).section?.under,
     ).toEqual([expect.objectContaining({ t: 'image', w: 960 })])
     expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
+  })
+
+  test('a cover whose photograph was one of many gets a plain ground', async () => {
+    const shots = ['photo', 'other'].map(name => ({ shapes: [picture(name, [0, 0, 960, 540]), heading('One')] }))
+    const frames = await framesOf(design('m', plain), shots)
+    expect([frames.cover?.under, frames.cover?.copy?.bg]).toEqual([
+      [expect.objectContaining({ t: 'rect', w: 960 })],
+      expect.stringContaining('solidFill'),
+    ])
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', async () => {

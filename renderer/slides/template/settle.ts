@@ -1,0 +1,93 @@
+import { slideSize } from '../../../shared/slides/elements'
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template'
+import { areaOf, bottomOf, overlapOf, rightOf, wholePage } from '../layouts/pieces/geometry'
+import { clearest, colorsOn, forLargeWords, forWords, type Palette } from '../look/colors-on'
+import type { DrawGround, Ground } from '../look/ground'
+import { given } from './palette'
+
+/** Looks at what lies beneath a frame: its boxes keep clear of pictures and shapes, and get colours that can be read. */
+export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawGround): Promise<TemplateFrame> {
+  const ground = await draw(frame.under)
+  const place = (box: FrameBox | undefined, ratio: number) => {
+    if (!box) return undefined
+    const clear = { ...box, ...ground.clearPart(box) }
+    return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
+  }
+  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - 4 - Math.max(box.h, 14)) })
+  const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
+  const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
+  const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
+  const [heading, sub] = title && frame.role !== 'content' ? besideTitle(title, frame.sub, ground) : [title, frame.sub]
+  const body = place(frame.body, forWords)
+  return {
+    ...frame,
+    title: heading,
+    body: body && frame.role === 'content' ? between(body, title, [foot, num]) : body,
+    sub: place(sub, forWords),
+    mark: place(frame.mark, forLargeWords),
+    foot,
+    num,
+    colors: colorsOn(ground, body ?? title ?? wholePage, {
+      ...palette,
+      texts: [...given(body?.color), ...palette.texts],
+    }),
+  }
+}
+
+/** On a page of its own, a title whose box holds one line grows upwards. */
+function roomier(title: FrameBox | undefined, role: TemplateFrame['role'], ground: Ground): FrameBox | undefined {
+  if (!title || role === 'content' || title.h > 80) return title
+  const line = Math.min(title.h, 1.22 * (title.size ?? 40))
+  const below = (title.h - line) * { top: 1, middle: 0.5, bottom: 0 }[title.anchor ?? 'bottom']
+  const { y, h } = ground.withRoomAbove(title, 110)
+  return { ...title, y, h: h - below, anchor: 'bottom' }
+}
+
+export const leastSub = 48
+/** From this evenness on, words have the ground for themselves. */
+const plain = 0.85
+
+/** A place for the words that go with a title: their own, else below it, with it in its box if that is high, or above. */
+function besideTitle(title: FrameBox, own: FrameBox | undefined, ground: Ground): [title: FrameBox, sub: FrameBox] {
+  const small = { ...title, size: undefined, bold: false }
+  const below: FrameBox = { ...small, y: bottomOf(title) + 10, h: leastSub, anchor: 'top' }
+  const isFree = own && areaOf(overlapOf(own, title)) < 0.15 * areaOf(own)
+  const ownPlace = isFree && { ...own, y: own.y > title.y ? Math.max(own.y, bottomOf(title) + 4) : own.y }
+  for (const place of ownPlace ? [ownPlace, below] : [below]) {
+    const { align = title.align } = place
+    // Only the words have to be clear of things, and a line of them is rarely full.
+    const x = place.x + { l: 0, c: 0.25, r: 0.5 }[align ?? 'l'] * place.w
+    const { h } = ground.clearBelow({ ...place, x, w: place.w / 2 }, 150)
+    const clear = { ...place, align, h }
+    if (h >= leastSub && (place === ownPlace || ground.evenness(clear) >= plain)) return [title, clear]
+  }
+  const above: FrameBox = { ...small, y: title.y - 90, h: 80, anchor: 'bottom' }
+  if (title.h < 80 && above.y > 10 && ground.evenness(above) >= plain) return [title, above]
+  const h = 0.55 * title.h
+  return [
+    { ...title, h, anchor: 'bottom' },
+    { ...small, y: title.y + h + 6, h: title.h - h, anchor: 'top' },
+  ]
+}
+
+/** A title that is higher than the body may not reach into it, nor may the foot. */
+function between(body: FrameBox, title: FrameBox | undefined, feet: (FrameBox | undefined)[]): FrameBox {
+  const meets = (box: FrameBox) => rightOf(box) > body.x && box.x < rightOf(body)
+  const top = title && title.y < body.y && meets(title) ? Math.min(bottomOf(title), body.y + 0.3 * body.h) : body.y
+  const below = feet.flatMap(foot => (foot && foot.y > body.y + 0.7 * body.h && meets(foot) ? foot.y - 8 : []))
+  const y = Math.max(body.y, top)
+  return { ...body, y, h: Math.min(bottomOf(body), ...below) - y }
+}
+
+const schemas = 'http://schemas.openxmlformats.org'
+const prefixes = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:p="${schemas}/presentationml/2006/main"`
+
+export function filledWith(fill: string, frame: TemplateFrame): TemplateFrame {
+  const name = 'Template Background'
+  const color = `<a:solidFill><a:srgbClr val="${fill.slice(1)}"/></a:solidFill><a:effectLst/>`
+  return {
+    ...frame,
+    under: [{ t: 'rect', ...wholePage, fill, name, tpl: true }, ...frame.under.filter(one => one.name !== name)],
+    ...(frame.copy && { copy: { ...frame.copy, bg: `<p:bg ${prefixes}><p:bgPr>${color}</p:bgPr></p:bg>` } }),
+  }
+}
