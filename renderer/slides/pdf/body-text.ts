@@ -5,7 +5,7 @@ import { isTableRow, type PageText, type PdfTextLine } from './text-lines'
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
 
 /** A Chinese character takes the room of two letters. */
-const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
+export const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
 
 /** The page's columns from left to right; one across the page where there is too little text to tell. */
 export function findTextColumns({ w, lines }: PageText, bodySize: number): Span[] {

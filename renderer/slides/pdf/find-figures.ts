@@ -1,7 +1,7 @@
 // A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
 
 import type { PageBox, PdfFigure } from '../../../shared/slides/jobs'
-import { findBodyTextLines, findTextColumns } from './body-text'
+import { findBodyTextLines, findTextColumns, lengthOf } from './body-text'
 import { type Area, around, heightOf, overlapOf, type Span, sharedPart, spanAround, widthOf } from './boxes'
 import { type Caption, findCaptions, numberIn } from './captions'
 import type { PageContent } from './drawings'
@@ -81,8 +81,8 @@ interface Side {
   /** From the caption to that piece. */
   gap: number
   drawn: boolean
-  /** Only words, in the letters of code. */
-  isCode?: boolean
+  /** Only words, but in the letters of code, or in rows and columns. */
+  isListing?: boolean
 }
 
 /** The figures and tables of a PDF, page by page and from the top down. */
@@ -209,10 +209,10 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
   const isTaken = all.some(
     next => next !== found && next.page === page && other?.core === next[usual[next.caption.kind].side]?.core,
   )
-  const isListing = !own && !!other && !other.drawn && other.isCode
-  if (!own && other && !isTaken && (other.drawn || isListing)) return otherSide
-  if (!own || !other?.drawn || isTaken) return own ? side : undefined
-  if (isSure && (own.drawn || caption.kind === 'figure')) return side
+  if (!other || isTaken) return own ? side : undefined
+  if (!own) return other.drawn || other.isListing ? otherSide : undefined
+  if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
+  if (!other.drawn || (isSure && (own.drawn || caption.kind === 'figure'))) return side
   return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
 }
 
@@ -277,7 +277,7 @@ function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean, tak
     if (piece.drawn) {
       if (
         box &&
-        (isPanel(piece) || box.y0 - piece.y1 > (caption.kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h))
+        (isPanel(piece, page) || box.y0 - piece.y1 > (caption.kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h))
       )
         break
       if (!box) [gap, core] = [caption.y0 - piece.y1, piece.id]
@@ -293,7 +293,15 @@ function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean, tak
     const area = caption.kind === 'table' ? withSides(rows, caption, page, taken) : rows
     if (heightOf(area) < 0.012 * page.h) return null
     const isCode = words.slice(0, 3).every(({ lines: [line] }) => line && page.codeFonts.has(line.font))
-    return { area: padded(area), core, gap: caption.y0 - area.y1, drawn: false, isCode }
+    const isText = ({ lines: [line] }: Piece) => borders.some(({ font }) => font === line?.font)
+    if (caption.kind === 'figure' && words.slice(0, 3).some(line => isSentence(line, page) && isText(line))) return null
+    return {
+      area: padded(area),
+      core,
+      gap: caption.y0 - area.y1,
+      drawn: false,
+      isListing: isCode || (caption.kind === 'table' && isGrid(words)),
+    }
   }
   const below = page.pieces.filter(({ drawn, y1 }) => !drawn && y1 < caption.y0 + 4)
   const withWords = (area: Area) =>
@@ -301,7 +309,7 @@ function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean, tak
   box = withWords(withSides(withWords(box), caption, page, taken))
   for (const line of words) {
     if (line.y1 > box.y0) continue
-    if (!isLabel(line, box, caption, page)) break
+    if (!isLabel(line, box, caption, page, words)) break
     box = around([box, line])
   }
   return { area: padded(box), core, gap, drawn: true }
@@ -309,30 +317,56 @@ function scan(caption: Caption, page: Page, reach: Span, drawnOnly: boolean, tak
 
 /** How much white may lie under a piece before it belongs to something else. */
 function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: Page, isFirst: boolean): number {
-  if (!drawn) return isFirst ? 0.06 * h : 3 * (lines[0]?.size ?? bodySize)
+  if (!drawn) return isFirst ? 0.06 * h : 4 * (lines[0]?.size ?? bodySize)
   if (isFirst) return 0.2 * h
   return kind === 'table' ? 2 * bodySize : 0.1 * h
 }
 
 /** Running text on a ground of its own, such as code. */
-function isPanel(piece: Piece): boolean {
-  const rows = new Set(piece.lines.map(({ base }) => Math.round(base)))
-  return rows.size * (piece.lines[0]?.size ?? 0) > 0.55 * heightOf(piece)
+function isPanel({ lines, ...piece }: Piece, { codeFonts }: Page): boolean {
+  const rows = new Set(lines.map(({ base }) => Math.round(base)))
+  const isCode = lines.filter(({ font }) => codeFonts.has(font)).length > 0.7 * lines.length
+  return rows.size * (lines[0]?.size ?? 0) > (isCode ? 0.4 : 0.55) * heightOf(piece)
+}
+
+/** Whether words stand in rows and columns. */
+function isGrid(words: readonly Piece[]): boolean {
+  const rows = new Map<number, number>()
+  for (const {
+    lines: [line],
+  } of words) {
+    if (line) rows.set(Math.round(line.base), (rows.get(Math.round(line.base)) ?? 0) + 1 + line.wideGaps)
+  }
+  return [...rows.values()].filter(cells => cells > 1).length > 1
 }
 
 /** Words right over a figure belong to it: its title, or the notes of a table. */
-function isLabel({ lines: [line], ...piece }: Piece, box: Area, { kind }: Caption, page: Page): boolean {
+function isLabel(
+  { lines: [line], ...piece }: Piece,
+  box: Area,
+  { kind }: Caption,
+  page: Page,
+  words: readonly Piece[],
+): boolean {
   if (!line) return false
   const gap = (box.y0 - piece.y1) / line.size
   if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
   const isWithin = piece.x0 > box.x0 - 12 && piece.x1 < box.x1 + 12
   if (!isWithin || isSentence({ lines: [line] }, page)) return false
-  return gap < (page.plainFonts.has(line.font) ? 0.6 : 4)
+  if (!page.plainFonts.has(line.font)) return gap < 4
+  // In the letters of the text: a title in the middle, or the names of columns.
+  const isTitle =
+    Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12 &&
+    line.size < 1.1 * page.bodySize &&
+    !page.codeFonts.has(line.font) &&
+    ![...page.borders].some(({ font }) => font === line.font)
+  const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
+  return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
 }
 
 /** A single line of running text, which no other beside it gives away. */
 function isSentence({ lines: [line] }: Pick<Piece, 'lines'>, { columns, bodySize, codeFonts }: Page): boolean {
-  if (!line || line.text.length < 25 || codeFonts.has(line.font) || Math.abs(line.size - bodySize) > 0.05 * bodySize)
+  if (!line || lengthOf(line) < 25 || codeFonts.has(line.font) || Math.abs(line.size - bodySize) > 0.05 * bodySize)
     return false
   return !/^\(?\w\)/.test(line.text) && columns.some(({ x0 }) => line.x0 > x0 - 2 && line.x0 < x0 + 2.5 * bodySize)
 }

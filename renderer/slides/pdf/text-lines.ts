@@ -70,7 +70,7 @@ function joinPieces(pieces: PdfTextLine[]): PdfTextLine[] {
   const parts = new Map<PdfTextLine, PdfTextLine[]>()
   const lines: PdfTextLine[] = []
   const edges = edgesOf(pieces)
-  for (const piece of pieces.toSorted((a, b) => a.base - b.base || a.x0 - b.x0)) {
+  for (const piece of pieces.toSorted((a, b) => Math.round(2 * a.base) - Math.round(2 * b.base) || a.x0 - b.x0)) {
     const line = lines.slice(-8).findLast(other => continues(other, piece))
     if (line && !(piece.x0 - line.x1 > 0.7 * piece.size && edges(piece.x0))) {
       append(line, piece)
@@ -117,7 +117,8 @@ const captionWord = /^(?:Fig|Tab)\w*\.?(?:\s*\d|$)/i
 
 function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
   const size = Math.max(line.size, piece.size)
-  const widest = captionWord.test(line.text) && !captionWord.test(piece.text) ? 4 : 1.2
+  const widest =
+    captionWord.test(piece.text) && /[.:]\s*$|.{13}/.test(piece.text) ? 0.6 : captionWord.test(line.text) ? 4 : 1.2
   return (
     Math.abs(piece.base - line.base) <= 0.45 * size && piece.x0 - line.x1 < widest * size && piece.x0 >= line.x0 - 1
   )
