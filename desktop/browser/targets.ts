@@ -8,7 +8,8 @@ export interface Target {
 
 /**
  * Holds every new target of the browser, or of one of its pages, back until it has been prepared. All of them must go on
- * in the end, the browser's own too, or its interface hangs. `type` leaves all others alone.
+ * in the end, the browser's own too, or its interface hangs. With `type`, all others go on at once: a page's workers are
+ * held back even where the filter leaves them out, and would wait for ever.
  */
 export async function holdTargets(
   parent: Session,
@@ -18,9 +19,10 @@ export async function holdTargets(
   parent.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const session = parent.session(sessionId)
     const goOn = () => session.tell('Runtime.runIfWaitingForDebugger')
+    if (type && targetInfo.type !== type) return goOn()
     prepare({ session, info: targetInfo }).then(goOn, goOn) // a failure means that the target has gone
   })
-  const filter = type ? [{ type }, { exclude: true }] : undefined
+  const filter = type ? [{ type }, { type: 'worker' }, { exclude: true }] : undefined
   await parent.send('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: true,

@@ -135,6 +135,12 @@ test('a crashed page comes back in the same window', async () => {
   expect(await window.page.run('typeof port.invoke')).toBe('function')
 })
 
+test('a page’s workers start', async () => {
+  const answer =
+    'new Promise(resolve => { new Worker("data:text/javascript,postMessage(1)").onmessage = event => resolve(event.data) })'
+  expect(await window.page.run(answer)).toBe(1)
+})
+
 test('a menu is drawn in the page and picked by keyboard', async () => {
   const copy = vi.fn()
   window.page.on('contextMenu', place => {
