@@ -1,4 +1,5 @@
-import { writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { attachmentUrl } from '../shared/conversation'
 import type { MediaItem } from '../shared/generation'
@@ -7,6 +8,7 @@ import { startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { ms, row, times } from './measure'
 import { timeCall } from './time-call'
+import { watchFrames } from './watch'
 
 const title = { text: 'Harbour', start: 1, end: 6 }
 const html =
@@ -28,10 +30,16 @@ export async function main(): Promise<void> {
       { id: 'a1', kind: 'audio', ref: attachmentUrl('tune.mp3'), from: 'user' },
     ]
     const edit = { clips: [{ src: 'v1' }], texts: [title], music: 'a1' }
+    const frames = program.page.evaluate(watchFrames, 5000)
     const { whole = 0, ...stages } = await timeCall(program, service.baseURL, 'edit_video', edit, media)
-    const theirs = await timeFfmpeg(pathOf('clip.mp4'), pathOf('tune.mp3'))
-    row('A title and music over a minute of 1080p', ms(whole), `${times(whole, theirs)} ffmpeg (x264, veryfast)`)
+    const theirs = await timeFfmpeg(pathOf('clip.mp4'), pathOf('tune.mp3'), pathOf('theirs.mp4'))
+    const beside = `${times(whole, theirs)} ffmpeg (x264, veryfast)`
+    row('A title and music over a minute of 1080p', ms(whole), beside, 'below 1 time')
     for (const [stage, time] of Object.entries(stages)) row(`  ${stage}`, ms(time))
+    row('  longest frame of the window meanwhile', ms(Math.max(...(await frames))), '', '50 ms')
+    const made = readdirSync(pathOf('')).find(name => /clip-.*mp4$/.test(name)) ?? ''
+    const [ours, others] = [made, 'theirs.mp4'].map(name => factsOf(pathOf(name), pathOf('clip.mp4')))
+    row('  size, and likeness to the source', ours ?? '', others)
 
     for (const transparent of [false, true]) {
       const { whole = 0 } = await timeCall(program, service.baseURL, 'render_animation', {
@@ -39,7 +47,12 @@ export async function main(): Promise<void> {
         duration: 3,
         transparent,
       })
-      row(`A 1080p animation${transparent ? ', transparent' : ''}`, `${(90_000 / whole).toFixed(1)} frames/s`)
+      row(
+        `A 1080p animation${transparent ? ', transparent' : ''}`,
+        `${(90_000 / whole).toFixed(1)} frames/s`,
+        '',
+        '15 frames/s',
+      )
     }
   } finally {
     await program.stop()
@@ -47,12 +60,22 @@ export async function main(): Promise<void> {
   }
 }
 
-async function timeFfmpeg(clip: string, tune: string): Promise<number> {
+async function timeFfmpeg(clip: string, tune: string, result: string): Promise<number> {
   const words = `drawtext=text=${title.text}:fontsize=92:fontcolor=white:x=(w-tw)/2:y=(h-th)/2:enable=between(t\\,${title.start}\\,${title.end})`
   const start = performance.now()
-  await makeMedia(
+  const made = await makeMedia(
     'edit.mp4',
     `-i ${clip} -i ${tune} -filter_complex [0:v]${words};[0:a][1:a]amix -c:v libx264 -preset veryfast -b:v 4665k -c:a libopus`,
   )
-  return performance.now() - start
+  const time = performance.now() - start
+  writeFileSync(result, made)
+  return time
+}
+
+/** "35.1 MB, 41.2 dB", of ten seconds after the title. */
+function factsOf(path: string, source: string): string {
+  const compared = ['-ss', '10', '-t', '10', '-i', path, '-ss', '10', '-t', '10', '-i', source, '-lavfi', 'psnr']
+  const { stderr } = spawnSync('ffmpeg', [...compared, '-f', 'null', '-'], { encoding: 'utf8' })
+  const [, likeness = '?'] = stderr.match(/PSNR.* average:([\d.]+)/) ?? []
+  return `${(statSync(path).size / 1e6).toFixed(1)} MB, ${Number(likeness).toFixed(1)} dB`
 }

@@ -317,6 +317,11 @@ export interface HiddenOptions {
   popups?: 'refuse' | 'sameTab'
   /** The page may not navigate away. */
   stayOn?: boolean
+  /**
+   * A browser draws its pages one after the other, at the pace of a screen. A page with a number here has another one,
+   * which draws as fast as it can and goes with its last page. Pages with the same number share it.
+   */
+  camera?: number
 }
 
 /** Cookies, storage and cache of their own. The first use of a name fixes the rest. */

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import type { HiddenOptions, HiddenPages, Profile, ProfileOptions } from '../api'
 import { closeBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
 import { turnAwayPopup } from '../browser/popups'
@@ -22,8 +23,16 @@ interface Run {
   services: PageServices
 }
 
-/** Starting the browser takes half a second; without pages it still takes 170 MB. */
-const idleFor = 5 * 60_000
+interface Manner {
+  /** How long it stays without pages. Starting it takes half a second; without pages it still takes 170 MB. */
+  idleFor: number
+  switches: string[]
+  /** Its folder goes with it. */
+  keepsNothing?: boolean
+}
+
+const usual: Manner = { idleFor: 5 * 60_000, switches: [] }
+const camera: Manner = { idleFor: 0, switches: ['--disable-frame-rate-limit'], keepsNothing: true }
 
 /**
  * Pages that nobody sees. A browser of their own draws them, as the hidden tabs of a visible one get no frames. It
@@ -36,10 +45,15 @@ export class BrowserHiddenPages implements HiddenPages {
   private leaving: Promise<unknown> | null = null
   private idle: NodeJS.Timeout | undefined
   private dark = false
+  private readonly cameras = new Map<number, BrowserHiddenPages>()
 
-  constructor(private readonly services: HiddenServices) {}
+  constructor(
+    private readonly services: HiddenServices,
+    private readonly manner = usual,
+  ) {}
 
-  async open(options: HiddenOptions): Promise<BrowserHiddenPage> {
+  async open({ camera, ...options }: HiddenOptions): Promise<BrowserHiddenPage> {
+    if (camera !== undefined) return this.camera(camera).open(options)
     clearTimeout(this.idle)
     const { browser, profiles, services } = await this.start()
     const page = new BrowserHiddenPage(services, options, this.services.scale)
@@ -68,7 +82,7 @@ export class BrowserHiddenPages implements HiddenPages {
 
   setDark(dark: boolean): void {
     this.dark = dark
-    for (const page of this.known) page.setDark(dark)
+    for (const pages of [...this.known, ...this.cameras.values()]) pages.setDark(dark)
   }
 
   pages(): BrowserHiddenPage[] {
@@ -77,10 +91,25 @@ export class BrowserHiddenPages implements HiddenPages {
 
   /** Asked to close, the browser writes what pages have stored. */
   async close(): Promise<void> {
+    await Promise.all([this.closeOwn(), ...[...this.cameras.values()].map(camera => camera.close())])
+  }
+
+  private async closeOwn(): Promise<void> {
     const run = await this.run?.catch(() => null)
     if (!run) return
     this.leaving = closeBrowser(run.browser)
     await this.leaving
+  }
+
+  private camera(number: number): BrowserHiddenPages {
+    const { launch } = this.services
+    const known = this.cameras.get(number)
+    if (known) return known
+    const services = { ...this.services, launch: { ...launch, profile: `${launch.profile}-${number}` } }
+    const pages = new BrowserHiddenPages(services, camera)
+    pages.setDark(this.dark)
+    this.cameras.set(number, pages)
+    return pages
   }
 
   private async start(): Promise<Run> {
@@ -100,13 +129,14 @@ export class BrowserHiddenPages implements HiddenPages {
       '--disable-blink-features=AutomationControlled',
       `--user-agent=${await userAgent()}`,
       `--force-device-scale-factor=${scale()}`,
+      ...this.manner.switches,
     ]
     const browser = launchBrowser({ ...launch, headless: true, switches })
     const { root } = browser.tools
     void root.ended.then(() => {
       relay.close()
       this.run = null
-      this.leaving = browser.exited
+      this.leaving = browser.exited.then(() => (this.manner.keepsNothing ? removeFolder(launch.profile) : undefined))
     })
     root.on('Browser.downloadWillBegin', ({ frameId, url, suggestedFilename }) => {
       const page = this.pages().find(entry => entry.holds(frameId))
@@ -138,7 +168,7 @@ export class BrowserHiddenPages implements HiddenPages {
   private forget(page: BrowserHiddenPage): void {
     this.known.delete(page)
     clearTimeout(this.idle)
-    if (this.known.size === 0) this.idle = setTimeout(() => void this.close(), idleFor).unref()
+    if (this.known.size === 0) this.idle = setTimeout(() => void this.close(), this.manner.idleFor).unref()
   }
 
   private async clear(profile: ProfileOptions): Promise<void> {
@@ -147,4 +177,9 @@ export class BrowserHiddenPages implements HiddenPages {
     await page.clearStorage()
     page.destroy()
   }
+}
+
+/** On Windows, files stay locked for a moment after their program has ended. */
+function removeFolder(path: string): Promise<void> {
+  return rm(path, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }).catch(() => {})
 }

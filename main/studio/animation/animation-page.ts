@@ -22,17 +22,69 @@ export interface Playing {
   onError(message: string): void
 }
 
-/** The frames of an animation, each made when it is asked for. Its page lives as long as they are. */
+/** Several pages can't take turns with this animation, as they would not show the same. */
+export class OnlyOnePage extends Error {}
+
+/** The frames of an animation. That many pages take turns with them, each in a browser of its own. */
 export async function* framesOf(
-  { hidden, previews }: Studio,
-  { html, width, height, fps, transparent }: Animation,
+  studio: Studio,
+  animation: Animation,
   { count, signal, onError }: Playing,
+  pages = 1,
 ): AsyncGenerator<StudioFrame> {
+  const key = randomUUID()
+  const takeBack = studio.previews.add('anim', key, wrapAnimationPage(animation.html, animation.transparent))
+  const over = new AbortController()
+  const playing = {
+    count,
+    signal: AbortSignal.any([signal, over.signal]),
+    address: `zivel-preview://anim/${key}`,
+    pages,
+  }
+  const line = Array.from({ length: pages }, (_, turn) => {
+    const frames = framesOfPage(studio, animation, { ...playing, turn, onError: turn === 0 ? onError : () => {} })
+    return { frames, next: nextOf(frames) }
+  })
+  try {
+    for (let frame = 0; frame < count; frame++) {
+      const page = line[frame % pages]
+      const { value } = (await page?.next) ?? {}
+      if (!page || !value) throw new Error("the animation's page stopped")
+      page.next = nextOf(page.frames) // is made while the others have their turns
+      yield value
+    }
+  } finally {
+    over.abort()
+    for (const { frames } of line) frames.return(undefined).catch(() => {}) // one may wait for its next turn
+    takeBack()
+  }
+}
+
+/** It may fail long before its turn comes. */
+function nextOf(frames: AsyncGenerator<StudioFrame>): Promise<IteratorResult<StudioFrame>> {
+  const next = frames.next()
+  next.catch(() => {})
+  return next
+}
+
+interface Turn extends Playing {
+  address: string
+  /** Its number among the `pages`. */
+  turn: number
+  pages: number
+}
+
+/** The frames that are one page's turn, each made when it is asked for. The page lives as long as they are. */
+async function* framesOfPage(
+  { hidden }: Studio,
+  { width, height, fps, transparent }: Animation,
+  { count, signal, onError, address, turn, pages }: Turn,
+): AsyncGenerator<StudioFrame> {
+  signal.throwIfAborted()
+  const camera = pages > 1 ? turn + 1 : undefined
   // Always transparent: what the page leaves bare is black in a video, not a browser's white.
   const look = { size: { width, height }, transparent: true }
-  const page = await hidden.open({ kind: 'animation', profile, ...look, popups: 'refuse', stayOn: true })
-  const key = randomUUID()
-  const takeBack = previews.add('anim', key, wrapAnimationPage(html, transparent))
+  const page = await hidden.open({ kind: 'animation', profile, ...look, popups: 'refuse', stayOn: true, camera })
   const ended = new AbortController()
   const end = (reason: unknown) => ended.abort(reason)
   const stop = () => end(signal.reason)
@@ -41,15 +93,20 @@ export async function* framesOf(
     end(new Error(reason === 'oom' ? 'out of memory' : `the animation's page stopped (${reason})`)),
   )
   page.on('console', ({ level, text }) => level === 'error' && onError(text))
+  const ask = async (call: string, options?: object) => {
+    const isSame = await unlessEnded(ended.signal, () => askClock(page, call, options))
+    if (isSame === false && pages > 1) throw new OnlyOnePage()
+  }
   try {
     signal.throwIfAborted()
-    await unlessEnded(ended.signal, () => load(page, `zivel-preview://anim/${key}`))
+    await unlessEnded(ended.signal, () => within(loadWithin, page.load(address), () => {}))
+    await ask(`__tavrinReady?.({ takesTurns: ${pages > 1} })`, { gesture: true })
     for (let frame = 0; frame < count; frame++) {
-      yield await unlessEnded(ended.signal, () => frameAt(page, (frame * 1000) / fps, transparent))
+      await ask(`__tavrinSeek?.(${(frame * 1000) / fps})`)
+      if (frame % pages === turn) yield await unlessEnded(ended.signal, () => photograph(page, transparent))
     }
   } finally {
     signal.removeEventListener('abort', stop)
-    takeBack()
     page.destroy()
   }
 }
@@ -63,19 +120,13 @@ function unlessEnded<T>(ended: AbortSignal, step: () => Promise<T>): Promise<T> 
   })
 }
 
-async function load(page: HiddenPage, address: string): Promise<void> {
-  await within(loadWithin, page.load(address), () => {})
-  await askClock(page, '__tavrinReady?.()', { gesture: true })
-}
-
 function askClock(page: HiddenPage, call: string, options = {}): Promise<unknown> {
   return page.run(`window.${call}`, { ...options, timeoutMs: answerWithin }).catch(error => {
     throw new Error(`the animation's page does not answer; a script of it may never end (${messageOf(error)})`)
   })
 }
 
-async function frameAt(page: HiddenPage, ms: number, transparent: boolean): Promise<StudioFrame> {
-  await askClock(page, `__tavrinSeek?.(${ms})`)
+async function photograph(page: HiddenPage, transparent: boolean): Promise<StudioFrame> {
   const picture = await page.photograph({ jpeg: transparent ? undefined : 98 })
   if (picture.length === 0) throw new Error("the animation's page could not be drawn")
   return picture
@@ -84,7 +135,7 @@ async function frameAt(page: HiddenPage, ms: number, transparent: boolean): Prom
 /** The model's page with our clock in front of all its scripts. It may be no more than a piece of HTML. */
 export function wrapAnimationPage(html: string, transparent: boolean): string {
   const style = `html,body{margin:0;overflow:hidden${transparent ? ';background:transparent' : ''}}`
-  const ours = `<script>${virtualClockScript}</script><style>${style}</style>`
+  const ours = `<script>var __tavrinBegan=${Date.now()};${virtualClockScript}</script><style>${style}</style>`
   const given = html.trim()
   const page = startTag('html|body|head').test(given)
     ? given

@@ -1,9 +1,11 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { frameNumbers, framesOf, makeMedia, numberedFrames, probe } from '../../../tests/media/ffmpeg'
 import { colourName, type RunningStudio, startStudio, turnOn } from '../studio.fixture'
+import { OnlyOnePage, framesOf as turnsOf } from './animation-page'
 
 let studio: RunningStudio
 
@@ -158,6 +160,32 @@ test('an animation that begins while the studio is busy with a frame is recorded
   const { at, count } = await framesOf(bytes)
   const colours = Array.from({ length: count }, (_, frame) => colourName(at(frame)))
   expect(colours.join(' ')).toMatch(/^(black )+(red ){2,3}(blue ){2}black/)
+})
+
+/** The frames that three pages make of it by turns. */
+async function threePages(html: string): Promise<Uint8Array[]> {
+  const playing = { count: 45, signal: new AbortController().signal, onError: console.error }
+  const frames: Uint8Array[] = []
+  const animation = { ...small, html, fps: 30, transparent: false }
+  for await (const frame of turnsOf(studio, animation, playing, 3)) frames.push(frame)
+  return frames
+}
+
+test('pages that take turns agree on what comes by chance', async () => {
+  const script = 'let n = 0; const tick = () => { show(n += 4 * Math.random()); requestAnimationFrame(tick) }; tick()'
+  const frames = await threePages(showing(script))
+  const numbers = await Promise.all(
+    frames.map(async frame => {
+      const stripes = await sharp(frame).greyscale().resize(8, 1, { fit: 'fill' }).raw().toBuffer()
+      return stripes.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0)
+    }),
+  )
+  expect(numbers).toEqual([...numbers].sort((a, b) => a - b))
+  expect(numbers.at(-1)).toBeGreaterThan(100)
+})
+
+test('what has its data from elsewhere is left to one page', async () => {
+  await expect(threePages('<script>setTimeout(() => fetch("data:,"), 100)</script>')).rejects.toThrow(OnlyOnePage)
 })
 
 test('a transparent animation keeps its transparency, and is previewed over a checkerboard', async () => {

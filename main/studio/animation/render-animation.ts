@@ -1,10 +1,11 @@
+import { availableParallelism, totalmem } from 'node:os'
 import type { StudioFrame, StudioOutput } from '../../../shared/studio/jobs'
 import { videoTimescale } from '../../../shared/studio/mp4/track'
 import { mp4Parts } from '../../../shared/studio/mp4/write-mp4'
 import { log } from '../../shell'
 import type { Studio } from '../setup'
 import type { Animation } from './animation'
-import { framesOf } from './animation-page'
+import { framesOf, OnlyOnePage } from './animation-page'
 
 export interface AnimationRender {
   /** What plays everywhere. Of a transparent animation, over a checkerboard. */
@@ -23,6 +24,14 @@ interface Rendering {
 }
 
 const mostErrors = 8
+const gigabyte = 2 ** 30
+
+/** Each page keeps two cores busy and takes half a gigabyte with its browser, whose start some large frames outweigh. */
+function pagesFor({ width, height }: Animation, count: number): number {
+  const room = (totalmem() - 4 * gigabyte) / (2 * gigabyte)
+  const worth = (count * width * height) / 30e6
+  return Math.max(1, Math.floor(Math.min(4, availableParallelism() / 2, room, worth)))
+}
 
 export async function renderAnimation(
   studio: Studio,
@@ -31,20 +40,26 @@ export async function renderAnimation(
 ): Promise<AnimationRender> {
   const { width, height, fps, duration, transparent } = animation
   const count = Math.max(1, Math.round(duration * fps))
-  const errors: string[] = []
-  const kept: StudioFrame[] = []
+  let errors: string[] = []
+  let kept: StudioFrame[] = []
   const onError = (message: string) => errors.length < mostErrors && errors.push(message.slice(0, 300))
-  async function* frames() {
+  async function* frames(pages: number) {
+    errors = []
+    kept = []
     let done = 0
-    for await (const frame of framesOf(studio, animation, { count, signal, onError })) {
+    for await (const frame of framesOf(studio, animation, { count, signal, onError }, pages)) {
       if (transparent) kept.push(frame)
       yield frame
       progress(++done, count)
     }
   }
+  const job = { width, height, fps, count, format: 'mp4', quality: 'high', checker: transparent, looks } as const
+  const record = (pages: number) => studio.window.streamFramesToStudio(job, frames(pages), { signal })
   try {
-    const job = { width, height, fps, count, format: 'mp4', quality: 'high', checker: transparent, looks } as const
-    const made = await studio.window.streamFramesToStudio(job, frames(), { signal })
+    const made = await record(pagesFor(animation, count)).catch(error => {
+      if (error instanceof OnlyOnePage) return record(1)
+      throw error
+    })
     return {
       preview: made.out,
       alpha: transparent ? quickTimeOf(kept, animation) : undefined,

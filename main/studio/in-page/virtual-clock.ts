@@ -1,9 +1,14 @@
 // Runs in an animation's page before any script of its own. From then on, time there moves only by `__tavrinSeek`, so
 // what a frame shows depends on its number alone, however long it took to draw.
+import { mayDiffer, seedRandom, watchScripts } from './same-everywhere'
 import { VirtualTime } from './virtual-time'
 
 const time = new VirtualTime()
-const epoch = Date.now()
+/** Of all pages that show this animation. */
+const epoch = Number(Reflect.get(window, '__tavrinBegan'))
+const realNow = performance.now.bind(performance)
+/** When all was there that the page had asked for. */
+let loaded = Number.POSITIVE_INFINITY
 const real = { frame: requestAnimationFrame.bind(window), timeout: setTimeout.bind(window) }
 /** Where each of the document's animations was last held, when, and whether that was its end. */
 const held = new WeakMap<Animation, { position: number; at: number; over: boolean }>()
@@ -12,6 +17,9 @@ const stopped = new WeakSet<Animation>()
 const { pause, play, reverse } = Animation.prototype
 /** The time of the picture that is shown or made. The clock is behind it while scripts run. */
 let shown = 0
+/** With other pages. Then nothing begins between two seeks, and frames may come without the pace of a screen. */
+let takesTurns = false
+let rests = false
 
 class TavrinDate extends Date {
   constructor(...args: [] | [number]) {
@@ -23,21 +31,37 @@ class TavrinDate extends Date {
   }
 }
 
-/** Answers when the frame has been drawn. */
-async function seek(ms: number): Promise<true> {
+/** Answers when the frame has been drawn: whether other pages show the same. */
+async function seek(ms: number): Promise<boolean> {
+  if (rests) {
+    rests = false
+    holdEveryFrame()
+  }
   shown = ms
   await time.advanceTo(ms)
   setAnimations()
   await setMedia()
-  await nextFrame()
-  await nextFrame() // shows also what promises and events have begun meanwhile
-  return true
+  await settle()
+  rests = takesTurns
+  return !mayDiffer(loaded)
 }
 
-async function ready(): Promise<true> {
+/** Answers like `seek`. */
+async function ready(o?: { takesTurns: boolean }): Promise<boolean> {
+  takesTurns = o?.takesTurns ?? false
   await within(8000, document.fonts.ready)
   await within(8000, Promise.allSettled([...document.images].map(image => image.decode())))
-  return true
+  await settle()
+  loaded = realNow()
+  return !mayDiffer(loaded)
+}
+
+/** Until the page is drawn, with what promises, events and observers have begun meanwhile. */
+async function settle(): Promise<void> {
+  for (let drawn = 0; drawn < 2; drawn++) {
+    await nextFrame()
+    setAnimations()
+  }
 }
 
 function setAnimations(): void {
@@ -123,7 +147,7 @@ function players(): HTMLMediaElement[] {
 function holdEveryFrame(): void {
   setAnimations()
   for (const player of players()) player.pause()
-  real.frame(holdEveryFrame)
+  if (!rests) real.frame(holdEveryFrame)
 }
 
 /** A page that still waits for a script in its head gets no frames. */
@@ -141,4 +165,6 @@ const callableDate = new Proxy(TavrinDate, { apply: () => String(new TavrinDate(
 Object.assign(window, time.functions, { Date: callableDate, __tavrinSeek: seek, __tavrinReady: ready })
 performance.now = () => time.now
 followScripts()
+seedRandom(epoch)
+watchScripts()
 holdEveryFrame()
