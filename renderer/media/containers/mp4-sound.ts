@@ -13,7 +13,7 @@ export function mp4SoundFormat(entry: Mp4BoxReader): SoundFormat {
   const boxes = entry.boxes([28, 44, 64][version])
   const settings = [...boxes, ...boxes.flatMap(box => (box.type === 'wave' ? box.boxes() : []))]
   const find: Find = type => settings.find(box => box.type === type)
-  return { codec: entry.type, rate, channels, ...lookUp(formats, entry.type)?.(find, entry) }
+  return { codec: entry.type, rate: Math.round(rate), channels, ...lookUp(formats, entry.type)?.(find, entry) }
 }
 
 const formats: Record<string, (find: Find, entry: Mp4BoxReader) => Partial<SoundFormat> | undefined> = {

@@ -74,7 +74,7 @@ function soundTrackOf(reader: EbmlReader, entry: EbmlElement): WebmTracks['sound
     number: reader.uint(reader.child(entry, 'TrackNumber')),
     delay: reader.uint(reader.child(entry, 'CodecDelay')) / 1000,
     codec: name,
-    rate: reader.float(reader.child(audio, 'SamplingFrequency')) || 8000,
+    rate: Math.round(reader.float(reader.child(audio, 'SamplingFrequency'))) || 8000,
     channels: reader.uint(reader.child(audio, 'Channels')) || 1,
     description,
     ...lookUp(soundFormats, name)?.(reader.uint(reader.child(audio, 'BitDepth')), description),

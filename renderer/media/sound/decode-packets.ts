@@ -5,8 +5,11 @@ import type { Channels } from './mix-channels'
 
 type Take = (sound: Channels, rate: number, packet: Packet) => void
 
-export async function canDecode({ plain, ...format }: SoundFormat): Promise<boolean> {
-  if (plain) return true
+export async function canDecode(format: SoundFormat): Promise<boolean> {
+  const { plain, rate, channels } = format
+  // Of a damaged file they may be anything.
+  if (rate < 1000 || rate > 1_000_000 || channels < 1 || channels > 64) return false
+  if (plain) return [1, 2, 3, 4].includes(plain.size)
   return AudioDecoder.isConfigSupported(configOf(format)).then(
     ({ supported = false }) => supported,
     () => false, // it finds the configuration malformed
@@ -45,7 +48,6 @@ const mostDamaged = 50
  */
 async function decodeFrom(first: number, bytes: Uint8Array, track: DemuxedSound, packets: Packet[], take: Take) {
   const news = new WakeUp()
-  let failed = false
   let heard = track.codec === 'vorbis' ? first + 1 : first // its first packet only prepares for the second
   const decoder = new AudioDecoder({
     output(sound) {
@@ -53,24 +55,21 @@ async function decodeFrom(first: number, bytes: Uint8Array, track: DemuxedSound,
       if (packet) take(channelsOf(sound), sound.sampleRate, packet)
       sound.close()
     },
-    error() {
-      failed = true
-      news.wake()
-    },
+    error: news.wake,
   })
+  const isLost = () => decoder.state === 'closed'
   decoder.addEventListener('dequeue', news.wake)
   decoder.configure(configOf(track))
   for (const { offset, size, us } of packets.slice(first)) {
-    if (failed) break
+    if (isLost()) break
     const data = bytes.subarray(offset, offset + size)
     decoder.decode(new EncodedAudioChunk({ type: 'key', timestamp: us, data }))
-    await news.until(() => failed || decoder.decodeQueueSize < mostWaiting)
+    await news.until(() => isLost() || decoder.decodeQueueSize < mostWaiting)
   }
-  await decoder.flush().catch(() => {
-    failed = true
-  })
-  if (!failed) decoder.close()
-  return failed ? heard + 1 : packets.length
+  await decoder.flush().catch(() => {}) // it is lost, then
+  if (isLost()) return heard + 1
+  decoder.close()
+  return packets.length
 }
 
 function configOf({ codec, rate, channels, description }: SoundFormat): AudioDecoderConfig {

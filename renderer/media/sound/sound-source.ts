@@ -64,18 +64,15 @@ function decodeAudio(bytes: Uint8Array, rate: number): Promise<AudioBuffer | nul
 }
 
 /** Of a file whose packets we can't tell apart, or which only the browser's own reader decodes. */
-function soundOfWhole(sound: AudioBuffer, start: number, { rate, channels }: SoundForm): SoundSource {
-  const all = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+function soundOfWhole(sound: AudioBuffer, start: number, form: SoundForm): SoundSource {
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+  const whole = mixChannels(channels, form.channels)
   return {
     duration: start + sound.duration,
     async between(from, to) {
-      const [first, end] = [from, to].map(time => Math.round((time - start) * rate)) as [number, number]
-      const used = all.map(samples => samples.subarray(Math.max(0, first), Math.max(0, end)))
-      return mixChannels(used, channels).map(samples => {
-        const stretch = new Float32Array(end - first)
-        stretch.set(samples, Math.max(0, -first))
-        return stretch
-      })
+      const tape = new Tape(form, from, to)
+      tape.put(whole, form.rate, start)
+      return tape.end(start)
     },
   }
 }

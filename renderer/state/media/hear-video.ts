@@ -12,8 +12,8 @@ const heardSec = 300
 export async function hearVideo(bytes: Uint8Array, duration: number): Promise<Heard> {
   if (duration > 1800) return { unheard: 'long' }
   const sound = await openSound(bytes, speechForm).catch(() => undefined)
-  if (!sound) return { audio: false }
-  const [samples = new Float32Array()] = await sound.between(0, Math.min(heardSec, sound.duration))
+  const [samples] = (await sound?.between(0, Math.min(heardSec, sound.duration)).catch(() => [])) ?? []
+  if (!sound || !samples) return { audio: false }
   if (levelOf(samples) < 0.004) return { audio: true, transcript: '' }
   const wav = encodeWav(samples, speechForm.rate)
   const heard = await ipcClient

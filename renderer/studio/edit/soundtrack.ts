@@ -16,17 +16,20 @@ export async function soundtrackOf(
 ): Promise<Stereo | undefined> {
   const sources = new Map<string, Promise<SoundSource | undefined>>()
   const sourceOf = (key: string) => {
-    run.checkCancel()
     const source = sources.get(key) ?? openSound(footage.source(key).bytes, { rate: sampleRate, channels: 2 })
     sources.set(key, source)
     return source
   }
   const sounds: ClipSound[] = []
   for (const clip of placed.filter(isHeard)) {
+    run.checkCancel()
     const { src } = clip.clip
-    const source = await sourceOf(src).catch(() => void footage.unheard.add(src))
-    if (source) sounds.push(await clipSound(clip, source))
+    const sound = await sourceOf(src)
+      .then(source => source && clipSound(clip, source))
+      .catch(() => void footage.unheard.add(src))
+    if (sound) sounds.push(sound)
   }
+  run.checkCancel()
   const tune = music && (await sourceOf(music.src).catch(() => undefined))
   if (music && !tune) throw new Error(`no sound could be read from ${footage.source(music.src).name}`)
   const bed = tune && (await musicBed(music, tune, total, sounds.length > 0))
