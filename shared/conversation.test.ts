@@ -14,7 +14,9 @@ describe('firstTitle', () => {
   it.each([
     ['the first line', '\n  Plan a trip\r\nto Oslo', [photo], 'Plan a trip'],
     ['the first file when nothing was written', '  \n', [photo], 'cat.png'],
-    ['whole characters when cut', `${'a'.repeat(39)}🙂 and more`, [], `${'a'.repeat(39)}🙂`],
+    ['whole characters when cut', `${'a'.repeat(38)}🙂 and more`, [], `${'a'.repeat(38)}🙂…`],
+    ['whole words', 'how much did we spend on food in november', [], 'how much did we spend on food in…'],
+    ['all that fits', 'how much did we spend on food in October', [], 'how much did we spend on food in October'],
   ])('takes %s', (_, text, attachments, title) => expect(firstTitle(text, attachments)).toBe(title))
 })
 

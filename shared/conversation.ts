@@ -334,7 +334,13 @@ export const projectColors = [
 /** The title a new conversation has until a better one is made. */
 export function firstTitle(text: string, attachments: Attachment[] = []): string {
   const title = text.trim().split(/\r?\n/, 1)[0] || attachments[0]?.name || translate('新对话')
-  return [...title.slice(0, 80)].slice(0, 40).join('')
+  return shortTitle(title)
+}
+
+/** Cut after a word, where there is one that ends late enough. */
+export function shortTitle(title: string): string {
+  if (!/^.{41}/su.test(title)) return title
+  return `${title.match(/^(?:.{24,39}(?=\s)|.{39})/su)?.[0].trimEnd()}…`
 }
 
 export function newSentMessage(

@@ -150,6 +150,8 @@ export interface ScheduleToolMeta {
   nextAt?: number
   prompt?: string
   recurring?: boolean
+  /** The call paused a task. */
+  paused?: boolean
   reason?: string
   count?: number
   error?: string

@@ -45,7 +45,7 @@ test.each<[string, Partial<ChatRequest>, Partial<Turn>, string]>([
 
 test('a turn that only draws makes no deck, and is not advised on one', async () => {
   const [offer] = await offersOf('a diagram')
-  expect(offer?.guidance?.slides).toMatch(/^There are no pictures or videos[^\n]*$/)
+  expect(offer?.guidance?.slides).toBe('')
   expect(await offer?.run({ name: 'make_slides', args: {} } as ToolRun)).toMatchObject({
     text: 'Error: make_slides is not available in this request.',
   })

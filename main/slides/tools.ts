@@ -22,7 +22,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
       return {
         tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
         guidance: { slides: prompt },
-        arrival: `The ${withDecks ? 'make_slides' : 'draw_figure'} tool is ready.\n\n${prompt}`,
+        arrival: `The ${withDecks ? 'make_slides' : 'draw_figure'} tool is ready.\n\n${prompt}`.trim(),
         async run(call: ToolRun) {
           if (call.name === 'draw_figure') return figure.runDrawFigure(call, context)
           return withDecks ? deck.runMakeSlides(call, context) : refuseSlides(call.name)

@@ -49,6 +49,7 @@ function headOf({
   label,
   nextAt,
   recurring,
+  paused,
   reason,
   count,
 }: ScheduleToolMeta): [Icon, string, string?] {
@@ -72,6 +73,7 @@ function headOf({
     case 'task':
       return [ScheduleIcon, translate('新建定时任务'), task]
     case 'task-update':
+      if (paused) return [ScheduleIcon, translate('暂停了定时任务'), task]
       return [ScheduleIcon, translate(name ? '改了定时任务' : '编辑定时任务'), task] // it has a name once it is saved
   }
 }

@@ -76,7 +76,7 @@ export function addFamilyGuidance(turn: RunningTurn): void {
 }
 
 function guidanceOf(offers: ToolOffer[]): string[] {
-  const texts = guidanceTopics.flatMap(topic => offers.flatMap(offer => offer.guidance?.[topic] ?? []))
+  const texts = guidanceTopics.flatMap(topic => offers.flatMap(offer => offer.guidance?.[topic] || []))
   return [...new Set(texts)] // several families need the media list
 }
 

@@ -48,7 +48,7 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   const label = describeSchedule(task.schedule)
   const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), scheduleToCron(task.schedule))}` : ''}`
   const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
-  return { text, id, name, label, prompt, ...(nextAt && { nextAt }) }
+  return { text, id, name, label, prompt, ...(nextAt && { nextAt }), ...(args.enabled === false && { paused: true }) }
 }
 
 /** The closest fit first: "proj" means /w/proj, also when /w/my-proj comes before it. */

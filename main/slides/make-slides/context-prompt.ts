@@ -20,7 +20,7 @@ interface PromptOptions {
 export async function slidesContextPrompt(sources: Sources, { deckAdvice, lookSkill }: PromptOptions): Promise<string> {
   const references = styleReferences(sources.index)
   const sections = [
-    mediaSection(deckableMedia(sources.index), references),
+    mediaSection(deckableMedia(sources.index), references, deckAdvice),
     deckAdvice && adviceSection(references, lookSkill),
     ...(await Promise.all([templateSection(sources), deckSection(sources)])),
   ]
@@ -39,9 +39,10 @@ const origins = {
 const referenceRemark =
   ' — sent with words about a look to follow: a style reference (match its look with theme, style and html slides), not a figure for the slides unless the user says so'
 
-function mediaSection(items: MediaItem[], references: MediaItem[]): string {
+function mediaSection(items: MediaItem[], references: MediaItem[], withDecks: boolean): string {
   if (items.length === 0) {
-    return 'There are no pictures or videos in this conversation yet: the user can send some, you can make them (generate_image, draw_figure, render_animation) or draw on the slide itself (svg, mermaid, html), or use a chart, table, equation or pipeline instead.'
+    if (!withDecks) return ''
+    return 'There are no pictures or videos in this conversation yet: the user can send some, you can make them with the tools you have for it, or draw on the slide itself (svg, mermaid, html), or use a chart, table, equation or pipeline instead.'
   }
   const lines = items.map(item => {
     const { id, kind, name, w, h, duration, from } = item
@@ -55,7 +56,8 @@ function mediaSection(items: MediaItem[], references: MediaItem[]): string {
     ]
     return `- ${facts.filter(Boolean).join(' · ')}${references.includes(item) ? referenceRemark : ''}`
   })
-  return ['Pictures and videos in this conversation, for make_slides (by id; newest last):', ...lines].join('\n')
+  const use = withDecks ? ', for make_slides' : ''
+  return [`Pictures and videos in this conversation${use} (by id; newest last):`, ...lines].join('\n')
 }
 
 const advice = [

@@ -37,6 +37,7 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
       tip={canPreview ? translate('{0} · 点击预览', path) : path}
       result={count && meta?.count !== undefined && translate(count, meta.count)}
       onClick={canPreview ? () => previewPath(path) : undefined}
+      reveal={status === 'done' && name === 'delete_file' && Boolean(meta?.backup)}
     >
       {outcome(part, meta)}
     </ToolStep>

@@ -24,7 +24,7 @@ export const fileTools: Record<string, FileToolWords> = {
   search_files: { icon: SearchIcon, done: '搜索', doing: '正在搜索', count: '{0} 处' },
   move_file: { icon: MoveIcon, done: '移动', doing: '正在移动', wanted: '移动@@wanted' },
   create_directory: { icon: NewFolderIcon, done: '新建文件夹', doing: '正在新建文件夹' },
-  delete_file: { icon: DeleteIcon, done: '删除', doing: '正在删除' },
+  delete_file: { icon: DeleteIcon, done: '删除@@done', doing: '正在删除', wanted: '删除' },
 }
 
 export function fileToolWords(tool: string): FileToolWords {

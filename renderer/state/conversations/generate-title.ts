@@ -1,4 +1,4 @@
-import type { Conversation } from '../../../shared/conversation'
+import { type Conversation, shortTitle } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { modelCall, pickLightModel } from '../models/light-model'
@@ -51,5 +51,5 @@ function cleanTitle(answer: string): string {
     .replace(/["'“”‘’》」』】*\s]+$/, '')
     .replace(/[。.!！?？,，;；:：]+$/, '')
     .trim()
-  return [...bare].slice(0, 40).join('')
+  return shortTitle(bare)
 }
