@@ -56,6 +56,9 @@ export function connect({ token, key }: PortSettings): Connection {
   }
 }
 
+/** In bytes. */
+const longInOneGo = 8 * 1024 * 1024
+
 /** Large bytes travel as requests of their own, under the path that only our pages know. */
 function bytesBeside(key: string): BytesBeside {
   const place = (name: string) => `${key}/bytes/${name}`
@@ -71,8 +74,8 @@ function bytesBeside(key: string): BytesBeside {
       const response = await fetch(place(name))
       if (!response.ok || !response.body) throw new Error('The file could not be read')
       const length = Number(response.headers.get('Content-Length'))
-      if (length < 1024 ** 3) return new Uint8Array(await response.arrayBuffer())
-      // Piece by piece into one array: `arrayBuffer` fails from 2 GiB on.
+      if (length < longInOneGo) return new Uint8Array(await response.arrayBuffer())
+      // Piece by piece into one array: `arrayBuffer` would hold up the page, and fails from 2 GiB on.
       const whole = new Uint8Array(length)
       const reader = response.body.getReader()
       let at = 0

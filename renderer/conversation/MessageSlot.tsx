@@ -29,7 +29,8 @@ export function MessageSlot({ message, last, children }: MessageSlotProps) {
   )
 }
 
-function guessHeight(message: Message): number {
+/** In px. */
+export function guessHeight(message: Message): number {
   if (message.role === 'user') return 90 + Math.min(12, Math.ceil(message.text.length / 36)) * 25
   const variant = activeVariant(message)
   return 60 + Math.ceil(answerText(variant).length / 40) * 29 + (variant?.parts.length ?? 0) * 20

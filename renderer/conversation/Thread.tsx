@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { Conversation } from '../../shared/conversation'
+import type { Conversation, Message } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { AgentsNoticeChip } from '../agents'
 import { isFresh } from '../content/clock'
@@ -18,7 +18,7 @@ import { animateUnlessReduced, easeOutQuick } from '../kit/motion'
 import { useStore } from '../state'
 import { AssistantMessage } from './AssistantMessage'
 import { CitationCard } from './citations/CitationCard'
-import { MessageSlot, OpeningContext } from './MessageSlot'
+import { guessHeight, MessageSlot, OpeningContext } from './MessageSlot'
 import { ThreadNavigator } from './navigator/ThreadNavigator'
 import { pairTurns } from './navigator/turns'
 import { userMessageNodes } from './navigator/use-reading-place'
@@ -37,10 +37,11 @@ export function Thread({ conv }: { conv: Conversation }) {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
   const isOpening = useOpening(conv)
-  const { nearEnd, follow, jumpTo } = useThreadScroll(conv, scroller, column)
   const [openFolds, setOpenFolds] = useState<ReadonlySet<string>>(new Set())
   const [toggleFold] = useState(() => (id: string) => setOpenFolds(open => toggled(open, id)))
   const groups = useThreadGroups(conv, openFolds)
+  const missing = useMissing(conv.id, groups.length)
+  const { nearEnd, follow, jumpTo } = useThreadScroll(conv, missing, scroller, column)
   const turns = useMemo(
     () => pairTurns(groups.flat().flatMap(item => (item.kind === 'msg' ? item.message : []))),
     [groups],
@@ -53,14 +54,15 @@ export function Thread({ conv }: { conv: Conversation }) {
         <div ref={column} className="thread-inner">
           <OpeningContext value={isOpening}>
             <BusyContext value={busy}>
-              {groups.map((items, i) => (
-                <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />
-              ))}
+              {groups.map(
+                (items, i) =>
+                  i >= missing && <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />,
+              )}
             </BusyContext>
           </OpeningContext>
         </div>
       </section>
-      {turns.length > 1 && (
+      {turns.length > 1 && missing === 0 && (
         <ThreadNavigator key={conv.id} turns={turns} scrollRef={scroller} innerRef={column} onJump={jumpTo} />
       )}
       <ScrollDownButton show={!nearEnd} live={busy} onClick={follow} />
@@ -109,16 +111,45 @@ function DrawnMessage({ item: { message, folded, last } }: { item: MessageItem }
   )
 }
 
-/** So many messages at the end are drawn at once; the others follow when they come near. */
-const openingCount = 12
+/** So much of the end is drawn at once, in px: more than a screen. The others follow when they come near. */
+const openingHeight = 1600
 
-function useOpening(conv: Conversation): (messageId: string) => boolean {
-  const messages = useRef(conv.messages)
-  messages.current = conv.messages
-  const [isOpening] = useState(
-    () => (id: string) => messages.current.slice(-openingCount).some(message => message.id === id),
-  )
+function useOpening({ messages }: Conversation): (messageId: string) => boolean {
+  const last = useRef<{ messages: Message[]; ids?: Set<string> }>({ messages })
+  if (last.current.messages !== messages) last.current = { messages }
+  const [isOpening] = useState(() => (id: string) => {
+    last.current.ids ??= idsAtEnd(last.current.messages)
+    return last.current.ids.has(id)
+  })
   return isOpening
+}
+
+function idsAtEnd(messages: Message[]): Set<string> {
+  const ids = new Set<string>()
+  let height = 0
+  for (const message of messages.toReversed()) {
+    if (height >= openingHeight) break
+    ids.add(message.id)
+    height += guessHeight(message)
+  }
+  return ids
+}
+
+/** So many groups are put into the page at once. */
+const groupsAtOnce = 8
+
+/** How many groups at the beginning are still to come: a thread opens at its end, and thousands of messages hold up nothing. */
+function useMissing(convId: string, count: number): number {
+  const first = { convId, missing: Math.max(0, count - groupsAtOnce) }
+  const [state, setState] = useState(first)
+  const { missing } = state.convId === convId ? state : first
+  if (state.convId !== convId) setState(first)
+  useEffect(() => {
+    if (missing === 0) return
+    const frame = requestAnimationFrame(() => setState({ convId, missing: Math.max(0, missing - groupsAtOnce) }))
+    return () => cancelAnimationFrame(frame)
+  }, [convId, missing])
+  return missing
 }
 
 function useThreadGroups(conv: Conversation, openFolds: ReadonlySet<string>): ThreadItem[][] {
@@ -135,6 +166,7 @@ const stepOpensMs = 260
 
 function useThreadScroll(
   conv: Conversation,
+  missing: number,
   scroller: RefObject<HTMLElement | null>,
   column: RefObject<HTMLElement | null>,
 ) {
@@ -157,6 +189,9 @@ function useThreadScroll(
       easing: easeOutQuick,
     })
   }, [conv.id, first, column])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: earlier messages have come in above
+  useLayoutEffect(() => scroll.current?.stayAtEnd(), [missing])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message was sent, or its answer has begun
   useEffect(() => {

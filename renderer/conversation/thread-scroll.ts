@@ -59,6 +59,11 @@ export class ThreadScroll {
     this.onNearEnd(true)
   }
 
+  /** Unless the user has scrolled away. */
+  stayAtEnd(): void {
+    if (this.following) this.put(this.lowest)
+  }
+
   /** Resolves when it is there. What is too high for the middle goes to the top. */
   async jumpTo(element: HTMLElement, place: 'top' | 'middle' = 'top'): Promise<void> {
     this.letGo()

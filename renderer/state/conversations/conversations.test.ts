@@ -170,7 +170,9 @@ test('a long chat comes as bytes; where they are no chat, the main process looks
     const page = await loadPage()
     const getConv = vi.fn((_id: string, isWhole?: boolean) => (isWhole ? null : new TextEncoder().encode(text)))
     practice.main.answers.getConv = getConv
-    await page.openConversation(id)
+    const opened = vi.fn()
+    void page.openConversation(id).then(opened)
+    await vi.waitFor(() => expect(opened).toHaveBeenCalled())
     expect([page.getStoreState().cache[id]?.messages.length, getConv.mock.calls.length]).toEqual([messages, calls])
   }
 })

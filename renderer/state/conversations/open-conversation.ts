@@ -15,7 +15,7 @@ import { settleInterruptedConversation, settleQuestions } from '../turns/settle-
 import { syncAgentsState } from '../turns/sync-agents'
 import { allowedOf, defaultUltracode, storedDraftFolders } from './choices'
 import { putConversation } from './conversation-cache'
-import { readLongJson } from './read-long-json'
+import { nextTask, readLongJson } from './read-long-json'
 
 const conversationLoads = new Map<string, Promise<void>>()
 
@@ -35,7 +35,10 @@ async function readConversation(id: string): Promise<void> {
 async function fetchConversation(id: string): Promise<Conversation | null> {
   const answer = await ipcClient.getConv(id)
   if (!(answer instanceof Uint8Array)) return answer
-  const conversation = conversationShape(await readLongJson(answer).catch(() => null))
+  const read = await readLongJson(answer).catch(() => null)
+  await nextTask()
+  const conversation = conversationShape(read)
+  await nextTask()
   if (conversation?.id === id) return conversation
   return (await ipcClient.getConv(id, true)) as Conversation | null // which tells the user what is wrong with it
 }

@@ -36,7 +36,7 @@ export async function readLongJson(bytes: Uint8Array): Promise<unknown> {
       records.push(JSON.parse(textOf(start, at + 1)))
       start = at + 1
       if (performance.now() - began < longestStretchMs) continue
-      await new Promise(resolve => setTimeout(resolve))
+      await nextTask()
       began = performance.now()
     }
   }
@@ -45,6 +45,11 @@ export async function readLongJson(bytes: Uint8Array): Promise<unknown> {
   const complete = (value: unknown) =>
     Array.isArray(value) ? value.map(item => (isRecord(item) ? records[item.at as number] : item)) : value
   return Object.fromEntries(Object.entries(whole).map(([name, value]) => [name, complete(value)]))
+}
+
+/** Lets the window answer in between. */
+export function nextTask(): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve))
 }
 
 /** The place of the closing quote. */
