@@ -3,7 +3,7 @@ import { readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { attachmentUrl } from '../shared/conversation'
 import type { MediaItem } from '../shared/generation'
-import { makeMedia, tone } from '../tests/media/ffmpeg'
+import { joined, makeMedia, tone } from '../tests/media/ffmpeg'
 import { startProgram } from '../tests/program/program'
 import { startModelService } from '../tests/services/model'
 import { ms, row, times } from './measure'
@@ -21,6 +21,17 @@ export async function main(): Promise<void> {
     settings: { ...service.settings, onboarded: true, introSeen: true, language: 'en' },
   })
   const pathOf = (name: string) => join(program.root, 'orva-data/attachments', name)
+  const timeCut = async (minutes: number) => {
+    const small = '-c:v libx264 -preset ultrafast -crf 42 -g 60'
+    const minute = await makeMedia('a.mp4', `-f lavfi -i testsrc2=s=1280x720:r=30:d=60 ${tone(440, 60)} ${small}`)
+    writeFileSync(pathOf('long.mp4'), await joined(minute, 'a.mp4', minutes))
+    const [start, media] = [
+      60 * minutes - 20,
+      [{ id: 'v1', kind: 'video', ref: attachmentUrl('long.mp4'), from: 'user' }],
+    ]
+    const edit = { clips: [{ src: 'v1', start, end: start + 6 }] }
+    return (await timeCall(program, service.baseURL, 'edit_video', edit, media as MediaItem[])).whole ?? 0
+  }
   try {
     const footage = `-f lavfi -i testsrc2=s=1920x1080:r=30:d=60 ${tone(440, 60)} -c:v libx264 -preset veryfast`
     writeFileSync(pathOf('clip.mp4'), await makeMedia('clip.mp4', footage))
@@ -40,6 +51,9 @@ export async function main(): Promise<void> {
     const made = readdirSync(pathOf('')).find(name => /clip-.*mp4$/.test(name)) ?? ''
     const [ours, others] = [made, 'theirs.mp4'].map(name => factsOf(pathOf(name), pathOf('clip.mp4')))
     row('  size, and likeness to the source', ours ?? '', others)
+
+    const [minute, hour] = [await timeCut(1), await timeCut(60)]
+    row('Six seconds cut from an hour of 720p', ms(hour), `${times(hour, minute)} a cut from a minute`, '1 times')
 
     for (const transparent of [false, true]) {
       const { whole = 0 } = await timeCall(program, service.baseURL, 'render_animation', {
