@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import type { ProviderMessage } from '../../shared/chat'
 import { sentNote } from '../../shared/sent-note'
+import { textBlock } from '../../shared/text-block'
 import { nextActs } from '../services/model'
 import { demoAnswer, scriptOf } from './topics'
 
@@ -18,7 +20,19 @@ test.each(['zh', 'en'] as const)(
     const answers = ['hi', '你好', ...words].map(word => JSON.stringify(answerTo(note + word)))
     expect(new Set(answers).size).toBe(words.length + 2)
     expect(words.map(word => answerTo(note + sent + word))).toEqual(words.map(answerTo))
+    const file = `${textBlock('file', 'A story of slides', { name: 'list.txt' })}\n\n`
+    expect(words.map(word => answerTo(sent + file + word))).toEqual(words.map(answerTo))
     const early = '\n\n[Tavrin: the user sent this while you were working.]'
     expect(words.map(word => answerTo(sent + word + early))).toEqual(words.map(answerTo))
   },
 )
+
+test('in the middle of other work, a reminder’s tool is asked for and then used', () => {
+  const asked = { role: 'user' as const, content: 'reminder' }
+  const call = { id: 'a', type: 'function' as const, function: { name: 'more_tools', arguments: '{}' } }
+  const fetched = [{ role: 'assistant' as const, content: null, tool_calls: [call] }]
+  const next = (messages: ProviderMessage[], ...names: string[]) =>
+    JSON.stringify(nextActs({ model: '', stream: true, tools: names.map(name => ({ name })), messages }, demoAnswer))
+  expect(next([asked], 'more_tools')).toContain('schedule')
+  expect(next([asked, ...fetched], 'more_tools', 'cron_create')).toContain('cron_create')
+})

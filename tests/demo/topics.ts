@@ -36,14 +36,24 @@ const needs: Record<string, Record<Language, string>> = {
   },
 }
 
+/** Tools that a turn about something else lacks: a model asks for their group first. */
+const groups: Record<string, string> = { slides: 'slides', reminder: 'schedule' }
+
 /** The script of the demo's answer, in the language of the question. */
-export function demoAnswer(asked: string, { tools = [] }: ChatBody): string {
+export function demoAnswer(asked: string, { tools = [], messages }: ChatBody): string {
   const language = /\p{Script=Han}/u.test(asked) ? 'zh' : 'en'
   if (/^(请为下面这段对话|Give the conversation below)/.test(asked)) return `#say ${titleFor(asked)}`
   const topic = topicOf(asked) ?? 'welcome'
   const script = ownPrompts.get(asked) ?? scriptOf(topic, language)
   const tool = /#call (\w+)/.exec(script)?.[1]
-  if (!tool || JSON.stringify(tools).includes(`"name":"${tool}"`)) return script
+  const offers = (name: string) => JSON.stringify(tools).includes(`"name":"${name}"`)
+  const group = groups[topic]
+  const sinceAsked = messages.slice(messages.findLastIndex(({ role }) => role === 'user'))
+  const hasFetched = JSON.stringify(sinceAsked).includes('"more_tools"')
+  if (group && (hasFetched || (!offers(tool ?? '') && offers('more_tools')))) {
+    return `#call more_tools {"names": ["${group}"]}\n\n#then\n\n${script}`
+  }
+  if (!tool || offers(tool)) return script
   return needs[topic] ? `#say ${needs[topic][language]}` : scriptOf('welcome', language)
 }
 

@@ -155,7 +155,7 @@ export function nextActs(request: ChatBody, answer: (asked: string, request: Cha
   return steps[answered] ?? [{ word: 'say', text: 'Done.' }]
 }
 
-/** What the user typed, without the notes that the program adds around it. */
+/** What the user typed, without the notes and the files' texts that the program adds around it. */
 function wordsOf(message: ProviderMessage | undefined): string {
   const content = message?.content ?? ''
   const text =
@@ -165,6 +165,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
     .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
     .replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
     .replace(sentNotePattern, '')
+    .replace(/<(file(?:-\d+)?) name="[^"]*">\n.*?\n<\/\1>(\n\n|$)/gs, '')
 }
 
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
