@@ -48,7 +48,7 @@ export async function main(): Promise<void> {
     row('A title and music over a minute of 1080p', ms(whole), beside, 'below 1 time')
     for (const [stage, time] of Object.entries(stages)) row(`  ${stage}`, ms(time))
     row('  longest frame of the window meanwhile', ms(Math.max(...(await frames))), '', '50 ms')
-    const made = readdirSync(pathOf('')).find(name => /clip-.*mp4$/.test(name)) ?? ''
+    const made = readdirSync(pathOf('')).find(name => name.endsWith('.mp4') && !/^(clip|theirs)/.test(name)) ?? ''
     const [ours, others] = [made, 'theirs.mp4'].map(name => factsOf(pathOf(name), pathOf('clip.mp4')))
     row('  size, and likeness to the source', ours ?? '', others)
 

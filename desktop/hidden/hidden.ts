@@ -32,7 +32,7 @@ interface Manner {
 }
 
 const usual: Manner = { idleFor: 5 * 60_000, switches: [] }
-const camera: Manner = { idleFor: 0, switches: ['--disable-frame-rate-limit'], keepsNothing: true }
+const likeCamera: Manner = { idleFor: 0, switches: ['--disable-frame-rate-limit'], keepsNothing: true }
 
 /**
  * Pages that nobody sees. A browser of their own draws them, as the hidden tabs of a visible one get no frames. It
@@ -106,7 +106,7 @@ export class BrowserHiddenPages implements HiddenPages {
     const known = this.cameras.get(number)
     if (known) return known
     const services = { ...this.services, launch: { ...launch, profile: `${launch.profile}-${number}` } }
-    const pages = new BrowserHiddenPages(services, camera)
+    const pages = new BrowserHiddenPages(services, likeCamera)
     pages.setDark(this.dark)
     this.cameras.set(number, pages)
     return pages
