@@ -13,8 +13,8 @@ beforeAll(async () => {
 })
 afterAll(() => slides.stop())
 
-async function lay(written: SlideSpec[], template?: TemplateParts) {
-  const deck: DeckSpec = { title: 'Talk', theme: 'clarity', slides: written }
+async function lay(written: SlideSpec[], template?: TemplateParts, theme: DeckSpec['theme'] = 'clarity') {
+  const deck: DeckSpec = { title: 'Talk', theme, slides: written }
   const laid = await slides.window.queueSlidesJob('layout', { deck, template })
   const texts = laid.slides.flatMap(({ els }) => els.filter(element => element.t === 'text' && !element.tpl))
   return { texts: texts.filter(element => element.t === 'text'), warnings: laid.warnings }
@@ -61,4 +61,10 @@ test('of what the model has placed itself, it is told what can hardly be read', 
   const html = '<div style="background:#222;height:540px;padding:60px;font-size:30px;color:#333">Night</div>'
   const { warnings } = await lay([{ layout: 'html', html, footer: false }])
   expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(html\): "Night" can hardly be read/)])
+})
+
+test("words that the model has left to a dark theme can be read on the model's white panel", async () => {
+  const html = '<p style="margin:60px;padding:20px;background:#fff;font-size:30px">Day</p>'
+  const { texts, warnings } = await lay([{ layout: 'html', html, footer: false }], undefined, 'ink')
+  expect([contrast(texts[0]?.color ?? '', '#FFFFFF') > 4, warnings]).toEqual([true, []])
 })

@@ -22,7 +22,7 @@ import { describeElement } from '../layouts/pieces/warnings'
 import { forLargeWords } from './colors-on'
 import type { Ground, GroundPainter } from './ground'
 
-/** On these the model has placed and coloured everything itself, so it is told instead of corrected. */
+/** On these the model places and colours things itself, so it is told. Only what it left to the theme is mended. */
 const free: SlideLayout[] = ['canvas', 'html']
 
 /** Meant to be faint. */
@@ -47,10 +47,12 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
       slide.els.filter(({ t, tpl }) => tpl || !['text', 'math', 'table', 'chart'].includes(t)),
     )
     const looked = { slide, theme, m, ground, tell }
-    if (free.includes(layout)) tellOfFaintWords(looked)
-    else {
+    if (free.includes(layout)) {
+      makeLegible(looked, color => color === laid.theme.text)
+      tellOfFaintWords(looked)
+    } else {
       keepWordsWhole(looked)
-      makeLegible(looked)
+      makeLegible(looked, () => true)
     }
     tellOfSmallLabels(looked)
     // What is too much for a slide comes out small and crowded: that has been said.
@@ -99,21 +101,21 @@ const afterHyphen = /(?<=\p{L}[-–/])(?=\p{L})/u
 const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
 
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
-function makeLegible({ slide, theme, m, ground }: Looked): void {
+function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string) => boolean): void {
   const boxes = new Map<string, Box[]>()
   for (const text of ownTexts(slide)) boxes.set(kindOf(text), [...(boxes.get(kindOf(text)) ?? []), wordsBox(text, m)])
   slide.els = slide.els.map(element => {
-    if (element.t === 'math') return { ...element, color: nearest(element.color, [element], 24, theme, ground) }
-    if (element.t !== 'text') return element
-    const places = boxes.get(kindOf(element))
+    if (element.t !== 'text' && element.t !== 'math') return element
+    const places = element.t === 'math' ? [element] : boxes.get(kindOf(element))
     if (!places || element.tpl) return element
-    const readable = (color: string, { size = element.size, bold = element.bold }: Partial<TextRun> = {}) =>
-      nearest(color, places, bold ? size * 1.25 : size, theme, ground)
+    const readable = (color: string, { size = element.size, bold }: Partial<TextRun> = {}) =>
+      isOurs(color) ? nearest(color, places, bold ? size * 1.25 : size, theme, ground) : color
+    if (element.t === 'math') return { ...element, color: readable(element.color) }
     const paras = element.paras.map(para => ({
       ...para,
-      runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, run) } : run)),
+      runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color, { ...element, ...run }) } : run)),
     }))
-    return { ...element, color: readable(element.color), paras }
+    return { ...element, color: readable(element.color, element), paras }
   })
 }
 
@@ -122,7 +124,7 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
   const shareOf = (one: string, ratio: number) => sum(boxes.map(box => ground.readable(one, box, ratio))) / boxes.length
   const least = size >= 30 ? 2.4 : forLargeWords
   if (shareOf(color, least) >= 0.85) return color
-  const ratio = size >= 18 ? least : 4
+  const ratio = size >= 18 ? forLargeWords : 4
   const others = [theme.accent, theme.accent2, theme.muted, theme.text, theme.onAccent, '#FFFFFF', '#000000']
   const shares = [color, ...others].map(one => ({ one, share: shareOf(one, ratio) }))
   const fine = shares
