@@ -27,7 +27,8 @@ const blockLength = 4800
 export async function encodeAudio(pcm: Stereo, preferred: AudioCodec, checkCancel: () => void): Promise<EncodedAudio> {
   const codec = await firstSupported([preferred, 'opus'])
   const { chunks, description } = await encode(pcm, codec, checkCancel)
-  return { codec, description, chunks, runUp: await runUpOf(codec) }
+  const runUp = await runUpOf(codec).catch(() => 0) // then it is heard a little late
+  return { codec, description, chunks, runUp }
 }
 
 /** Every encoder has its own and none tells it. So one click is encoded, and looked for in what a decoder makes of it. */
