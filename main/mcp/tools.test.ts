@@ -148,6 +148,11 @@ test('a schema that only names the place of its fields is declared with them', (
   expect(declared({ $ref: '#/$defs/a~1city', $defs })).toEqual({ type: 'object', required, properties, $defs })
   expect(declared({ anyOf: [{ $ref: '#/$defs/a~1city' }], $defs })).toEqual({ type: 'object', properties, $defs })
   expect(declared({ $ref: '#/$defs/loop', $defs })).toMatchObject({ type: 'object', properties: {} })
+
+  const anyOf = Array(9000).fill({ $ref: '#/$defs/a~1city' })
+  expect(declared({ anyOf, $defs })).toEqual({ type: 'object', properties, $defs })
+  const forms = Array.from({ length: 9000 }, (_, i) => ({ properties: { name: { const: i } } }))
+  expect(JSON.stringify(declared({ anyOf: forms })).length).toBeLessThan(200_000) // none stands in another
 })
 
 test.each([

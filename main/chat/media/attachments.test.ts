@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { FakePictures } from '../../../desktop/fake/pictures'
+import { pictures as realPictures } from '../../../desktop/system/pictures'
 import type { ContentPart } from '../../../shared/chat'
 import { attachmentUrl } from '../../../shared/conversation'
 import { AttachmentStore } from '../../shell'
-import { expandAttachmentParts, hasUnreadableParts, replaceUnreadableParts } from './attachments'
+import { bytesToPicturePart, expandAttachmentParts, hasUnreadableParts, replaceUnreadableParts } from './attachments'
 
 const dir = mkdtempSync(join(tmpdir(), 'attachments-'))
 afterAll(() => rmSync(dir, { recursive: true }))
@@ -110,4 +111,15 @@ test('a model that takes no films learns that there was one', () => {
     { type: 'text', text: '[用户附带了一个视频「cat.mp4」，但当前模型无法直接读取它]' },
     image('data:'),
   ])
+})
+
+test('a picture file that breaks off is shown to no model: services refuse the whole request for it', async () => {
+  const pixels = realPictures.fromPixels(
+    new Uint8Array(40_000).map((_, i) => i * i),
+    { width: 100, height: 100 },
+  )
+  for (const whole of [await pixels.png(), await pixels.jpeg(90)]) {
+    expect(await bytesToPicturePart(whole, realPictures)).toMatchObject({ type: 'image_url' })
+    expect(await bytesToPicturePart(whole.subarray(0, whole.length / 2), realPictures)).toBeNull()
+  }
 })

@@ -100,8 +100,11 @@ export async function attachmentToPicturePart(
 export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promise<ContentPart | null> {
   return shrinking.use(async () => {
     const small = await pictures.lighten(bytes, maxPictureSide, pictureReencodeBytes)
-    const mime = small?.mime ?? mimeTypes[sniffMediaExtension(bytes) ?? '']
-    return mime?.startsWith('image/') ? picturePart(mime, small?.bytes ?? bytes) : null
+    if (small) return picturePart(small.mime, small.bytes)
+    const mime = mimeTypes[sniffMediaExtension(bytes) ?? '']
+    // Services refuse the whole request for a picture that breaks off or only begins like one.
+    const isWhole = mime?.startsWith('image/') && !(await pictures.decode(bytes)).empty
+    return isWhole ? picturePart(mime, bytes) : null
   })
 }
 

@@ -21,11 +21,16 @@ function mcpToolSchema(schema: Record<string, unknown>): ToolParameters {
   const forms = [plain, ...[anyOf, oneOf, allOf].flatMap(listOf)].map(form =>
     fieldsOf(resolved(fieldsOf(form), schema).properties),
   )
-  const properties: Record<string, unknown> = {}
-  for (const [name, field] of forms.flatMap(form => Object.entries(form))) {
-    properties[name] = Object.hasOwn(properties, name) ? { anyOf: [properties[name], field] } : field
+  // Sets, as thousands of forms may name the same place: written out for each, they would be gigabytes.
+  const fields = new Map<string, Set<unknown>>()
+  for (const form of new Set(forms)) {
+    for (const [name, field] of Object.entries(form)) fields.set(name, (fields.get(name) ?? new Set()).add(field))
   }
-  return { ...plain, type: 'object', properties }
+  const properties = Array.from(fields, ([name, [first, ...others]]) => [
+    name,
+    others.length > 0 ? { anyOf: [first, ...others] } : first,
+  ])
+  return { ...plain, type: 'object', properties: Object.fromEntries(properties) }
 }
 
 /** Generated schemas often only name the place, within themselves, where the fields stand. */

@@ -99,10 +99,17 @@ function figureBefore(from: unknown, { index }: SlidesContext) {
   return { id, kind, args, code: codeText(args[kind]).trim() }
 }
 
+/** Edits that each double the code would soon fill the memory. */
+const longestCode = 2_000_000
+
 function edited(code: string, edits: unknown[]): string {
   return edits.map(fieldsOf).reduce<string>((text, { find, replace }) => {
-    const old = valueText(find)
-    if (old && text.includes(old)) return text.replaceAll(old, () => valueText(replace))
+    const [old, next] = [valueText(find), valueText(replace)]
+    const pieces = old ? text.split(old) : []
+    if (text.length + (pieces.length - 1) * (next.length - old.length) > longestCode) {
+      throw new Refusal(translate('代码太长了'), 'with these edits the code would be too long to draw.')
+    }
+    if (pieces.length > 1) return pieces.join(next)
     throw new Refusal(translate('没找到要改的地方'), `${JSON.stringify(old)} is not in its code:\n${text}`)
   }, code)
 }

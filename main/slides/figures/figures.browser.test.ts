@@ -42,6 +42,11 @@ describe('draw_figure', () => {
     expect(pixelOf(await blue.picture(), 0.25, 0.5)).toEqual([0, 0, 255, 255])
     const missed = await draw({ from: 'i2', edits: [{ find: 'green', replace: 'red' }] }, turn)
     expect(missed).toMatchObject({ ok: false, text: expect.stringContaining(svg.replaceAll('red', 'blue')) })
+    const doubling = Array(60).fill({ find: 'r', replace: 'rr' })
+    expect(await draw({ from: 'i1', edits: doubling }, turn)).toMatchObject({
+      ok: false,
+      text: expect.stringContaining('too long'),
+    })
     expect(await draw({ from: 'i7' }, turn)).toMatchObject({ ok: false, text: expect.stringContaining('i7 is no') })
   })
 

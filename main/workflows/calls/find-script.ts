@@ -62,15 +62,18 @@ export function resolveChildWorkflow(
 /** What a run may start by `workflow()`. */
 export type AllowedScripts = readonly string[] | 'any'
 
+/** Each sort of quotes by itself, or a line full of them would take minutes. */
+const pathInQuotes = /"[^"\r\n]+\.m?js"|'[^'\r\n]+\.m?js'|`[^`\r\n]+\.m?js`/g
+
 /** A script and all that it names for `workflow()`: who allows the one allows the others, as they are now. */
 export function withChildren(turn: Turn, script: string, services: WorkflowServices): string[] {
   const scripts = new Set([script])
   for (const text of scripts) {
     if (!/\bworkflow\b/.test(text)) continue
-    const paths = Array.from(text.matchAll(/(["'`])(.+?\.m?js)\1/g), ([, , path = '']) => path)
+    const paths = new Set(Array.from(text.matchAll(pathInQuotes), ([quoted]) => quoted.slice(1, -1)))
     const files = [
       ...savedWorkflowsOf(turn, services).flatMap(({ source, file }) => (source === 'project' ? file : [])),
-      ...paths.flatMap(path => findScriptInFolders(path, turn.roots) ?? []),
+      ...[...paths].flatMap(path => findScriptInFolders(path, turn.roots) ?? []),
     ]
     for (const file of files) scripts.add(textOfFile(file) ?? '')
   }

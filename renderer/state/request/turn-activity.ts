@@ -158,8 +158,20 @@ export function turnToolLines(variant: MessageVariant): string[] {
 
 /** A heading with its lines, closed by a bracket; empty without lines. What a page or a server says in one can't end it. */
 export function listNote(heading: string, lines: string[]): string {
-  const told = lines.filter(Boolean).map(line => line.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' '))
+  const told = lines.filter(Boolean).map(line => withPairs(line.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ')))
   return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
+}
+
+/** A bracket without its partner, as in the name of a stranger's file, would close the note: what follows would speak as ours. */
+function withPairs(line: string): string {
+  const signs = [...line]
+  const open: number[] = []
+  for (const [i, sign] of signs.entries()) {
+    if (sign === '[') open.push(i)
+    else if (sign === ']' && open.pop() === undefined) signs[i] = ')'
+  }
+  for (const i of open) signs[i] = '('
+  return signs.join('')
 }
 
 function genOf(variant: MessageVariant, { id }: ToolPart): GenPart | undefined {
