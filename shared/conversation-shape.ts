@@ -8,6 +8,7 @@ import type {
   Message,
   MessageFold,
   MessagePart,
+  MessageTimer,
   MessageVariant,
   NotePart,
   RunningSummary,
@@ -19,8 +20,9 @@ import type {
 } from './conversation'
 import type { GenPart } from './generation'
 import { modelRefShape } from './merge-settings'
+import type { ApprovalMode } from './settings'
 import { type Shape, shape } from './shape'
-import { isRecord } from './values'
+import { isRecord, oneOf } from './values'
 
 const { text, number, flag, list, record, kinds, or } = shape
 const words = or(text, '')
@@ -60,12 +62,20 @@ const variants: Shape<MessageVariant[]> = stored => {
 
 const attachment = record<Attachment>({ kind: text, name: words }, { mime: text, file: text, mask: text, text, facts })
 
+/** A mode that isn't known limits as much as any. */
+const limit: Shape<ApprovalMode> = stored =>
+  stored === undefined ? undefined : (oneOf(['auto', 'full'], stored) ?? 'ask')
+const timer = record<MessageTimer>(
+  { kind: or<string>(text, 'cron'), id: words, label: words },
+  { title: text, wsMode: limit },
+)
+
 const roles = ['user', 'assistant'] satisfies Message['role'][] as string[]
 
 const message = kinds<Message>('role', {
   user: record<SentMessage>(
     { id: text, text: words },
-    { attachments: list(attachment), scheduled: record(), notice: record({ items: notes }) },
+    { attachments: list(attachment), scheduled: timer, notice: record({ items: notes }) },
   ),
   assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
 })

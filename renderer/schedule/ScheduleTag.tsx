@@ -1,4 +1,5 @@
 import type { MessageTimer } from '../../shared/conversation'
+import { lookUp } from '../../shared/look-up'
 import { translate } from '../../shared/texts/translate'
 import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
 import { openSchedules } from '../state'
@@ -13,7 +14,7 @@ const tags = {
 }
 
 export function timerMark({ kind, label }: MessageTimer): [Icon, words: string] {
-  const { Icon, text } = tags[kind] ?? tags.cron
+  const { Icon, text } = lookUp(tags, kind) ?? tags.cron
   return [Icon, text(label)]
 }
 

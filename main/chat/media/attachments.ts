@@ -103,8 +103,8 @@ export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promi
     if (small) return picturePart(small.mime, small.bytes)
     const mime = mimeTypes[sniffMediaExtension(bytes) ?? '']
     // Services refuse the whole request for a picture that breaks off or only begins like one.
-    const isWhole = mime?.startsWith('image/') && !(await pictures.decode(bytes)).empty
-    return isWhole ? picturePart(mime, bytes) : null
+    if (!mime?.startsWith('image/') || (await pictures.decode(bytes)).empty) return null
+    return picturePart(mime, bytes)
   })
 }
 

@@ -22,12 +22,15 @@ const task = { id: 'task', convId: 'chat', title: '', model: '', provider: '', m
 test('entries of the wrong shape are skipped; the rest stays, with fields that nobody here knows', () => {
   const parts = [{ type: 'text', text: 'Hello' }, { type: 'of a newer version' }]
   const answer = { id: 'a', role: 'assistant', variants: [{ id: 'v', model: '', parts }] }
-  const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages: [answer], newer: 1 }
+  const timer = { kind: 'reminder', id: 'r', label: '' }
+  const due = { id: 'q', role: 'user', text: 'Call', scheduled: { ...timer, wsMode: 'ask' } }
+  const strangeDue = { ...due, scheduled: { ...timer, title: {}, wsMode: 'later' } }
+  const chat = { id: 'chat', title: 'Hi', createdAt: 1, updatedAt: 1, folders: [], messages: [answer, due], newer: 1 }
   const variants = [...wrong, { ...answer.variants[0], parts: [...wrong, { type: 'text' }, ...parts] }]
   const service = { id: 's', name: '', preset: 'custom', baseURL: '', apiKey: '', models: [{ id: 'm' }], newer: 1 }
   const { conversations, usage, settings, checkpoints, agentRuns, dataDir } = open({
     'index.json': [...wrong, { id: 'chat', title: {} }],
-    'conversations/chat.json': { ...chat, folds: 1, messages: [...wrong, { ...answer, variants }] },
+    'conversations/chat.json': { ...chat, folds: 1, messages: [...wrong, { ...answer, variants }, strangeDue] },
     'usage.json': { days: { a: null, b: { m: 5 } }, tasks: [...wrong, { ...task, start: 1, end: 1 }], newer: 1 },
     'settings.json': {
       providers: [...wrong, { ...service, models: [...wrong, ...service.models] }],
