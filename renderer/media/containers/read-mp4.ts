@@ -57,8 +57,8 @@ function videoOf(track: Track, file: Mp4BoxReader): DemuxedVideo | undefined {
   if (!codec) return undefined
 
   // Those that are cut out may still serve to decode others.
-  const samples = samplesOf(track, file, tableSamples(table)).map(({ duration, sync, left, ...packet }) => {
-    return { ...packet, dur: Math.round(clamp(left, 0, duration) * tick), sync }
+  const samples = samplesOf(track, file, tableSamples(table)).map(({ offset, size, us, duration, sync, left }) => {
+    return { offset, size, us, dur: Math.round(clamp(left, 0, duration) * tick), sync }
   })
   const [width, height, pixel] = [entry.u16(24), entry.u16(26), settings.find(({ type }) => type === 'pasp')]
   if (samples.length === 0) return undefined
