@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { folderOf } from '../agents.fixture'
@@ -61,4 +61,17 @@ test('a list outlives the program, also a damaged one, gives no id twice, and le
   for (const id of ['7', '8']) second.change('chat1', list => list.update(id, { status: 'deleted' }, lead))
   second.drop('..')
   expect(['teams/chat1', 'settings.json'].map(path => existsSync(join(dataDir, path)))).toEqual([false, true])
+})
+
+test('a task with a status of a later version stays in the file, and none is added that the disk refuses', () => {
+  const later = { id: '4', subject: 'Later', status: 'paused' }
+  const dataDir = folderOf({ 'teams/chat1/tasks.json': JSON.stringify({ tasks: [later] }), 'teams/chat2': 'no folder' })
+  const store = new TeamTaskStore(dataDir, () => {})
+  expect(store.any('chat1')).toBe(false)
+  expect(store.create('chat1', { subject: 'New' }, 'lead').id).toBe('5')
+  const { tasks } = JSON.parse(readFileSync(join(dataDir, 'teams/chat1/tasks.json'), 'utf8'))
+  expect(tasks).toEqual([expect.objectContaining({ id: '5' }), later])
+
+  expect(() => store.create('chat2', { subject: 'New' }, 'lead')).toThrow("can't be saved now")
+  expect(store.any('chat2')).toBe(false)
 })

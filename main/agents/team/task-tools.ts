@@ -16,10 +16,14 @@ export function createTask({ services, turn, run }: Caller, args: Args): ToolRes
   if (!subject || !description) return refused('create', mistake('Error: give the task a subject and a description.'))
   try {
     const fields = { ...args, subject, description }
-    const task = services.teamTasks.change(turn.convId, list => list.create(fields, nameOf(run)))
+    const task = services.teamTasks.create(turn.convId, fields, nameOf(run))
     return answered('create', `Task #${task.id} created: ${task.subject}`, factsOf(task))
   } catch (error) {
-    return refused('create', [`Error: ${ruleIn(error)}`, translate('任务太多了')])
+    const rule = ruleIn(error)
+    return refused('create', [
+      `Error: ${rule}`,
+      rule.includes('saved') ? translate('磁盘满了') : translate('任务太多了'),
+    ])
   }
 }
 

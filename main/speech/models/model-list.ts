@@ -9,17 +9,15 @@ import { joinModelParts, partsFile } from './join-parts'
 import { detectModelFiles, type FoundModel } from './model-files'
 
 const { text, number } = shape
-const listShape = shape.list(
-  shape.record<SpeechModel>({
-    id: text,
-    dir: text,
-    name: text,
-    kind: text,
-    source: text,
-    size: shape.or(number, 0),
-    files: shape.record<SpeechModelFiles>({ tokens: text }, { model: text, encoder: text, decoder: text }),
-  }),
-)
+const modelShape = shape.record<SpeechModel>({
+  id: text,
+  dir: text,
+  name: text,
+  kind: text,
+  source: text,
+  size: shape.or(number, 0),
+  files: shape.record<SpeechModelFiles>({ tokens: text }, { model: text, encoder: text, decoder: text }),
+})
 
 /** The installed models: those in folders of ours, and imported ones, which only models.json knows of. */
 export class SpeechModelList {
@@ -27,8 +25,10 @@ export class SpeechModelList {
   readonly folder: string
   /** Ids of models whose files are being joined. They can't be used yet. */
   readonly pending = new Set<string>()
-  private readonly file: JsonFile<SpeechModel[]>
+  private readonly file: JsonFile<Record<string, unknown>[]>
   private list: SpeechModel[]
+  /** Entries that only another version understands. They stay in the file. */
+  private readonly strange: Record<string, unknown>[]
 
   constructor(
     speechDir: string,
@@ -36,11 +36,13 @@ export class SpeechModelList {
     private readonly onChange: () => void,
   ) {
     this.folder = join(speechDir, 'models')
-    this.file = new JsonFile(join(speechDir, 'models.json'), listShape)
+    this.file = new JsonFile(join(speechDir, 'models.json'), shape.list(shape.record()))
+    const stored = this.file.content ?? []
+    this.strange = stored.filter(entry => !modelShape(entry))
     // After the data folder has moved, entries point to where it was. The rescan finds their models anew.
-    this.list = (this.file.content ?? []).filter(
-      ({ source, dir }) => source === 'import' || (dirname(dir) === this.folder && existsSync(dir)),
-    )
+    this.list = stored
+      .flatMap(entry => modelShape(entry) ?? [])
+      .filter(({ source, dir }) => source === 'import' || (dirname(dir) === this.folder && existsSync(dir)))
   }
 
   get models(): SpeechModel[] {
@@ -108,7 +110,7 @@ export class SpeechModelList {
 
   private replace(id: string, ...models: SpeechModel[]): void {
     this.list = [...this.list.filter(model => model.id !== id), ...models]
-    this.file.tryWrite(JSON.stringify(this.list, null, 1))
+    this.file.tryWrite(JSON.stringify([...this.list, ...this.strange], null, 1))
     this.onChange()
   }
 }

@@ -98,4 +98,5 @@ test('an imported model is tried until its kind is known, outlives a restart, an
   expect(await installed()).toEqual([])
   expect(readdirSync(modelsDir)).toEqual([])
   expect(existsSync(join(own, 'asr/model.onnx'))).toBe(true)
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual([{ id: 'half' }]) // perhaps of a later version
 })

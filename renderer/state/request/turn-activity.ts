@@ -32,7 +32,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
     listNote(translate('[这一轮在本地文件夹里的操作：'), [looksLine(calls), ...folderLines(calls)]),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
-    plan && translate('[这一轮的任务计划：{0}]', plan),
+    plan && translate('[这一轮的任务计划：{0}]', insideNote(plan)),
     added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
   ]
     .filter(Boolean)
@@ -158,13 +158,16 @@ export function turnToolLines(variant: MessageVariant): string[] {
 
 /** A heading with its lines, closed by a bracket; empty without lines. What a page or a server says in one can't end it. */
 export function listNote(heading: string, lines: string[]): string {
-  const told = lines.filter(Boolean).map(line => withPairs(line.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ')))
+  const told = lines.filter(Boolean).map(insideNote)
   return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
 }
 
-/** A bracket without its partner, as in the name of a stranger's file, would close the note: what follows would speak as ours. */
-function withPairs(line: string): string {
-  const signs = [...line]
+/**
+ * On one line, and without a bracket that lacks its partner: as in the name of a stranger's file, it would close the note,
+ * and what follows would speak as ours.
+ */
+function insideNote(text: string): string {
+  const signs = [...text.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ')]
   const open: number[] = []
   for (const [i, sign] of signs.entries()) {
     if (sign === '[') open.push(i)
