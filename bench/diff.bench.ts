@@ -36,6 +36,7 @@ async function editLargestFile(): Promise<void> {
     signal: new AbortController().signal,
     backupDir: join(root, 'backups'),
     approve: async () => true,
+    fileOfChat: async () => null,
     extract: async () => '',
     trash: async () => {},
   }

@@ -44,7 +44,10 @@ export function setUpAreas(program: Program): void {
   /** In the order in which the model reads them. */
   const families = [
     web.webTools(program, pages, models),
-    workspace.workspaceTools(program, registry, (...page) => slides.drawPdfPage(drawing.window, ...page)),
+    workspace.workspaceTools(program, registry, {
+      drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
+      fileOfDeck: slides.fileOfDeck,
+    }),
     chat.planTools,
     chat.moreTools,
     memory.memoryTools(openMemory),

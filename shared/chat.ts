@@ -82,8 +82,10 @@ export interface ChatRequest {
 export interface DeckRecord {
   /** "d" and a number. */
   id: string
-  /** Address of the deck file. */
+  /** Address of its description. */
   spec: string
+  /** Address of the PowerPoint file. */
+  src?: string
   title: string
   /** How many there are. */
   slides: number

@@ -68,15 +68,25 @@ function notOffered(name: string, meta: ToolMeta): ToolResult {
 /** A turn and its sub-agents have one media list, and so one list of decks: no id is given twice. */
 const deckLists = new WeakMap<MediaIndex, DeckRecord[]>()
 
-function contextOf(slides: Slides, { request, media, signal }: Turn): SlidesContext {
+function decksOf({ request, media }: Turn): DeckRecord[] {
   const decks =
     deckLists.get(media) ??
     (request.decks ?? []).filter(({ id, spec }) => /^d\d+$/.test(id) && typeof spec === 'string')
   deckLists.set(media, decks)
+  return decks
+}
+
+/** Its address. */
+export function fileOfDeck(turn: Turn, id: string): string | undefined {
+  return decksOf(turn).find(deck => deck.id === id)?.src
+}
+
+function contextOf(slides: Slides, turn: Turn): SlidesContext {
+  const { request, media, signal } = turn
   return {
     ...slides,
     index: media,
-    decks,
+    decks: decksOf(turn),
     templates: latestSent(request.templates, 't'),
     pdfs: latestSent(request.pdfs, 'f'),
     signal,

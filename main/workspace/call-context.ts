@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { modeOf } from '../../shared/leave'
-import { bytesToPicturePart, type ToolRun, type Turn } from '../chat'
+import { bytesToPicturePart, readAttachment, type ToolRun, type Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
@@ -16,11 +16,18 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
   return { mode: modeOf(turn), approve: question => call.approve(question) }
 }
 
+/** What another area does for the file tools. */
+export interface SlidesHelp {
+  drawPdfPage: DrawPdfPage
+  /** The address of a deck that was made in the turn's conversation. */
+  fileOfDeck(turn: Turn, id: string): string | undefined
+}
+
 export function fileContextOf(
-  { dataDir, platform }: Program,
+  { dataDir, platform, attachments }: Program,
   turn: Turn,
   call: ToolRun,
-  drawPdfPage?: DrawPdfPage,
+  slides?: SlidesHelp,
 ): FileToolContext {
   return {
     ...approverOf(turn, call),
@@ -31,7 +38,12 @@ export function fileContextOf(
     backupDir: backupsIn(dataDir),
     extract: path => turn.readDocumentFile(path),
     ...(turn.request.vision && { see: bytes => bytesToPicturePart(bytes, platform.pictures) }),
-    drawPdfPage,
+    async fileOfChat(id) {
+      const { pdfs = [], templates = [] } = turn.request
+      const sent = [...pdfs, ...templates].find(file => file.id === id)
+      return readAttachment(turn.media.find(id)?.ref ?? sent?.ref ?? slides?.fileOfDeck(turn, id), attachments)
+    },
+    drawPdfPage: slides?.drawPdfPage,
     trash: path => platform.shell.trash(path),
   }
 }

@@ -4,20 +4,19 @@ import type { ToolResult } from '../../shared/tool'
 import { failedCall } from '../../shared/tool-failure'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
-import { approverOf, fileContextOf, shellContextOf } from './call-context'
+import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
 import { runCommandTask } from './commands/command-task'
 import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
-import type { DrawPdfPage } from './files/file-tool'
 import { fileToolDefs } from './files/file-tool-defs'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
-export function workspaceTools(program: Program, registry: TaskRegistry, drawPdfPage?: DrawPdfPage): ToolFamily {
+export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
@@ -29,7 +28,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, drawPdf
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
         async run(call) {
-          const result = await runCall({ program, registry, drawPdfPage }, turn, call)
+          const result = await runCall({ program, registry, slides }, turn, call)
           review.follow(result)
           return result
         },
@@ -43,13 +42,13 @@ export function workspaceTools(program: Program, registry: TaskRegistry, drawPdf
 interface Means {
   program: Program
   registry: TaskRegistry
-  drawPdfPage: DrawPdfPage | undefined
+  slides: SlidesHelp | undefined
 }
 
-async function runCall({ program, registry, drawPdfPage }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
+async function runCall({ program, registry, slides }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
   const { name, args } = call
   if (!args) return brokenArguments()
-  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call, drawPdfPage))
+  if (isFileTool(name)) return runFileTool(name, args, fileContextOf(program, turn, call, slides))
   return runCommand(args, {
     ...approverOf(turn, call),
     roots: turn.roots,

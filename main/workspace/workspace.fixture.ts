@@ -26,6 +26,7 @@ export class Workspace {
       this.asked.push(question)
       return this.answer()
     },
+    fileOfChat: async () => null,
     extract: async path => `text of ${basename(path)}`,
     trash: async path => {
       this.trashed.push(path)

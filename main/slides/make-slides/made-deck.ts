@@ -68,7 +68,7 @@ export async function makeDeck(
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
   const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
-  decks.push({ id, spec, title, slides: slides.length, theme })
+  decks.push({ id, spec, src: file.src, title, slides: slides.length, theme })
   const warnings = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)].slice(0, 30)
   return {
     ...normalized,

@@ -38,8 +38,14 @@ export const fileToolDefs: FunctionTool[] = [
   functionTool(
     'write_file',
     'Create a text file, or replace one with entirely new content. It can make no Word, Excel or PDF files. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples unless the user asked for them.',
-    { path: text(), content: text('The full new content of the file.') },
-    ['path', 'content'],
+    {
+      path: text(),
+      content: text('The full new content of the file.'),
+      file: text(
+        'Instead of content: the id of a slide deck, picture or other file of this chat (d1, i1), to save a copy.',
+      ),
+    },
+    ['path'],
   ),
   functionTool(
     'edit_file',

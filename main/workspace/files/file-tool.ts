@@ -16,6 +16,8 @@ export interface FileToolContext extends Writer {
   extract(path: string): Promise<string>
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
+  /** A file that the user sent or a tool made, by its id. */
+  fileOfChat(id: string): Promise<{ bytes: Uint8Array; ext: string } | null>
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
   trash(path: string): Promise<void>

@@ -83,7 +83,7 @@ async function scanOf(
     pages = drawn.pages
   }
   const text = translate(
-    '这个 PDF 没有可提取的文字，所以把页面画在下面：{0}（第 {1}-{2} 页，共 {3} 页；offset 和 limit 在这里按页算）',
+    '这个 PDF 的文字提取不出来，所以把页面画在下面：{0}（第 {1}-{2} 页，共 {3} 页；offset 和 limit 在这里按页算）',
     path,
     first,
     page - 1,

@@ -256,6 +256,24 @@ test('text never becomes a file that only has the name of a document', async () 
   expect(await space.run('write_file', { path: 'main.ts', content: '' })).toMatchObject({ ok: true })
 })
 
+test('what was made in the chat is saved as it is, under a name that fits', async () => {
+  const space = new Workspace({ 'old.pptx': 'PK old' })
+  const deck = Uint8Array.of(0x50, 0x4b, 0, 0xff)
+  space.context.fileOfChat = async id => (id === 'd1' ? { bytes: deck, ext: 'pptx' } : null)
+  const save = (path: string, file = 'd1') => space.run('write_file', { path, file })
+  const { ok, meta } = await save('talks/Talk.PPTX')
+  expect([ok, meta]).toMatchObject([true, { op: 'write', created: true, after: expect.any(String) }])
+  expect(readFileSync(space.path('talks/Talk.PPTX'))).toEqual(Buffer.from(deck))
+  expect(readFileSync((await save('old.pptx')).meta.backup ?? '', 'utf8')).toBe('PK old')
+  expect((await save('talk.pdf')).text).toContain('.pptx')
+  expect((await save('other.pptx', 'd2')).text).toContain('d2')
+  expect(await save('../out.pptx')).toMatchObject({ ok: false })
+  expect(space.asked.map(({ title }) => title)).toEqual([
+    `新建文件 ${space.path('talks/Talk.PPTX')}`,
+    `覆盖文件 ${space.path('old.pptx')}`,
+  ])
+})
+
 test('a new table in Chinese opens in Excel, unless programs run here', async () => {
   const space = new Workspace()
   const content = '日期,金额\n12-01,20\n'

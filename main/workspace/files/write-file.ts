@@ -1,11 +1,13 @@
 import { sizeText } from '../../../shared/format'
 import { translate } from '../../../shared/texts/translate'
+import { valueText } from '../../../shared/values'
 import { statOf } from '../disk/stat-of'
 import { ToolInputError } from '../tool-failure'
 import { requiredText, resolveToolPath } from '../tool-path'
 import { changeFile } from './change-file'
 import type { FileTool, FileToolContext } from './file-tool'
 import { largestText, readGuarded } from './guarded-file'
+import { saveMade } from './save-made'
 import { assertTextName } from './text-name'
 import { workOut } from './work-out'
 
@@ -13,6 +15,7 @@ import { workOut } from './work-out'
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = resolveToolPath(args.path, roots)
+  if (args.file) return saveMade(valueText(args.file), path, context)
   const content = requiredText(args, 'content')
   assertTextName(path, context)
   const before = await statOf(path)

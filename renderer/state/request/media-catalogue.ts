@@ -126,8 +126,8 @@ export function collectSlideDecks(messages: Message[]): DeckRecord[] {
     flattenParts(message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
       const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<SlidesToolMeta>(part, 'slides') : undefined
       if (!meta?.id || !meta.spec || meta.error) return []
-      const { id, spec, title = '', slides = 0, theme } = meta
-      return [{ id, spec, title, slides, ...(theme && { theme }) }]
+      const { id, spec, src, title = '', slides = 0, theme } = meta
+      return [{ id, spec, title, slides, ...(src && { src }), ...(theme && { theme }) }]
     }),
   )
 }
