@@ -1,9 +1,9 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
 import { loadPdf } from '../../documents/pdf'
-import { contentOf, type PageContent } from './drawings'
-import { findFigures } from './find-figures'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
+import { contentOf, type PageContent } from './search/drawings'
+import { findFigures } from './search/find-figures'
 
 const mostFigures = 24
 /** Less is a stray mark. */

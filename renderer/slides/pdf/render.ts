@@ -2,8 +2,8 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { PageBox, PdfCut } from '../../../shared/slides/jobs'
 import { encoded, labelFont, newCanvas, type Pen } from '../pictures/canvas'
-import type { FoundFigure } from './find-figures'
 import { cleanCut, findInkBox } from './ink'
+import type { FoundFigure } from './search/find-figures'
 
 const sharpest = 4
 const mostPixels = 2400

@@ -1,4 +1,4 @@
-import type { PdfFigure } from '../../../shared/slides/jobs'
+import type { PdfFigure } from '../../../../shared/slides/jobs'
 import { type Area, overlapOf, spanAround } from './boxes'
 import { isTableRow, type PdfTextLine } from './text-lines'
 

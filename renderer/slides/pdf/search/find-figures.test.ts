@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { getDocument } from 'pdfjs-dist'
 import { expect, test, vi } from 'vitest'
-import { escaped, pdfOfDrawings } from '../../../tests/services/pdf'
+import { escaped, pdfOfDrawings } from '../../../../tests/services/pdf'
 import { findCaptions } from './captions'
 import { contentOf } from './drawings'
 import { findFigures } from './find-figures'
@@ -46,7 +46,7 @@ const row = (base: number) => `${words('Schooner', 80, base)} ${words('120', 180
 async function find(...pages: string[]) {
   const pdf = await getDocument({
     data: new Uint8Array(pdfOfDrawings(pages)),
-    standardFontDataUrl: join(import.meta.dirname, '../../../node_modules/pdfjs-dist/standard_fonts/'),
+    standardFontDataUrl: join(import.meta.dirname, '../../../../node_modules/pdfjs-dist/standard_fonts/'),
     verbosity: 0,
   }).promise
   const contents = await Promise.all(

@@ -1,5 +1,5 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
-import type { Size } from '../../../shared/slides/elements'
+import type { Size } from '../../../../shared/slides/elements'
 import { type Area, product, type Span } from './boxes'
 
 export interface PdfTextLine extends Area {

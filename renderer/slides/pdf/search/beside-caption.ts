@@ -1,0 +1,279 @@
+// What belongs to a caption: what the page shows over it, under it or beside it.
+
+import { lengthOf } from './body-text'
+import { type Area, around, heightOf, overlapOf, type Span, sharedPart, spanAround, widthOf } from './boxes'
+import type { Caption } from './captions'
+import type { Page } from './page'
+import type { Piece } from './pieces'
+import type { PdfTextLine } from './text-lines'
+
+export type SideName = 'over' | 'under' | 'beside'
+
+export interface Side {
+  area: Area
+  /** The drawn piece next to the caption. */
+  core: number | null
+  /** From the caption to that piece. */
+  gap: number
+  drawn: boolean
+  /** Only words, but in the letters of code, or in rows and columns. */
+  isListing?: boolean
+}
+
+/** What belongs to a caption on one side of it. `taken`: pieces that belong to other captions. */
+export function lookFrom(
+  caption: Caption,
+  side: SideName,
+  page: Page,
+  taken: ReadonlySet<unknown> = new Set(),
+): Side | null {
+  if (side === 'over') return contentOver(caption, page, taken)
+  if (side === 'beside') return contentBeside(caption, page)
+  const upsideDown = flipped(page)
+  const content = contentOver(upsideDown.captions[page.captions.indexOf(caption)] ?? caption, upsideDown, taken)
+  return content && { ...content, area: flip(content.area, page.h) }
+}
+
+const flip = <A extends Area>(area: A, h: number): A => ({ ...area, y0: h - area.y1, y1: h - area.y0 })
+
+function flipped(page: Page): Page {
+  const lines = new Map(page.lines.map(line => [line, flip(line, page.h)]))
+  const turned = (line: PdfTextLine) => lines.get(line) ?? line
+  return {
+    ...page,
+    lines: [...lines.values()],
+    borders: new Set([...page.borders].map(turned)),
+    captions: page.captions.map(caption => ({ ...flip(caption, page.h), lines: caption.lines.map(turned) })),
+    pieces: page.pieces.map(piece => flip(piece, page.h)),
+  }
+}
+
+/** What belongs to the caption over it: from the caption up, until running text or white room ends it. */
+function contentOver(caption: Caption, whole: Page, taken: ReadonlySet<unknown>): Side | null {
+  const limits = limitsOf(caption, whole)
+  const page = { ...whole, pieces: whole.pieces.filter(piece => overlapOf(piece, limits) > 0.5 * widthOf(piece)) }
+  const straight = walkUp(caption, page, caption, taken, false)
+  if (straight.box) return drawnOver(straight, straight.box, caption, page, taken)
+  const walk = walkUp(caption, page, reachOf(caption, page), taken, true)
+  return walk.box ? drawnOver(walk, walk.box, caption, page, taken) : wordsOver(walk.words, caption, page, taken)
+}
+
+interface Walk extends Pick<Side, 'core' | 'gap'> {
+  /** Around what is drawn. */
+  box: Area | null
+  /** All words on the way, the nearest first. */
+  words: Piece[]
+}
+
+/** `widens`: words on the way lead further to the sides. */
+function walkUp(caption: Caption, page: Page, reach: Span, taken: ReadonlySet<unknown>, widens: boolean): Walk {
+  const near = [...page.pieces, ...bordersOf(caption, page)]
+    .filter(({ y0, y1 }) => y0 < caption.y0 - 1 && y1 < caption.y0 + 4)
+    .sort((a, b) => b.y1 - a.y1)
+  const walk: Walk = { box: null, core: null, gap: 0, words: [] }
+  let [range, top] = [reach, caption.y0]
+  for (const piece of near) {
+    if (overlapOf(piece, range) <= 2) continue
+    if (!('drawn' in piece) || taken.has(piece.id)) break
+    if (top - piece.y1 > roomOver(piece, caption, page, top === caption.y0)) break
+    if (walk.box && endsFigure(piece, walk.box, caption, page)) break
+    if (piece.drawn) {
+      if (!walk.box) Object.assign(walk, { core: piece.id, gap: caption.y0 - piece.y1 })
+      walk.box = around([walk.box ?? piece, piece])
+    } else walk.words.push(piece)
+    top = Math.min(top, piece.y0)
+    if (walk.box || widens) range = spanAround([range, walk.box ?? piece])
+  }
+  return walk
+}
+
+const bordersOf = ({ lines }: Caption, { borders }: Page) => [...borders].filter(line => !lines.includes(line))
+
+/** What is drawn, with the words in it, beside it and right over it. */
+function drawnOver(
+  { words, core, gap }: Walk,
+  drawn: Area,
+  caption: Caption,
+  page: Page,
+  taken: ReadonlySet<unknown>,
+): Side {
+  const below = page.pieces.filter(({ drawn, y1 }) => !drawn && y1 < caption.y0 + 4)
+  const withWords = (area: Area) =>
+    around([area, ...below.filter(line => line.y1 > area.y0 && sharedPart(line, area) > 0.5)])
+  let box = withWords(withSides(withWords(drawn), caption, page, taken))
+  for (const line of words) {
+    if (line.y1 > box.y0) continue
+    if (!isLabel(line, box, caption, page, words)) break
+    box = around([box, line])
+  }
+  return { area: padded(box), core, gap, drawn: true }
+}
+
+/** A listing, or a table without a line. */
+function wordsOver(words: Piece[], caption: Caption, page: Page, taken: ReadonlySet<unknown>): Side | null {
+  if (words.length === 0) return null
+  const isTable = caption.kind === 'table'
+  const rows = around(likeFirst(words, caption, page))
+  const area = isTable ? withSides(rows, caption, page, taken) : rows
+  if (heightOf(area) < 0.012 * page.h) return null
+  const first = words.slice(0, 3)
+  const isCode = first.every(({ lines: [line] }) => line && page.codeFonts.has(line.font))
+  const isText = ({ lines: [line] }: Piece) => bordersOf(caption, page).some(({ font }) => font === line?.font)
+  if (!isTable && first.some(line => isSentence(line, page) && isText(line))) return null
+  const isListing = isCode || (isTable && isGrid(words))
+  return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing }
+}
+
+/** Whether a piece over what has been found belongs to something else. */
+function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): boolean {
+  if (!piece.drawn) return isSentence(piece, page)
+  return isPanel(piece, page) || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
+}
+
+/** In magazines a caption stands at the left or right of its picture. */
+function contentBeside(caption: Caption, page: Page): Side | null {
+  const gapTo = (piece: Area) => -overlapOf(caption, piece)
+  const level = page.pieces.filter(
+    piece => piece.drawn && piece.y0 < caption.y1 && piece.y1 > caption.y0 && heightOf(piece) > 4 * page.bodySize,
+  )
+  const nearest = level
+    .filter(piece => gapTo(piece) > 0 && gapTo(piece) < 0.07 * page.w)
+    .sort((a, b) => gapTo(a) - gapTo(b))[0]
+  if (!nearest) return null
+  const isBetween = (line: Area) =>
+    overlapOf(line, nearest) <= 0 &&
+    line.y0 < nearest.y1 &&
+    line.y1 > nearest.y0 &&
+    gapTo(line) > 0 &&
+    gapTo(line) < gapTo(nearest)
+  return [...page.borders].some(isBetween)
+    ? null
+    : { area: padded(nearest), core: nearest.id, gap: gapTo(nearest), drawn: true }
+}
+
+/** How much white may lie under a piece before it belongs to something else. */
+function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: Page, isFirst: boolean): number {
+  if (!drawn) return isFirst ? 0.06 * h : 4 * (lines[0]?.size ?? bodySize)
+  if (isFirst) return 0.2 * h
+  return kind === 'table' ? 2 * bodySize : 0.1 * h
+}
+
+/** Running text on a ground of its own, such as code. */
+function isPanel({ lines, ...piece }: Piece, { codeFonts }: Page): boolean {
+  const rows = new Set(lines.map(({ base }) => Math.round(base)))
+  const isCode = lines.filter(({ font }) => codeFonts.has(font)).length > 0.7 * lines.length
+  return rows.size * (lines[0]?.size ?? 0) > (isCode ? 0.4 : 0.55) * heightOf(piece)
+}
+
+/** Whether words stand in rows and columns. */
+function isGrid(words: readonly Piece[]): boolean {
+  const rows = new Map<number, number>()
+  for (const {
+    lines: [line],
+  } of words) {
+    if (line) rows.set(Math.round(line.base), (rows.get(Math.round(line.base)) ?? 0) + 1 + line.wideGaps)
+  }
+  return [...rows.values()].filter(cells => cells > 1).length > 1
+}
+
+/** Words right over a figure belong to it: its title, or the notes of a table. */
+function isLabel(
+  { lines: [line], ...piece }: Piece,
+  box: Area,
+  { kind }: Caption,
+  page: Page,
+  words: readonly Piece[],
+): boolean {
+  if (!line) return false
+  const gap = (box.y0 - piece.y1) / line.size
+  if (kind === 'table' && line.size < 0.93 * page.bodySize) return gap < 1.2
+  const isWithin = piece.x0 > box.x0 - 12 && piece.x1 < box.x1 + 12
+  if (!isWithin || isSentence({ lines: [line] }, page)) return false
+  if (!page.plainFonts.has(line.font)) return gap < 4
+  // In the letters of the text: a title in the middle, or the names of columns.
+  const isTitle =
+    Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12 &&
+    line.size < 1.1 * page.bodySize &&
+    !page.codeFonts.has(line.font) &&
+    ![...page.borders].some(({ font }) => font === line.font)
+  const isName = words.some(other => other.lines[0] !== line && Math.abs((other.lines[0]?.base ?? 0) - line.base) < 1)
+  return gap < (isTitle ? 4 : isName && !page.codeFonts.has(line.font) ? 1.5 : 0.6)
+}
+
+/** A single line of running text, which no other beside it gives away. */
+function isSentence({ lines: [line] }: Pick<Piece, 'lines'>, { columns, bodySize, codeFonts }: Page): boolean {
+  if (!line || lengthOf(line) < 25 || codeFonts.has(line.font) || Math.abs(line.size - bodySize) > 0.05 * bodySize)
+    return false
+  return !/^\(?\w\)/.test(line.text) && columns.some(({ x0 }) => line.x0 > x0 - 2 && line.x0 < x0 + 2.5 * bodySize)
+}
+
+/** Words alone are a figure as long as they look alike, and a table as long as its rows keep their step. */
+function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
+  const { bodySize, codeFonts } = page
+  if (kind === 'table') return inStep(words, page)
+  const first = words[0]?.lines[0]
+  const end = words.findIndex(
+    ({ lines: [line] }) =>
+      line && (line.size > 1.15 * bodySize || (first && !codeFonts.has(line.font) && codeFonts.has(first.font))),
+  )
+  return end > 0 ? words.slice(0, end) : words
+}
+
+function inStep(words: Piece[], page: Page): Piece[] {
+  const steps: number[] = []
+  for (const [i, piece] of words.entries()) {
+    const { y1, lines } = piece
+    const step = (words[i - 1]?.y1 ?? y1) - y1
+    if (step < 0.5 * (lines[0]?.size ?? 0)) continue
+    const usual = steps.toSorted((a, b) => a - b)[Math.floor(steps.length / 2)]
+    if (usual && step > (isSentence(piece, page) ? 1.4 : 2.6) * usual) return words.slice(0, i)
+    steps.push(step)
+  }
+  return words
+}
+
+/** What stands beside it at the same height, such as a legend or the next panel. */
+function withSides(start: Area, caption: Caption, page: Page, taken: ReadonlySet<unknown>): Area {
+  let box = start
+  const limits = limitsOf(caption, page)
+  const rest = new Set(page.pieces.filter(({ id }) => !taken.has(id)))
+  const walls = [...page.borders, ...page.pieces.filter(({ id }) => taken.has(id))]
+  const middle = (area: Span) => Math.abs((area.x0 + area.x1 - caption.x0 - caption.x1) / 2)
+  for (let grown = true; grown; ) {
+    grown = false
+    for (const piece of rest) {
+      const height = Math.min(piece.y1, box.y1) - Math.max(piece.y0, box.y0)
+      if (height < 0.5 * Math.min(piece.y1 - piece.y0, box.y1 - box.y0) || overlapOf(piece, box) < -0.3 * page.w)
+        continue
+      const wider = around([box, piece])
+      if (overlapOf(piece, box) < -60 && middle(wider) > middle(box)) continue // a panel far off, if the caption stands between
+      rest.delete(piece)
+      if (wider.x0 < limits.x0 || wider.x1 > limits.x1 || wider.y1 > caption.y0 + 4) continue
+      if (walls.some(line => overlapOf(line, wider) > 1 && line.y1 > wider.y0 + 1 && line.y0 < wider.y1 - 1)) continue
+      if (wider.x0 < box.x0 || wider.x1 > box.x1 || wider.y0 < box.y0 || wider.y1 > box.y1) grown = true
+      box = wider
+    }
+  }
+  return box
+}
+
+/** Captions side by side share the page between them. */
+function limitsOf(caption: Caption, { captions, w }: Page): Span {
+  const limits = { x0: 0, x1: w }
+  for (const other of captions) {
+    if (other === caption || Math.abs(other.y0 - caption.y0) > 60) continue
+    if (other.x1 <= caption.x0) limits.x0 = Math.max(limits.x0, (other.x1 + caption.x0) / 2)
+    if (other.x0 >= caption.x1) limits.x1 = Math.min(limits.x1, (other.x0 + caption.x1) / 2)
+  }
+  return limits
+}
+
+/** The caption's columns. */
+function reachOf(caption: Caption, page: Page): Span {
+  const isOwn = (column: Span) => overlapOf(caption, column) > Math.min(0.2 * widthOf(column), 0.5 * widthOf(caption))
+  const { x0, x1 } = spanAround([caption, ...page.columns.filter(isOwn)])
+  const limits = limitsOf(caption, page)
+  return { x0: Math.max(x0, limits.x0), x1: Math.min(x1, limits.x1) }
+}
+
+const padded = ({ x0, y0, x1, y1 }: Area): Area => ({ x0: x0 - 3, y0: y0 - 2, x1: x1 + 3, y1: y1 + 2 })

@@ -1,0 +1,143 @@
+// A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
+
+import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
+import { lookFrom, type Side, type SideName } from './beside-caption'
+import { type Area, overlapOf } from './boxes'
+import { type Caption, numberIn } from './captions'
+import type { PageContent } from './drawings'
+import { hasCaptions, type Page, readPage, readPaper } from './page'
+
+export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
+  /** How far its edges may move outwards before they meet the words around it. */
+  room: PageBox
+  /** In degrees. The boxes are those of the page turned so. */
+  rotation: number
+  isDoubtful: boolean
+}
+
+export interface Search {
+  figures: FoundFigure[]
+  /** Captions without anything that they could name. */
+  missed: Pick<PdfFigure, 'page' | 'label'>[]
+}
+
+interface Found extends Record<SideName, Side | null> {
+  number: number
+  page: Page
+  caption: Caption
+}
+
+/** The figures and tables of a PDF, page by page and from the top down. */
+export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
+  const paper = readPaper([...pages.values()])
+  const all = [...pages].flatMap(([number, content]): Found[] => {
+    if (content.isScan || !hasCaptions(content, paper)) return []
+    const page = readPage(content, paper)
+    return page.captions.map(caption => ({
+      number,
+      page,
+      caption,
+      over: lookFrom(caption, 'over', page),
+      under: lookFrom(caption, 'under', page),
+      beside: lookFrom(caption, 'beside', page),
+    }))
+  })
+  const usual = { figure: usualSide(all, 'figure'), table: usualSide(all, 'table') }
+  const chosen = new Map(all.map(found => [found, sideOf(found, usual, all)]))
+  const coreOf = (found: Found) => found[chosen.get(found) ?? 'over']?.core
+  const seen = new Set<string>()
+  const figures: FoundFigure[] = []
+  for (const found of all) {
+    const { caption, page, number } = found
+    const name = chosen.get(found)
+    const others = all.filter(other => other !== found && other.page === page)
+    const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
+    const side = name && lookFrom(caption, name, page, taken)
+    // A label that comes again names something only where there is a picture.
+    if (!side || (seen.has(caption.key) && !side.drawn)) continue
+    seen.add(caption.key)
+    figures.push({
+      page: number,
+      kind: caption.kind,
+      label: caption.label,
+      caption: caption.text,
+      box: fractionsOf(side.area, page),
+      room: fractionsOf(roomAround(side.area, page), page),
+      rotation: page.rotation,
+      isDoubtful: side.core !== null && others.some(other => coreOf(other) === side.core),
+    })
+  }
+  const order = [...pages.keys()]
+  figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
+  const missed = all.filter(
+    ({ caption, number }) =>
+      !seen.has(caption.key) &&
+      // Its caption in a second language.
+      !figures.some(
+        ({ page, kind, label }) =>
+          page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
+      ),
+  )
+  return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
+}
+
+function roomAround(area: Area, { lines, w, h }: Page): Area {
+  const room = {
+    x0: Math.max(0, area.x0 - 16),
+    x1: Math.min(w, area.x1 + 16),
+    y0: Math.max(0, area.y0 - 16),
+    y1: Math.min(h, area.y1 + 16),
+  }
+  for (const line of lines) {
+    if (overlapOf(line, area) > 0) {
+      if (line.base < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0, line.y1))
+      if (line.y0 > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
+    } else if (line.y1 > area.y0 && line.y0 < area.y1) {
+      if (line.x1 <= area.x0) room.x0 = Math.max(room.x0, line.x1)
+      else room.x1 = Math.min(room.x1, line.x0)
+    }
+  }
+  return room
+}
+
+interface Usual {
+  side: 'over' | 'under'
+  isSure: boolean
+}
+
+/** Where the captions of a paper stand: over what they name, or under it. */
+function usualSide(all: Found[], kind: Caption['kind']): Usual {
+  const [overs, unders] = (['over', 'under'] as const).map(
+    side =>
+      all.filter(
+        found => found.caption.kind === kind && found[side]?.drawn && !found[side === 'over' ? 'under' : 'over']?.drawn,
+      ).length,
+  ) as [number, number]
+  const side = overs === unders ? (kind === 'figure' ? 'over' : 'under') : overs > unders ? 'over' : 'under'
+  return { side, isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
+}
+
+function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
+  const { caption, page, beside } = found
+  const { side, isSure } = usual[caption.kind]
+  const otherSide = side === 'over' ? 'under' : 'over'
+  const [own, other] = [found[side], found[otherSide]]
+  const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
+  if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
+  const isTaken = all.some(
+    next =>
+      next !== found &&
+      next.page === page &&
+      typeof other?.core === 'number' &&
+      other.core === next[usual[next.caption.kind].side]?.core,
+  )
+  if (!other || isTaken) return own ? side : undefined
+  if (!own) return other.drawn || other.isListing ? otherSide : undefined
+  if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
+  if (!other.drawn || (isSure && (own.drawn || caption.kind === 'figure'))) return side
+  return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
+}
+
+function fractionsOf({ x0, y0, x1, y1 }: Area, { w, h }: Page): PageBox {
+  return [x0 / w, y0 / h, x1 / w, y1 / h].map(side => Math.min(1, Math.max(0, side))) as PageBox
+}

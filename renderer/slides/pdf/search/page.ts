@@ -1,0 +1,67 @@
+// A page as the search sees it: its running text, its captions, and the pieces that are neither.
+
+import { findBodyTextLines, findTextColumns } from './body-text'
+import type { Span } from './boxes'
+import { type Caption, findCaptions } from './captions'
+import type { PageContent } from './drawings'
+import { findFurniture } from './furniture'
+import { findPieces, type Piece } from './pieces'
+import { bodyTextSize, codeFonts, type PageText, type PdfTextLine } from './text-lines'
+
+export interface Page extends PageContent {
+  bodySize: number
+  codeFonts: ReadonlySet<string>
+  plainFonts: ReadonlySet<string>
+  columns: Span[]
+  captions: Caption[]
+  /** Lines at which a figure or table ends: running text and captions. */
+  borders: Set<PdfTextLine>
+  pieces: Piece[]
+}
+
+interface Paper {
+  bodySize: number
+  codeFonts: ReadonlySet<string>
+  /** Those of pages without figures. */
+  plainFonts: ReadonlySet<string>
+  isFurniture: ReturnType<typeof findFurniture>
+}
+
+export function readPage(content: PageContent, { bodySize, codeFonts, plainFonts, isFurniture }: Paper): Page {
+  const lines = content.lines.filter(line => !isFurniture(line, content))
+  const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content))
+  // On a page that lies on its side, the head and foot stand at the sides.
+  const turned = content.turned.filter(
+    ({ x0, x1 }) => content.w < content.h || (x0 > 0.1 * content.w && x1 < 0.9 * content.w),
+  )
+  const text = { ...content, lines, drawings, turned }
+  const columns = findTextColumns(text, bodySize)
+  const captions = findCaptions(lines, bodySize, drawings)
+  const captionLines = new Set(captions.flatMap(caption => caption.lines))
+  const paragraphs = findBodyTextLines(
+    lines.filter(line => !captionLines.has(line)),
+    columns,
+    bodySize,
+    codeFonts,
+  )
+  const borders = new Set([...paragraphs, ...captionLines])
+  const pieces = findPieces({ ...text, borders, captionLines, bodySize })
+  // What stands in a picture or a frame is no running text.
+  for (const { drawn, lines } of pieces) for (const line of lines) if (drawn) borders.delete(line)
+  return { ...text, bodySize, codeFonts, plainFonts, columns, captions, borders, pieces }
+}
+
+export function readPaper(texts: readonly PageContent[]): Paper {
+  const lines = texts.flatMap(({ lines }) => lines)
+  const bodySize = bodyTextSize(lines)
+  const plain = texts.filter(text => !hasCaptions(text, { bodySize }))
+  return {
+    bodySize,
+    codeFonts: codeFonts(lines),
+    plainFonts: new Set(plain.flatMap(text => text.lines.map(({ font }) => font))),
+    isFurniture: findFurniture(texts),
+  }
+}
+
+export const hasCaptions = ({ lines }: PageText, { bodySize }: Pick<Paper, 'bodySize'>) =>
+  findCaptions(lines, bodySize, []).length > 0
