@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { PdfEntry } from '../../../shared/chat'
 import type { DrawToolMeta, PdfFigureCard } from '../../../shared/tool-cards'
+import { pdfOfDrawings } from '../../../tests/services/pdf'
 import { documentNamed, lookOf, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
 import { runDrawFigure } from './draw-figure'
@@ -150,6 +151,23 @@ describe('the PDF tools', () => {
       found.meta.figures.map(({ pt }) => ['pdf', pt]),
     )
     expect(lookOf(found)).toEqual([expect.stringContaining('the figures cut out of'), 'picture'])
+  })
+
+  test('what is missed, doubtful or too much for one call is said', async () => {
+    const words = (text: string, y: number) => `BT /F1 10 Tf 1 0 0 1 200 ${y} Tm (${text}) Tj ET`
+    const figure = (n: number, y: number) => `${words(`Figure ${n}: Ships.`, y)} 100 ${y + 12} 300 60 re f`
+    const touching = `${words('Figure 26: Close.', 600)} 100 606 300 60 re f`
+    const pages = [
+      `${touching} ${words('Figure 27: Lost.', 100)}`,
+      ...[0, 8, 16].map(from => Array.from({ length: 8 }, (_, i) => figure(from + i + 1, 40 + 90 * i)).join(' ')),
+    ]
+    const pdf = { id: 'f1', name: 'many.pdf', ref: await slides.store('sent.pdf', pdfOfDrawings(pages)) }
+    const { text } = await turnOn(slides, { pdfs: [pdf] }).call(runPdfTool, 'pdf_figures', {})
+    expect(text.split('\n').filter(line => /DOUBTFUL|NOT/.test(line))).toEqual([
+      expect.stringMatching(/^- i1 · Figure 26 · page 1 .* · DOUBTFUL/),
+      expect.stringContaining('there is a caption: Figure 27 (page 1). Look at the page'),
+      expect.stringContaining('NOT cut out yet, as there are so many: Figure 17 (page 4)'),
+    ])
   })
 
   test('a scan is called one, and its page can be looked at and cut by hand', async () => {

@@ -115,19 +115,21 @@ function wordsOver(words: Piece[], caption: Caption, page: Page, taken: Readonly
   const isTable = caption.kind === 'table'
   const rows = around(likeFirst(words, caption, page))
   const area = isTable ? withSides(rows, caption, page, taken) : rows
-  if (heightOf(area) < 0.012 * page.h) return null
+  const lines = words.flatMap(piece => piece.lines)
+  const isRow = rowsOf(lines).length < 2 && heightOf(rows) < 1.3 * (lines[0]?.size ?? 0) // one between rules is higher
+  if (heightOf(area) < 0.012 * page.h || (isTable && isRow)) return null
   const first = words.slice(0, 3)
-  const isCode = first.every(({ lines: [line] }) => line && page.codeFonts.has(line.font))
   const isText = ({ lines: [line] }: Piece) => bordersOf(caption, page).some(({ font }) => font === line?.font)
   if (!isTable && first.some(line => isSentence(line, page) && isText(line))) return null
-  const isListing = isCode || (isTable && isGrid(words))
+  const isListing = first.every(piece => isCode(piece, page)) || (isTable && isGrid(lines))
   return { area: padded(area), core: null, gap: caption.y0 - area.y1, drawn: false, isListing }
 }
 
 /** Whether a piece over what has been found belongs to something else. */
 function endsFigure(piece: Piece, { y0 }: Area, { kind }: Caption, page: Page): boolean {
   if (!piece.drawn) return isSentence(piece, page)
-  return isPanel(piece, page) || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
+  const isOther = isPanel(piece, page) && !(kind === 'table' && isGrid(piece.lines))
+  return isOther || y0 - piece.y1 > (kind === 'table' ? 2.5 * page.bodySize : 0.12 * page.h)
 }
 
 /** In magazines a caption stands at the left or right of its picture. */
@@ -159,21 +161,24 @@ function roomOver({ drawn, lines }: Piece, { kind }: Caption, { h, bodySize }: P
 }
 
 /** Running text on a ground of its own, such as code. */
-function isPanel({ lines, ...piece }: Piece, { codeFonts }: Page): boolean {
+function isPanel({ lines, ...piece }: Piece, page: Page): boolean {
   const rows = new Set(lines.map(({ base }) => Math.round(base)))
-  const isCode = lines.filter(({ font }) => codeFonts.has(font)).length > 0.7 * lines.length
-  return rows.size * (lines[0]?.size ?? 0) > (isCode ? 0.4 : 0.55) * heightOf(piece)
+  const share = isCode({ lines }, page) ? 0.4 : 0.55
+  return rows.size * (lines[0]?.size ?? 0) > share * heightOf(piece)
 }
 
+const isCode = ({ lines }: Pick<Piece, 'lines'>, { codeFonts }: Page) =>
+  lines.length > 0 && lines.filter(({ font }) => codeFonts.has(font)).length > 0.7 * lines.length
+
 /** Whether words stand in rows and columns. */
-function isGrid(words: readonly Piece[]): boolean {
-  const rows = new Map<number, number>()
-  for (const {
-    lines: [line],
-  } of words) {
-    if (line) rows.set(Math.round(line.base), (rows.get(Math.round(line.base)) ?? 0) + 1 + line.wideGaps)
-  }
-  return [...rows.values()].filter(cells => cells > 1).length > 1
+function isGrid(lines: readonly PdfTextLine[]): boolean {
+  return rowsOf(lines).filter(row => row.length > 1 || row.some(({ wideGaps }) => wideGaps > 0)).length > 1
+}
+
+function rowsOf(lines: readonly PdfTextLine[]): PdfTextLine[][] {
+  const rows = new Map<number, PdfTextLine[]>()
+  for (const line of lines) rows.set(Math.round(line.base), [...(rows.get(Math.round(line.base)) ?? []), line])
+  return [...rows.values()]
 }
 
 /** Words right over a figure belong to it: its title, or the notes of a table. */
@@ -192,6 +197,7 @@ function isLabel(
   if (!page.plainFonts.has(line.font)) return gap < 4
   // In the letters of the text: a title in the middle, or the names of columns.
   const isTitle =
+    kind === 'figure' &&
     Math.abs(piece.x0 + piece.x1 - box.x0 - box.x1) < 12 &&
     line.size < 1.1 * page.bodySize &&
     !page.codeFonts.has(line.font) &&

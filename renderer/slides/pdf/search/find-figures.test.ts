@@ -98,6 +98,26 @@ test('panels with captions of their own are one figure, and two figures side by 
   ])
 })
 
+test('a caption may stand beside its picture, and a table may have striped rows, or nothing but cells', async () => {
+  const magazine = [paragraph(50, 60), block(60, 120, 360, 300), words('Figure 1. Dusk.', 375, 200), paragraph(50, 330)]
+  const stripes = [
+    words('Table 1: Striped.', 130, 400),
+    ...[410, 438, 466].map(top => `0.9 g ${rectangle(60, top, 300, top + 14)} f 0 g`),
+    ...[421, 435, 449, 463, 477].map(row),
+  ]
+  const plain = [
+    paragraph(50, 510),
+    words('Table 2: Plain.', 130, 570),
+    ...[590, 604, 618, 632].map(row),
+    paragraph(50, 665),
+  ]
+  expect((await find([...magazine, ...stripes, ...plain].join(' '))).figures).toEqual([
+    ['Figure 1', 57, 118, 363, 302],
+    ['Table 1', 57, 408, 303, 482],
+    ['Table 2', 77, 580, 275, 636],
+  ])
+})
+
 test('a ruled table is whole, whatever its cells look like, on the side on which the paper has its captions', async () => {
   const cell = 'This cell holds a whole sentence.'
   const table = (top: number) => [

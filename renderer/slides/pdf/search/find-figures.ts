@@ -89,9 +89,10 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
     y1: Math.min(h, area.y1 + 16),
   }
   for (const line of lines) {
+    const middle = (line.y0 + line.y1) / 2
     if (overlapOf(line, area) > 0) {
-      if (line.base < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0, line.y1))
-      if (line.y0 > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
+      if (middle < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0, line.y1))
+      if (middle > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
     } else if (line.y1 > area.y0 && line.y0 < area.y1) {
       if (line.x1 <= area.x0) room.x0 = Math.max(room.x0, line.x1)
       else room.x1 = Math.min(room.x1, line.x0)
@@ -107,31 +108,32 @@ interface Usual {
 
 /** Where the captions of a paper stand: over what they name, or under it. */
 function usualSide(all: Found[], kind: Caption['kind']): Usual {
-  const [overs, unders] = (['over', 'under'] as const).map(
-    side =>
-      all.filter(
-        found => found.caption.kind === kind && found[side]?.drawn && !found[side === 'over' ? 'under' : 'over']?.drawn,
-      ).length,
-  ) as [number, number]
-  const side = overs === unders ? (kind === 'figure' ? 'over' : 'under') : overs > unders ? 'over' : 'under'
-  return { side, isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
+  const captions = all.filter(({ caption }) => caption.kind === kind)
+  const leadOf = (holds: (side: Side | null) => boolean | undefined) => {
+    const overs = captions.filter(({ over, under }) => holds(over) && !holds(under)).length
+    const unders = captions.filter(({ over, under }) => holds(under) && !holds(over)).length
+    return { overs, unders }
+  }
+  const { overs, unders } = leadOf(side => side?.drawn)
+  const words = leadOf(side => side?.drawn || side?.isListing)
+  const lead = overs - unders || words.overs - words.unders || (kind === 'figure' ? 1 : -1)
+  return { side: lead > 0 ? 'over' : 'under', isSure: Math.max(overs, unders) > 4 * Math.min(overs, unders) }
 }
 
 function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readonly Found[]): SideName | undefined {
   const { caption, page, beside } = found
   const { side, isSure } = usual[caption.kind]
   const otherSide = side === 'over' ? 'under' : 'over'
-  const [own, other] = [found[side], found[otherSide]]
+  /** Nearer to another caption, which stands where captions stand. */
+  const isTaken = (look: Side | null) =>
+    all.some(next => {
+      const theirs = next !== found && next.page === page && next[usual[next.caption.kind].side]
+      return theirs && typeof look?.core === 'number' && theirs.core === look.core && theirs.gap <= look.gap
+    })
+  const [own, other] = [found[side], found[otherSide]].map(look => (isTaken(look ?? null) ? null : look))
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
   if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
-  const isTaken = all.some(
-    next =>
-      next !== found &&
-      next.page === page &&
-      typeof other?.core === 'number' &&
-      other.core === next[usual[next.caption.kind].side]?.core,
-  )
-  if (!other || isTaken) return own ? side : undefined
+  if (!other) return own ? side : undefined
   if (!own) return other.drawn || other.isListing ? otherSide : undefined
   if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
   if (!other.drawn || (isSure && (own.drawn || caption.kind === 'figure'))) return side
