@@ -10,10 +10,10 @@ export async function settle(frame: TemplateFrame, palette: Palette, draw: DrawG
   const ground = await draw(frame.under)
   const place = (box: FrameBox | undefined, ratio: number) => {
     if (!box) return undefined
-    const clear = { ...box, ...ground.clearPart(box) }
+    const clear = box.h < 30 ? box : { ...box, ...ground.clearPart(box) } // of a footer, nothing would be left
     return { ...clear, color: clearest([...given(box.color), ...palette.texts], ground, clear, ratio) }
   }
-  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - 4 - Math.max(box.h, 14)) })
+  const onPage = (box: FrameBox) => ({ ...box, y: Math.min(box.y, slideSize.h - Math.max(box.h, 14)) })
   const onPlain = (box?: FrameBox) => (box && ground.evenness(box) >= plain ? onPage(box) : undefined)
   const title = roomier(place(frame.title, forLargeWords), frame.role, ground)
   const [foot, num] = [frame.foot, frame.num].map(box => place(onPlain(box), forWords))
