@@ -44,6 +44,9 @@ interface ClientListener {
 const mostPages = 30
 /** No model takes so many, and each needs a name of its own. */
 const mostTools = 2000
+/** In characters of JSON: each request carries it. */
+const longestSchema = 200_000
+const deepestSchema = 100
 
 /** One connection to one server. It is never opened again: a new start takes a new client. */
 export class McpClient {
@@ -148,6 +151,10 @@ export class McpClient {
 
   private toolOf({ name, title, description, inputSchema, annotations }: Fields): McpTool | null {
     if (typeof name !== 'string' || name === '') return null
+    if (!isWithin(inputSchema, deepestSchema) || JSON.stringify(inputSchema ?? {}).length > longestSchema) {
+      log('mcp:', this.cfg.name, 'tool', name, 'left out: its schema is too large')
+      return null
+    }
     const hints = fieldsOf(annotations)
     const tool: McpTool = {
       name,
@@ -162,4 +169,10 @@ export class McpClient {
     if (!headers) log('mcp:', this.cfg.name, 'tool', name, 'left out: its x-mcp-header annotations break the rules')
     return headers && { ...tool, headers }
   }
+}
+
+/** What is nested without end can be read, but not written into a request. */
+function isWithin(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  return levels > 0 && Object.values(value).every(inner => isWithin(inner, levels - 1))
 }
