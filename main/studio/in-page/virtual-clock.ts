@@ -20,6 +20,8 @@ let shown = 0
 /** With other pages. Then nothing begins between two seeks, and frames may come without the pace of a screen. */
 let takesTurns = false
 let rests = false
+/** The next frame will be held. */
+let holds = false
 
 class TavrinDate extends Date {
   constructor(...args: [] | [number]) {
@@ -33,10 +35,8 @@ class TavrinDate extends Date {
 
 /** Answers when the frame has been drawn: whether other pages show the same. */
 async function seek(ms: number): Promise<boolean> {
-  if (rests) {
-    rests = false
-    holdEveryFrame()
-  }
+  rests = false
+  if (!holds) holdEveryFrame()
   shown = ms
   await time.advanceTo(ms)
   setAnimations()
@@ -147,7 +147,8 @@ function players(): HTMLMediaElement[] {
 function holdEveryFrame(): void {
   setAnimations()
   for (const player of players()) player.pause()
-  if (!rests) real.frame(holdEveryFrame)
+  holds = !rests
+  if (holds) real.frame(holdEveryFrame)
 }
 
 /** A page that still waits for a script in its head gets no frames. */
