@@ -15,7 +15,9 @@ const chinese = '[\\u3400-\\u9fff]'
 /** "Fig. 3 shows …" begins a sentence, not a caption. */
 const afterLabel = String.raw`\s*[|.:：、｜)](?![a-z\d])|\s*[–—]|\s+-\s|\s+[A-Z"“‘(\[]|\s+${chinese}|(?<=[图圖表]\s*[\d.-]+)${chinese}|\s*$`
 const captionPattern = new RegExp(String.raw`^\s*(${word}\s*${number})(?=${afterLabel})`)
+
 export const isCaption = ({ text }: PdfTextLine) => captionPattern.test(text)
+
 /** An entry in the list of figures. */
 const listed = /(?:\.\s*){4,}\d*\s*$/
 
@@ -42,7 +44,7 @@ export function findCaptions(lines: readonly PdfTextLine[], bodySize: number, dr
       y1: Math.max(...own.map(({ y1 }) => y1)),
       lines: own,
       label,
-      kind: /^(?:\S+ )?(?:.* )?(?:tab|表)/i.test(label) ? 'table' : 'figure',
+      kind: /(?:^|\s)(?:tab|表)/i.test(label) ? 'table' : 'figure',
       key: label.toLowerCase().replace(/\s|\.(?!\d)/g, ''),
       text: own
         .map(({ text }) => text)
@@ -75,9 +77,8 @@ function goesOn(line: PdfTextLine, before: readonly PdfTextLine[]): boolean {
 /** In a list of figures, the number of a page stands at the right. */
 function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean {
   const row = lines.filter(line => Math.abs(line.base - caption.base) < 1 && line.x0 > caption.x1)
-  return /\s\d+$/.test(caption.text) && caption.wideGaps > 0
-    ? true
-    : row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text))
+  const isLast = /\s\d+$/.test(caption.text) && caption.wideGaps > 0
+  return isLast || (row.length > 0 && row.every(({ text }) => /^[\s.\d]+$/.test(text)))
 }
 
 export const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
