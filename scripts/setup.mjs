@@ -30,7 +30,7 @@ const testPackages = [
   { package: 'zbar-tools', missing: () => !onPath('zbarimg') },
   { package: 'wine', missing: () => !onPath('wine') },
   { package: 'wine64', missing: () => !existsSync('/usr/lib/wine/wine64') },
-  { package: 'gcc-mingw-w64-x86-64', missing: () => !onPath('x86_64-w64-mingw32-gcc') },
+  { package: 'gcc-mingw-w64-x86-64-win32', missing: () => !onPath('x86_64-w64-mingw32-gcc') },
   { package: 'libwine-dev', missing: () => !existsSync('/usr/include/wine') },
 ]
 const benchPackages = [
