@@ -1,10 +1,10 @@
-import type { SyntheticEvent } from 'react'
 import { type Attachment, attachmentUrl } from '../../shared/conversation'
 import { translate } from '../../shared/texts/translate'
 import { FileLabel } from '../content/FileLabel'
 import { isPlayableInPage } from '../content/media/addresses'
 import { editMarks } from '../content/media/edit-marks'
 import { FileActions } from '../content/media/FileActions'
+import { showNoLarger } from '../content/media/Picture'
 import { classNames } from '../kit/class-names'
 import { AudioIcon } from '../kit/icons'
 import { ipcClient, openImageViewer, togglePreview, useStore } from '../state'
@@ -45,11 +45,6 @@ function PictureTile({ a, src }: { a: Attachment; src: string }) {
       {mark && <span className="att-badge">{translate(mark.badge)}</span>}
     </button>
   )
-}
-
-/** An icon among photos keeps its size in the middle of its tile, instead of showing its pixels. */
-function showNoLarger({ currentTarget: image }: SyntheticEvent<HTMLImageElement>): void {
-  image.classList.toggle('small', image.naturalHeight < image.clientHeight)
 }
 
 function FileTile({ a, src }: { a: Attachment; src?: string }) {

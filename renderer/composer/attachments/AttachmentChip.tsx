@@ -3,6 +3,7 @@ import { attachmentUrl } from '../../../shared/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { FileLabel, LoadingFileLabel } from '../../content/FileLabel'
 import { editMarks } from '../../content/media/edit-marks'
+import { showNoLarger } from '../../content/media/Picture'
 import { classNames } from '../../kit/class-names'
 import { CloseIcon, EditIcon, PlayIcon } from '../../kit/icons'
 import { composerTextBus, ipcClient, openImageEditor, togglePreview } from '../../state'
@@ -44,7 +45,7 @@ function PictureChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
 
 function Preview({ chip: { kind, name, preview, status } }: { chip: PendingAttachment }): ReactNode {
   const src = preview && ipcClient.loadable(preview)
-  if (kind === 'image') return <img src={src} alt={name} decoding="async" draggable={false} />
+  if (kind === 'image') return <img src={src} alt={name} decoding="async" draggable={false} onLoad={showNoLarger} />
   return (
     <>
       <video src={src} preload="metadata" muted />

@@ -11,12 +11,12 @@ interface AttachmentRowProps {
   onRefer(item: MentionItem): void
 }
 
-/** What goes along with the message. */
+/** What goes along with the message: first the pictures, as in the message itself. */
 export function AttachmentRow({ chips, media, onRefer }: AttachmentRowProps) {
   return (
     <Collapse open={chips.some(chip => !chip.leaving)}>
       <div className="composer-chips">
-        {chips.map(chip => {
+        {[...chips.filter(isPicture), ...chips.filter(chip => !isPicture(chip))].map(chip => {
           const item = media.find(entry => entry.chip === chip)
           return (
             <AttachmentChip
@@ -31,4 +31,8 @@ export function AttachmentRow({ chips, media, onRefer }: AttachmentRowProps) {
       </div>
     </Collapse>
   )
+}
+
+function isPicture({ kind }: PendingAttachment): boolean {
+  return kind === 'image' || kind === 'video'
 }

@@ -1,4 +1,4 @@
-import { type ReactEventHandler, useEffect, useState } from 'react'
+import { type ReactEventHandler, type SyntheticEvent, useEffect, useState } from 'react'
 import { LogoIcon } from '../../kit/SparkLogo'
 import { decodePicture } from './decode-picture'
 
@@ -43,4 +43,9 @@ function ScaledPicture({ src, alt, onClick, onError }: PictureProps) {
 async function scaled(src: string, signal: AbortSignal): Promise<ImageBitmap> {
   const response = await fetch(src, { signal })
   return await decodePicture(await response.blob(), longestSide)
+}
+
+/** For tiles of one size: an icon among photos keeps its own in the middle, instead of showing its pixels. */
+export function showNoLarger({ currentTarget: image }: SyntheticEvent<HTMLImageElement>): void {
+  image.classList.toggle('small', image.naturalHeight < image.clientHeight)
 }
