@@ -14,8 +14,8 @@ export interface ComputerSession {
   paused: boolean
   /** The user has had it since the model last looked. */
   stale: boolean
-  /** A button is down from one call to the next. */
-  holding: boolean
+  /** The key of the app in which a button was pressed, while that is down from one call to the next. */
+  holding: string | false
   /** Words for the action under way. */
   doing: string
   /** Stops the turn that made the last call. */
@@ -30,6 +30,6 @@ export interface Grant extends AppGrant {
 }
 
 export function newSession(convId: string): ComputerSession {
-  const flags = { paused: false, stale: false, holding: false }
+  const flags = { paused: false, stale: false, holding: false } as const
   return { convId, grants: new Map(), display: null, shot: null, ...flags, doing: '', stop: null, onPause: null }
 }

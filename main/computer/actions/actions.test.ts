@@ -149,6 +149,68 @@ test('paying is asked every time, sending once for an app, and a password box ge
   expect(desk.input()).toEqual(['button left click 1 -', 'button left click 1 -', 'type Hi%0A', 'key press enter 1'])
 })
 
+test('a button that pays is asked about whichever way it is pressed, also when it changes under the pointer', async () => {
+  const desk = await startDesk([windowOf('Shop')], { Shop: 'full' })
+  const pay = { el: { name: `Buy now: ${'a very long thing '.repeat(3)}`, type: 'Button' } }
+  desk.answers.uia = () => pay
+  desk.answers.focused = () => ({ el: { name: 'Buy now', type: 'Custom' } }) // as older programs tell it
+  const request = await desk.send([
+    look,
+    act('mouse_move', { coordinate: [50, 50] }),
+    act('left_mouse_down'),
+    key('Return'),
+    key('space'),
+    type(' '),
+  ])
+  for (let asked = 0; asked < 4; asked++) {
+    const { approval, answer } = await desk.question(request)
+    expect(approval).toMatchObject({ kind: 'pay', title: expect.stringContaining('Buy now') })
+    await answer('deny')
+  }
+  const refused = ['clicking', 'pressing', 'pressing', 'pressing'].map(way => `did not allow ${way}`)
+  expect((await desk.results(request)).slice(2)).toEqual(containing(...refused))
+  desk.answers.focused = () => pay
+  expect(await desk.run(type('a\n'))).toEqual(containing('the keyboard is on "Buy now'))
+
+  let looks = 0
+  desk.answers.uia = () => (looks++ ? pay : { el: { name: 'Next', type: 'Button' } })
+  expect(await desk.run(click(50))).toEqual(containing('changed into "Buy now'))
+  expect(desk.input()).toEqual([])
+})
+
+test('no password is pasted, reached by a tab, or typed into a box that only has the name of one', async () => {
+  const desk = await startDesk([windowOf('Shop')], { Shop: 'full' })
+  const box = (name: string, pw = false) => ({ el: { name, type: 'Edit', pw } })
+  desk.answers.focused = () => box('Kennwort')
+  const refused = ['ctrl+v', 'shift+Insert', '+', 'alt_r+q'].map(keys => key(keys))
+  for (const step of [type('secret'), ...refused]) expect(await desk.run(step)).toEqual(containing('password box'))
+  desk.answers.focused = () => box('', desk.input().length > 0)
+  expect(await desk.run(type('anna\tsecret'))).toEqual(containing('password box'))
+  expect(desk.input()).toEqual(['type anna%09'])
+})
+
+test('nothing is written by clicks and drops where the user allowed no typing, nor deleted by a drop in steps', async () => {
+  const wins = [windowOf('Notes'), windowOf('WindowsTerminal', 200), windowOf('osk', 400), windowOf('Code', 600)]
+  const desk = await startDesk(wins, { Notes: 'full', WindowsTerminal: 'click', osk: 'full', Code: 'click' })
+  desk.answers.uia = x => ({ el: { name: x === '650' ? 'Paste' : x === '100' ? 'Papierkorb' : '', type: 'ListItem' } })
+  const steps: [string, string][] = [
+    [act('right_click', { coordinate: [250, 5] }), 'is click-only'],
+    [act('left_click_drag', { start_coordinate: [5, 5], coordinate: [250, 5] }), 'is click-only'],
+    [click(450), 'types into other apps'],
+    [click(650), 'is click-only'],
+    [key('Print'), 'a picture of all apps'],
+    [act('mouse_move', { coordinate: [5, 5] }), 'OK'],
+    [act('left_mouse_down'), 'Pressed'],
+    [act('mouse_move', { coordinate: [250, 5] }), 'is click-only'],
+    [act('mouse_move', { coordinate: [100, 5] }), 'is deleted'],
+    [act('scroll', { coordinate: [100, 5] }), 'is deleted'],
+    [act('left_mouse_up'), 'Released at [5, 5]'],
+  ]
+  const [, ...told] = await desk.run(look, ...steps.map(([step]) => step))
+  expect(told).toEqual(containing(...steps.map(([, text]) => text)))
+  expect(desk.input()).toEqual(['button left down 1 -', 'button left up 1 -'])
+})
+
 test('access is asked once for each app, given as the user chose, and only in that conversation', async () => {
   const wins = [
     windowOf('Notes', 0, { title: 'powershell tips' }),

@@ -1,15 +1,16 @@
-import type { Composed } from '../../../desktop'
+import type { Composed, UiaAnswer } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize, oneLine } from '../../../shared/values'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
-import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo, writesCharacter } from './keys'
+import { isSeveralShortcuts, keyDisplay, keysForHelper, parseKeyCombo, writesText } from './keys'
 import { askComputerApproval } from './question'
-import { isMessagingApp, riskOfKeys } from './risks'
+import { classifyClickTarget, isMessagingApp, isPasswordBox, isPressedByKeys, type Risk, riskOfKeys } from './risks'
 import { type Checked, windowInFront } from './targets'
 
 const longestText = 5000
 const lookEveryMs = 30
+const focusMovesMs = 80
 
 export const keyboardActions = {
   type,
@@ -56,7 +57,8 @@ async function type(call: ComputerCall): Promise<string> {
       `at most ${longestText} characters at a time: type the rest in another step.`,
     )
   }
-  const { app, again } = await windowInFront(call, translate('这里不能输入'), () => false)
+  const target = await windowInFront(call, translate('这里不能输入'), () => false)
+  const { app } = target
   await refusePasswordBox(call)
   meta.text = ellipsize(text, 80)
   const sends = /[\r\n]/.test(text) && isMessagingApp(app.key)
@@ -66,11 +68,43 @@ async function type(call: ComputerCall): Promise<string> {
     )
   }
   computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine(text), 24)))
-  await again()
-  const done = await computer.helper.askWithin(15_000 + 20 * text.length, 'type', encodeURIComponent(text))
+  const done = await typeByFields(call, text, target)
   await settle(call, 180)
   const lack = done.missed ? ` ${done.missed} characters couldn't be typed on this keyboard.` : ''
   return `Typed ${[...text].length} characters into ${app.name}.${lack}${doubtAbout(done)}`
+}
+
+/** A tab moves the keyboard on, maybe to a password box or a button. */
+async function typeByFields(call: ComputerCall, text: string, { app, again }: Checked) {
+  const { helper } = call.computer
+  const all: Composed & { missed: number } = { missed: 0 }
+  for (let rest = text; rest; ) {
+    const focused = await refusePasswordBox(call)
+    const part = focused?.el ? (/^[^\t]*\t+/.exec(rest)?.[0] ?? rest) : rest
+    if (focused?.el && /[ \r\n]/.test(part)) {
+      const { name = '' } = focused.el
+      if (isPressedByKeys(focused.el) === true) {
+        const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
+        throw new Refusal(translate('这里不能输入'), reason)
+      }
+      const kind = riskOfPressing(focused)
+      if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
+        throw declined(`the user did not allow pressing "${name}" in ${app.name}. Don't do it another way; ask.`)
+      }
+    }
+    await again()
+    const done = await helper.askWithin(15_000 + 20 * part.length, 'type', encodeURIComponent(part))
+    all.missed += done.missed ?? 0
+    all.composedBy ??= done.composedBy
+    rest = rest.slice(part.length)
+    if (rest) await settle(call, focusMovesMs)
+  }
+  return all
+}
+
+/** What Enter or the space bar would do to the control that has the keyboard. */
+function riskOfPressing(focused: UiaAnswer | null): Risk | undefined {
+  return focused?.el && isPressedByKeys(focused.el) ? classifyClickTarget(focused).risk : undefined
 }
 
 function doubtAbout({ composedBy }: Composed): string {
@@ -78,8 +112,10 @@ function doubtAbout({ composedBy }: Composed): string {
   return ` The user's input method (${composedBy}) could not be switched off and may have made other text of it: take a screenshot to see, and if it has, ask the user to switch it off.`
 }
 
-async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<void> {
-  if (!(await computer.uia.focusedElement())?.el?.pw) return
+/** Answers what has the keyboard, as far as that is known. */
+export async function refusePasswordBox({ computer, meta }: ComputerCall): Promise<UiaAnswer | null> {
+  const focused = await computer.uia.focusedElement()
+  if (!focused?.el || !isPasswordBox(focused.el)) return focused
   meta.text = ''
   throw new Refusal(
     translate('密码要你自己输入'),
@@ -103,12 +139,21 @@ async function pressKeys(
   }
   if (isSeveralShortcuts(keys)) throw badArguments('a combination is modifiers and one key: press one after the other.')
   const isFree = (appKey: string) => appKey === 'shell' || (appKey === 'switcher' && keys.join() === 'escape')
-  const { app, again } = await windowInFront(call, translate('这里不能按键'), isFree)
-  if (writesCharacter(keys)) await refusePasswordBox(call) // one after the other would spell it
+  if (keys.includes('printscreen')) {
+    const reason = 'that takes a picture of all apps, also of those you may not see: use the action screenshot.'
+    throw new Refusal(translate('这里不能按键'), reason)
+  }
+  const { app, win, again } = await windowInFront(call, translate('这里不能按键'), isFree)
+  // One after the other, keys would spell a password.
+  const focused = writesText(keys) ? await refusePasswordBox(call) : await computer.uia.focusedElement()
   const name = keyDisplay(keys)
   meta.text = name
-  const kind = riskOfKeys(app.key, keys)
-  if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
+  // In a dialog that opens or saves files, keys work as in the file manager.
+  const inFiles = win.cls === '#32770' && focused?.el?.type !== 'Edit' ? riskOfKeys('explorer.exe', keys) : undefined
+  const pressing = keys.some(key => /^(enter|numpadenter|space)$/.test(key)) ? riskOfPressing(focused) : undefined
+  const kind = pressing ?? riskOfKeys(app.key, keys) ?? inFiles
+  const what = (pressing && focused?.el?.name) || name
+  if (kind && !(await askComputerApproval(call, { kind, app, name: what }))) {
     throw declined(
       `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
     )

@@ -86,8 +86,18 @@ export function isSeveralShortcuts(keys: string[]): boolean {
   return keys.some(isModifier) && keys.filter(key => !isModifier(key)).length > 1
 }
 
-export function writesCharacter(keys: string[]): boolean {
-  return keys.every(key => [...key].length === 1 || /^(r?shift|numpad\d)$/.test(key))
+const marks =
+  'space plus minus equal comma period slash backslash semicolon quote bracketleft bracketright grave add subtract multiply divide decimal'
+const isCharacter = (key: string) => [...key].length === 1 || /^numpad\d$/.test(key) || marks.split(' ').includes(key)
+
+/** Whether these keys write or paste something. */
+export function writesText(keys: string[]): boolean {
+  const holds = (modifier: string) => keys.includes(modifier) || keys.includes(`r${modifier}`)
+  if (holds('win')) return false
+  if (holds('shift') && keys.includes('insert')) return true
+  if (holds('ctrl') && !holds('alt')) return keys.includes('v')
+  const isShortcut = keys.includes('alt') && !holds('ctrl') // with Ctrl, or on the right, Alt writes more characters
+  return !isShortcut && keys.some(isCharacter)
 }
 
 /** Keys to hold during a click. Nothing but modifiers: any other would be typed into an app that may only be clicked. */

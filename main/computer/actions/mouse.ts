@@ -1,14 +1,18 @@
 import type { Point, UiaAnswer } from '../../../desktop'
 import { lookUp } from '../../../shared/look-up'
+import type { AppTier } from '../../../shared/settings'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
+import type { Target } from '../apps/apps'
+import { checkTier, isTerminalApp } from '../apps/tiers'
 import { type Action, amount, badArguments, type ComputerCall, declined, settle } from './call'
+import { refusePasswordBox } from './keyboard'
 import { keysForHelper, parseModifiers } from './keys'
 import { checkCoordinate, givenOrPointer, motionDuration, moveTo, pointerSpot, type Spot } from './points'
 import { askComputerApproval } from './question'
-import { classifyClickTarget, isMessagingApp, recycleBinWords } from './risks'
-import { type Checked, windowAt } from './targets'
+import { classifyClickTarget, deletesDrops, isMessagingApp, pastes, type Risk } from './risks'
+import { type Checked, neededForDrop, windowAt } from './targets'
 
 interface Press {
   /** On the overlay. */
@@ -40,29 +44,55 @@ export const mouseActions = {
 async function pressButton(call: ComputerCall, { label, done, button, mode, count }: Press): Promise<string> {
   const { computer, session, args, meta } = call
   const spot = await (mode === 'click' ? givenOrPointer(call) : pointerSpot(call))
-  // On Linux the middle button pastes the selected text, which is as good as typing it.
-  const pastes = button === 'middle' && !computer.onWindows
-  const target = await windowAt(call, spot, pastes ? 'full' : 'click', translate('这里不能点'))
+  const target = await windowAt(call, spot, neededFor(call, button), translate('这里不能点'))
   const modifiers = parseModifiers(asText(args.text))
   if (!modifiers) {
     throw new Refusal(translate('不认识这个按键'), `"${args.text}" isn't a modifier key (shift, ctrl, alt, super).`)
   }
   const control = mode === 'up' ? null : await computer.uia.elementAt(spot.phys)
-  const { name } = classifyClickTarget(control)
+  const { name, risk } = classifyClickTarget(control)
   if (name) meta.target = name
+  if (pastes(name)) await checkPaste(call, target)
   const words = name
     ? translate('{0}「{1}」', translate(label), ellipsize(name, 24))
     : translate('在「{0}」里{1}', target.app.name, translate(label))
   computer.control.say(session, words)
-  if (mode === 'click' && button !== 'right') await askAboutClick(call, target, spot, control)
+  const presses = mode !== 'up' && button !== 'right'
+  if (presses) await askAboutClick(call, target, spot, control)
 
   await reach(call, target, spot)
+  if (presses) await checkUnchanged(call, target, spot, risk)
   if (mode !== 'up') computer.control.overlay.ripple(spot.phys, count)
   await computer.helper.ask('button', button, mode, count, keysForHelper(modifiers))
-  if (mode !== 'click') session.holding = mode === 'down'
+  if (mode !== 'click') session.holding = mode === 'down' && target.app.key
   await showOutcome(call, spot, count > 1 ? 420 : 320)
   const what = name && ` ${control?.el?.kind || control?.el?.type || 'control'} "${ellipsize(name, 60)}"`
   return `${done}${what} at ${written(spot)} in ${target.app.name}.`
+}
+
+/** A button may become another one while the user answers or the pointer glides, and even because it comes. */
+async function checkUnchanged({ computer }: ComputerCall, target: Checked, { phys }: Spot, asked: Risk | undefined) {
+  const { risk, name } = classifyClickTarget(await computer.uia.elementAt(phys))
+  if (risk && risk !== asked) {
+    const text = `what lies there has just changed into "${name}". Take a screenshot first.`
+    throw new Refusal(translate('这里不能点'), text)
+  }
+  await target.again()
+}
+
+/** Where a button of the mouse pastes what was copied or selected, a click is as good as typing it. */
+function neededFor({ computer: { onWindows }, session }: ComputerCall, button: Press['button']) {
+  return (target: Target): AppTier => {
+    if (session.holding) return neededForDrop(session.holding)(target)
+    const isTerminal = target.win.cls === 'ConsoleWindowClass' || isTerminalApp(target.app.key)
+    return button !== 'left' && (onWindows ? isTerminal : button === 'middle') ? 'full' : 'click'
+  }
+}
+
+async function checkPaste(call: ComputerCall, target: Checked): Promise<void> {
+  const reason = target.app.key === 'shell' ? null : checkTier(target, 'full')
+  if (reason) throw new Refusal(translate('这里不能点'), reason)
+  await refusePasswordBox(call)
 }
 
 async function askAboutClick(call: ComputerCall, { app }: Checked, point: Spot, control: UiaAnswer | null) {
@@ -83,12 +113,12 @@ async function drag(call: ComputerCall): Promise<string> {
   const { computer, session, signal, meta } = call
   const [from, to] = [checkCoordinate(call, 'start_coordinate'), checkCoordinate(call)]
   const source = await windowAt(call, from, 'click', translate('这里不能拖'))
-  const goal = await windowAt(call, to, 'click', translate('这里不能拖'))
+  const goal = await windowAt(call, to, neededForDrop(source.app.key), translate('这里不能拖'))
   const { app } = source
   meta.app = app.name
-  const { risk, name } = classifyClickTarget(await computer.uia.elementAt(to.phys))
-  const deletes = risk === 'delete' || recycleBinWords.test(name)
-  if (deletes && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
+  const control = await computer.uia.elementAt(to.phys)
+  const { name } = classifyClickTarget(control)
+  if (deletesDrops(control) && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
     meta.target = name
     throw declined(`the user did not allow dropping it on "${name}" (it deletes). ${noOtherWay}`)
   }
@@ -114,12 +144,22 @@ async function drag(call: ComputerCall): Promise<string> {
 
 async function move(call: ComputerCall): Promise<string> {
   const spot = checkCoordinate(call)
-  // What is being dragged is dropped wherever the pointer is when the work ends or pauses.
-  if (call.session.holding) await windowAt(call, spot, 'click', translate('这里不能拖'))
+  const { holding } = call.session
+  if (holding) {
+    await windowAt(call, spot, neededForDrop(holding), translate('这里不能拖'))
+    await checkDrop(call, spot)
+  }
   call.computer.control.say(call.session, translate('移动鼠标'))
   await moveTo(call, spot)
   await settle(call, 120)
   return 'OK'
+}
+
+/** What is being dragged is dropped wherever the pointer is when the work ends or pauses, and nobody can be asked then. */
+async function checkDrop({ computer }: ComputerCall, { phys }: Spot): Promise<void> {
+  if (!deletesDrops(await computer.uia.elementAt(phys))) return
+  const text = 'what is dropped there is deleted. Let go first, then use left_click_drag, which asks the user.'
+  throw new Refusal(translate('这里不能拖'), text)
 }
 
 const directions: Record<string, Point> = {
@@ -136,7 +176,8 @@ async function scroll(call: ComputerCall): Promise<string> {
   if (!way) throw badArguments('scroll_direction is up, down, left or right.')
   const notches = Math.round(amount(args.scroll_amount, 3, 1, 20))
   const spot = await givenOrPointer(call)
-  const target = await windowAt(call, spot, session.holding ? 'click' : 'view', translate('这里不能滚动'))
+  const { holding } = session
+  const target = await windowAt(call, spot, holding ? neededForDrop(holding) : 'view', translate('这里不能滚动'))
   meta.text = direction
   computer.control.say(session, translate('在「{0}」里滚动', target.app.name))
   await reach(call, target, spot)
@@ -151,6 +192,7 @@ async function reach(call: ComputerCall, target: Checked, spot: Spot): Promise<v
   const { hwnd, popup } = target.win
   // A window manager may spend the first click on the focus. In a drag or a menu, a change of focus would end it.
   const mayFocus = !onWindows && !popup && !call.session.holding
+  if (call.session.holding && call.action !== 'left_mouse_up') await checkDrop(call, spot)
   if (mayFocus && (await helper.front())?.hwnd !== hwnd) await helper.attempt('focus', hwnd)
   await moveTo(call, spot)
   await target.again()

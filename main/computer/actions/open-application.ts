@@ -4,6 +4,7 @@ import { Refusal } from '../../../shared/tool-failure'
 import { asText, ellipsize } from '../../../shared/values'
 import { log } from '../../shell'
 import { findApp, normalizeAppName } from '../apps/find-app'
+import { mayPassOn } from '../apps/tiers'
 import type { Grant } from '../session'
 import { type Action, badArguments, type ComputerCall, settle } from './call'
 
@@ -59,12 +60,12 @@ async function start({ shell, app }: Platform, { name }: Grant, command: string)
 
 async function awaitWindow(call: ComputerCall, grant: Grant, before: HelperWindow[]): Promise<HelperWindow> {
   const { apps, helper } = call.computer
-  /** A launcher hands over to another program, whose new window bears the app's name. */
+  /** A launcher hands over to another program, whose new window bears the app's name. So may a page in a browser. */
   const isHandedOver = (win: HelperWindow) => {
     const { key, name } = apps.identify(win)
     if (before.some(({ hwnd }) => hwnd === win.hwnd) || win.ghost || win.min || win.w <= 100) return false
     const named = [win.title, name].some(text => normalizeAppName(text).includes(normalizeAppName(grant.name)))
-    return named && key !== 'tavrin' && key !== 'shell'
+    return named && key !== 'tavrin' && key !== 'shell' && mayPassOn(grant.tier, key)
   }
   for (let looks = 0; looks < 40; looks++) {
     await settle(call, 250)

@@ -20,6 +20,11 @@ test.each([
   ['移动到回收站(V)', 'delete'],
   ['Reply all', 'send'],
   ['Posted', undefined],
+  ['支 付', 'pay'], // as some programs set it
+  ['P&ay\u200b', 'pay'],
+  ['Jetzt kaufen', 'pay'],
+  ['Endgültig löschen', 'delete'],
+  ['傳送', 'send'],
   ['Delete'.padEnd(41, '.'), undefined],
 ])('a control named "%s" is a risk of: %s', (name, risk) => expect(riskOfLabel(name)).toBe(risk))
 

@@ -14,11 +14,17 @@ export interface Checked extends Target {
 }
 
 /** `card`: what the user reads when it may not. */
-export function windowAt(call: ComputerCall, { phys }: Spot, needed: AppTier, card: string): Promise<Checked> {
+export function windowAt(
+  call: ComputerCall,
+  { phys }: Spot,
+  needed: AppTier | ((target: Target) => AppTier),
+  card: string,
+): Promise<Checked> {
   const { computer, session } = call
   return checked(call, card, async () => {
     const target = computer.apps.targetOf(session, await computer.helper.at(phys))
-    return { target, objection: checkTier(target, needed) }
+    const tier = typeof needed === 'string' ? needed : target ? needed(target) : 'click'
+    return { target, objection: checkTier(target, tier) }
   })
 }
 
@@ -37,6 +43,11 @@ export function windowInFront(call: ComputerCall, card: string, isFree: (appKey:
     const reason = checkTier(target, 'full')
     return { target, objection: reason && `the keyboard is in ${target?.app.name ?? 'no window'}: ${reason}` }
   })
+}
+
+/** What is dropped into another app is written there, as if it were typed. */
+export function neededForDrop(from: string) {
+  return ({ app: { key } }: Target): AppTier => (key === from || key === 'shell' ? 'click' : 'full')
 }
 
 type LookUp = () => Promise<{ target: Target | undefined; objection: string | null }>

@@ -6,6 +6,7 @@ import { windowOf } from '../computer.fixture'
 import { newSession } from '../session'
 import { Apps } from './apps'
 import { findApp } from './find-app'
+import { appKeysFor } from './known-apps'
 import { StartMenu } from './start-menu'
 
 const appData = mkdtempSync(join(tmpdir(), 'start-menu-'))
@@ -43,5 +44,6 @@ test.each([
 test('a grant covers the other programs of its app, and no window gets rights by what it calls itself', () => {
   const session = newSession('')
   expect(appsOn(true).targetOf(session, windowOf('WeChatAppEx'))?.grant?.tier).toBe('full')
+  expect(appKeysFor('stocks.exe', 'Stock Terminal')).toEqual(['stocks.exe'])
   expect(appsOn(false).targetOf(session, windowOf('gnome', 0, { cls: 'Shell' }))?.grant).toBeUndefined()
 })

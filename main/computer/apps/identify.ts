@@ -30,7 +30,8 @@ const switcherClasses = [
   'TaskListThumbnailWnd',
   'ForegroundStaging',
 ]
-const runTitle = /^(运行|運行|執行|Run|実行|실행|Ausführen|Exécuter|Ejecutar)$/
+const runTitle =
+  /^(运行|運行|執行|Run|実行|ファイル名を指定して実行|실행|Ausführen|Exécuter|Ejecutar|Esegui|Executar|Выполнить|Виконати|Uruchamianie|Uitvoeren|Çalıştır|Kör|Kør|Kjør|Suorita|Spustit|Spustiť|Futtatás|Executare|Εκτέλεση|Chạy|เรียกใช้|تشغيل|הפעלה)$/
 
 export function identifyApp(win: HelperWindow, onWindows: boolean, ownProcesses: number[]): AppIdentity {
   const { pid, exe } = win

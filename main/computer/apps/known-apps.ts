@@ -44,8 +44,9 @@ export const knownApps: KnownApp[] = [
   { name: /截图工具|snipping/i, programs: ['snippingtool.exe', 'screensketch.exe'], start: 'snippingtool.exe' },
 ]
 
-/** Every app key that counts as this app. */
+/** Every app key that counts as this app. By its name only when that is all of it: "Stock Terminal" is no terminal. */
 export function appKeysFor(key: string, name: string): string[] {
-  const known = knownApps.find(app => app.programs.includes(key) || app.name.test(name))
+  const isNamed = (app: KnownApp) => app.name.exec(name)?.[0] === name.trim()
+  const known = knownApps.find(app => app.programs.includes(key)) ?? knownApps.find(isNamed)
   return [...new Set([key, ...(known?.programs ?? [])])]
 }

@@ -26,6 +26,9 @@ export function checkTier(target: Target | undefined, needed: AppTier): string |
       ? `${name} is view-only: you can look but not click or type there.`
       : `${name} is click-only: you can click there but not type or press keys.`
   }
+  if (needed !== 'view' && isIn(screenKeyboards, key)) {
+    return `${name} types into other apps: use the actions type and key instead.`
+  }
   if (win.admin === 1) {
     return `${name} runs as administrator, so Windows doesn't let Tavrin control it. Ask the user to do this part.`
   }
@@ -35,13 +38,24 @@ export function checkTier(target: Target | undefined, needed: AppTier): string |
 const browsers =
   'chrome msedge firefox brave opera vivaldi iexplore 360se 360chrome qqbrowser sogouexplorer arc ucbrowser maxthon liebao 2345explorer thorium chromium yandex whale google-chrome microsoft-edge firefox-esr brave-browser vivaldi-stable'
 const passwordManagers = '1password keepass keepassxc bitwarden lastpass dashlane enpass'
-/** Whoever types in these can run anything. */
+const terminals =
+  'cmd powershell pwsh windowsterminal wt conhost openconsole mintty putty kitty alacritty wezterm wezterm-gui hyper tabby wsl bash git-bash gnome-terminal konsole xterm terminator tilix uxterm urxvt xfce4-terminal mate-terminal lxterminal qterminal'
 const systemTools =
-  'cmd powershell pwsh windowsterminal wt conhost openconsole mintty putty kitty alacritty wezterm wezterm-gui hyper tabby code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 regedit mmc run gnome-terminal konsole xterm terminator tilix uxterm urxvt xfce4-terminal mate-terminal lxterminal qterminal'
+  'code cursor windsurf devenv idea64 pycharm64 webstorm64 clion64 goland64 rider64 powershell_ise taskmgr regedit mmc run'
+/** What is clicked there is typed into whichever app has the keyboard. */
+const screenKeyboards = 'osk tabtip textinputhost onboard florence matchbox-keyboard kvkbd'
+
+const isIn = (names: string, key: string) => names.split(' ').includes(withoutExe(key))
+export const isTerminalApp = (key: string) => isIn(terminals, key)
 
 /** What the access card offers first. */
 export function suggestedTier(key: string): AppTier {
-  const isIn = (names: string) => names.split(' ').includes(withoutExe(key))
-  if (isIn(browsers) || isIn(passwordManagers)) return 'view'
-  return isIn(systemTools) ? 'click' : 'full'
+  if (isIn(browsers, key) || isIn(passwordManagers, key)) return 'view'
+  // Whoever types in these can run anything.
+  return isTerminalApp(key) || isIn(systemTools, key) ? 'click' : 'full'
+}
+
+/** Whether the user, who allowed this much in one app, would be offered as much in the other. */
+export function mayPassOn(tier: AppTier, key: string): boolean {
+  return rising.indexOf(tier) <= rising.indexOf(suggestedTier(key))
 }
