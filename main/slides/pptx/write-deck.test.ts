@@ -30,6 +30,14 @@ test('notes bring their parts only where there are any, and a picture is stored 
   expect(read('docProps/app.xml')).toContain('<Slides>2</Slides><Notes>1</Notes>')
 })
 
+test('words are spell-checked in the language of their script, and numbers in that of the words beside them', async () => {
+  const runs = ['Saved ', '34%', ' by α', ' 用 React', ' Это', ' مياه'].map(text => ({ text }))
+  const { values } = await written([
+    { els: [{ ...text, paras: [{ runs }, { runs: [{ text: '水' }, { text: '5' }] }] }] },
+  ])
+  expect(values(slide(1), 'a:rPr', 'lang').join(' ')).toBe('en-US zh-CN en-US zh-CN ru-RU ar-SA zh-CN zh-CN')
+})
+
 test.each([deckThemes.clarity, deckThemes.ink])(
   'words added later to a deck in $name have its text colour',
   async theme => {

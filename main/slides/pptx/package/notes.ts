@@ -1,7 +1,7 @@
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { presetGeometry } from '../slide/geometry'
-import { language, linesOf } from '../slide/text'
+import { languageOf, linesOf } from '../slide/text'
 import { type Attributes, el, escapeXml, presentationRoot, wrap } from '../xml'
 import { masterColors, shapeTree, textLevel } from './masters'
 import { type OfficePackage, relationship } from './office-package'
@@ -40,7 +40,7 @@ function writeNotesMaster(): string {
 
 export function writeNotesSlide(notes: string): string {
   const lines = linesOf(notes).map(line =>
-    wrap('a:r', el('a:rPr', { ...language, dirty: 0 }), wrap('a:t', escapeXml(line))),
+    wrap('a:r', el('a:rPr', { ...languageOf(line, notes), dirty: 0 }), wrap('a:t', escapeXml(line))),
   )
   const shapes = shapeTree(
     placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),

@@ -1,5 +1,5 @@
 import type { TextElement, TextPara, TextRun } from '../../../../shared/slides/elements'
-import { type ParagraphMark, paragraphShape } from '../../../../shared/slides/paragraphs'
+import { type ParagraphMark, paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import { clamp } from '../../../../shared/values'
 import { el, escapeXml, wrap } from '../xml'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
@@ -9,7 +9,25 @@ import { centipoints, emu, percent, type Scaled } from './units'
 
 export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha'>
 
-export const language = { lang: 'zh-CN', altLang: 'en-US' }
+/** Each with the language that its words are most likely in. A single Greek letter is a sign among other words. */
+const scripts: [RegExp, string][] = [
+  [/[\u3040-\u30ff]/, 'ja-JP'],
+  [/\p{Script=Hangul}/u, 'ko-KR'],
+  [/\p{Script=Han}/u, 'zh-CN'],
+  [/\p{Script=Arabic}{2}/u, 'ar-SA'],
+  [/\p{Script=Hebrew}{2}/u, 'he-IL'],
+  [/\p{Script=Cyrillic}{2}/u, 'ru-RU'],
+  [/\p{Script=Greek}{2}/u, 'el-GR'],
+  [/\p{Script=Devanagari}{2}/u, 'hi-IN'],
+  [/\p{Script=Thai}{2}/u, 'th-TH'],
+  [/\p{Script=Latin}/u, 'en-US'],
+]
+
+/** For the spell check. A text without words, such as a number, is in the language of those `around` it. */
+export function languageOf(text: string, around = ''): { lang: string; altLang: string } {
+  const find = (words: string) => scripts.find(([script]) => script.test(words))?.[1]
+  return { lang: find(text) ?? find(around) ?? 'en-US', altLang: 'en-US' }
+}
 
 const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
 const alignments = { l: 'l', c: 'ctr', r: 'r' }
@@ -43,6 +61,7 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
 /** Lines are a fixed distance apart, so that the words are as tall in any typeface as they were laid out. */
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
   const { size, line, indent, mark } = paragraphShape(para, look, context.theme)
+  const words = runsText(para.runs)
   const spacing = (name: string, points: number) =>
     wrap(name, el('a:spcPts', { val: clamp(centipoints(points, context), 0, 158_400) }))
   const settings = el(
@@ -60,8 +79,8 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
   return wrap(
     'a:p',
     settings,
-    ...para.runs.map(run => run.text && writeTextRuns(run, { ...look, size }, context)),
-    el('a:endParaRPr', { ...language, sz: fontSize(size, context), dirty: 0 }),
+    ...para.runs.map(run => run.text && writeTextRuns(run, words, { ...look, size }, context)),
+    el('a:endParaRPr', { ...languageOf(words), sz: fontSize(size, context), dirty: 0 }),
   )
 }
 
@@ -76,16 +95,18 @@ function bullet(mark: ParagraphMark, number: number | undefined): string {
   ].join('')
 }
 
-function writeTextRuns(run: TextRun, look: TextLook, context: SlideWriteContext): string {
+function writeTextRuns(run: TextRun, around: string, look: TextLook, context: SlideWriteContext): string {
   const { theme } = context
   const ownFace = run.face ?? look.face
   const faces =
     run.mono || look.font === 'mono'
       ? { latin: theme.mono.latin, ea: theme.body.ea }
       : (ownFace ?? theme[look.font ?? 'body'])
+  const language = languageOf(run.text, around)
   const attributes = {
     ...language,
-    ...(ownFace && { lang: 'en-US' }),
+    // As Chinese, its quotation marks would not be in the Latin face in which they were measured.
+    ...(ownFace && language.lang === 'zh-CN' && { lang: 'en-US' }),
     sz: fontSize(run.size ?? look.size, context),
     b: run.bold || look.bold ? 1 : 0,
     i: run.italic && 1,

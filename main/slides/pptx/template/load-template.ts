@@ -36,16 +36,23 @@ async function read(path: string | null, name: string, limitMs: number): Promise
 
 /** One line for the model. */
 export function describeTemplate(id: string, { name, parts, wide, designs, colors, fonts }: LoadedTemplate): string {
-  const shape = parts.size.cx > parts.size.cy ? '4:3 or so' : 'portrait'
   const faces = joined('; ', fonts.head, fonts.body)
   const facts = joined(
     ' · ',
-    wide ? '16:9' : `not 16:9 (${shape}) — only its colours and typefaces can be used`,
+    wide ? '16:9' : `not 16:9 but ${ratioOf(parts.size)} — only its colours and typefaces can be used`,
     designs.length > 0 && `designs: ${designs.slice(0, 12).join(', ')}`,
     joined(', ', colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`),
     faces && `typefaces: ${faces}`,
   )
   return `- ${id} "${name}" — ${facts}`
+}
+
+/** In small numbers: "4:3". */
+function ratioOf({ cx, cy }: LoadedTemplate['parts']['size']): string {
+  const ratio = cx / cy
+  const isNear = (h: number) => Math.abs(Math.round(ratio * h) / h / ratio - 1) < 0.002
+  const h = Array.from({ length: 20 }, (_, i) => i + 1).find(isNear)
+  return h ? `${Math.round(ratio * h)}:${h}` : `${ratio.toFixed(2)}:1`
 }
 
 function joined(separator: string, ...texts: (string | false | undefined)[]): string {

@@ -112,8 +112,9 @@ test('a template is read in the order of its own lists, and told to the model', 
 })
 
 test.each([
-  ['cx="9144000" cy="6858000"', 'not 16:9 (4:3 or so)'],
-  ['cx="6858000" cy="6858000"', 'not 16:9 (portrait)'],
+  ['cx="9144000" cy="6858000"', 'not 16:9 but 4:3 —'],
+  ['cx="24371300" cy="6858000"', 'not 16:9 but 32:9 —'],
+  ['cx="6858000" cy="9906000"', 'not 16:9 but 9:13 —'],
   ['cx="0"', '— 16:9'],
 ])('slides of %s are %s', async (size, told) => {
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)
