@@ -1,3 +1,4 @@
+import type { Align } from './deck'
 import type { TextPara, TextRun } from './elements'
 import { hasChinese } from './fonts'
 import type { DeckTheme } from './themes'
@@ -29,17 +30,27 @@ export function runsText(runs: readonly TextRun[]): string {
   return runs.map(run => run.text).join('')
 }
 
+/** Arabic, Hebrew and their like, also with some foreign names among the words. */
+export function runsLeftwards(text: string): boolean {
+  const words = text.match(/\p{L}+/gu) ?? []
+  const leftwards = words.filter(word => /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(word))
+  return leftwards.length > 0 && leftwards.length >= words.length / 2
+}
+
 /** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
 export interface ParagraphShape {
   size: number
   line: number
+  /** Its words run from right to left. Indent and mark then count from the box's right edge. */
+  rtl: boolean
+  align: Align
   indent: number
   mark: ParagraphMark | null
 }
 
 export interface ParagraphMark {
   text: string
-  /** From the box's left edge. */
+  /** From the edge where lines begin. */
   at: number
   color: string
   font: MarkFont
@@ -53,7 +64,9 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const numbered = para.number !== undefined
   const bulletIndent = sub ? 36 : 20
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
-  const shape = { size: smaller(text.size), line: smaller(text.line), indent }
+  const rtl = runsLeftwards(runsText(para.runs))
+  const align = rtl && para.align !== 'c' ? 'r' : (para.align ?? 'l')
+  const shape = { size: smaller(text.size), line: smaller(text.line), rtl, align, indent }
   if (!numbered && !para.bullet) return { ...shape, mark: null }
   const at = para.markAt ?? indent - (numbered ? 24 : 15)
   const color = para.markColor ?? (numbered || sub ? theme.muted : theme.accent)

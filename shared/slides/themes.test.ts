@@ -52,10 +52,21 @@ test('stressed words and code become runs of their own; stray marks stay text', 
   expect(stressRuns('a <br> b`<br>`')).toEqual([{ text: 'a\nb' }, { text: '<br>', mono: true }])
 })
 
+test.each([
+  ['مياه المطر لكل شارع، 34%.', undefined, 'r', true],
+  ['مكتبة TypeScript', 'l', 'r', true],
+  ['שלום', 'c', 'c', true],
+  ['The word שלום means peace', undefined, 'l', false],
+  ['12,450', 'r', 'r', false],
+] as const)('%s, set to %s, stands at %s', (text, align, stands, rtl) => {
+  const shape = paragraphShape({ runs: [{ text }], align }, { size: 20, line: 27 }, deckThemes.clarity)
+  expect(shape).toMatchObject({ align: stands, rtl })
+})
+
 test('marks get their place, colour and a face that holds them', () => {
   const theme = deckThemes.clarity
   const shape = (para: object) => paragraphShape({ runs: [], ...para }, { size: 20, line: 27 }, theme)
-  expect(shape({})).toEqual({ size: 20, line: 27, indent: 0, mark: null })
+  expect(shape({})).toEqual({ size: 20, line: 27, rtl: false, align: 'l', indent: 0, mark: null })
   expect(shape({ bullet: true, level: 1 })).toMatchObject({
     size: 17,
     line: 23,

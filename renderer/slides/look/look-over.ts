@@ -103,7 +103,8 @@ const leastSize = ({ name }: TextElement) => (name === 'References' ? 9 : 10)
 /** Gives words a colour that can be read where they stand. Those of one kind keep one colour. */
 function makeLegible({ slide, theme, m, ground }: Looked, isOurs: (color: string) => boolean): void {
   const boxes = new Map<string, Box[]>()
-  for (const text of ownTexts(slide)) boxes.set(kindOf(text), [...(boxes.get(kindOf(text)) ?? []), wordsBox(text, m)])
+  for (const text of ownTexts(slide))
+    boxes.set(kindOf(text), [...(boxes.get(kindOf(text)) ?? []), wordsBox(text, m, theme)])
   slide.els = slide.els.map(element => {
     if (element.t !== 'text' && element.t !== 'math') return element
     const places = element.t === 'math' ? [element] : boxes.get(kindOf(element))
@@ -134,22 +135,22 @@ function nearest(color: string, boxes: Box[], size: number, theme: DeckTheme, gr
 }
 
 /** Where the words really stand: a box is often much larger. */
-function wordsBox(text: TextElement, m: TextMeasurer): Box {
+function wordsBox(text: TextElement, m: TextMeasurer, theme: DeckTheme): Box {
   const { x, y, w, h, paras, valign = 'top' } = text
   const [natural, block] = [m.width(paras, text), m.text(paras, w, text)]
   const width = Math.min(w, natural)
   const height = text.nowrap ? text.line * paras.length : Math.min(h, block.h)
-  const left = { l: 0, c: 0.5, r: 1 }[paras[0]?.align ?? 'l']
+  const left = { l: 0, c: 0.5, r: 1 }[paras[0] ? paragraphShape(paras[0], text, theme).align : 'l']
   const above = { top: 0, middle: 0.5, bottom: 1 }[valign]
   return { x: x + (w - width) * left, y: y + Math.max(0, h - height) * above, w: width, h: height }
 }
 
-function tellOfFaintWords({ slide, m, ground, tell }: Looked): void {
+function tellOfFaintWords({ slide, theme, m, ground, tell }: Looked): void {
   const faint = ownTexts(slide).filter(text => {
     const colors = [
       ...new Set([text.color, ...text.paras.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? []))]),
     ]
-    const box = wordsBox(text, m)
+    const box = wordsBox(text, m, theme)
     return (text.alpha ?? 1) > 0.5 && colors.every(color => ground.readable(color, box, 2) < 0.5)
   })
   for (const text of faint.slice(0, 4))
@@ -185,11 +186,11 @@ function tellOfSmallLabels({ slide, tell }: Looked): void {
   }
 }
 
-function tellOfCollisions({ slide, m, tell }: Looked): void {
+function tellOfCollisions({ slide, theme, m, tell }: Looked): void {
   const standing = slide.els.flatMap((element): { element: SlideElement; box: Box }[] => {
     if (element.tpl || ornaments.includes(element.name ?? '') || element.t === 'line' || element.t === 'path') return []
     if (element.t === 'rect' || element.t === 'ellipse' || element.w >= slideSize.w - 2) return []
-    return [{ element, box: element.t === 'text' ? wordsBox(element, m) : element }]
+    return [{ element, box: element.t === 'text' ? wordsBox(element, m, theme) : element }]
   })
   const off = standing.find(
     ({ box }) => box.x < -2 || box.y < -2 || rightOf(box) > slideSize.w + 2 || bottomOf(box) > slideSize.h + 2,

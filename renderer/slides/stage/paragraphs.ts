@@ -27,12 +27,13 @@ export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme
 }
 
 function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string {
-  const { size, line, indent, mark } = paragraphShape(para, look, theme)
+  const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
-    'padding-left': indent,
+    direction: rtl && 'rtl',
+    'padding-inline-start': indent,
     'margin-top': para.before,
-    'text-align': alignments[para.align ?? 'l'],
+    'text-align': alignments[align],
     'font-size': size,
     'line-height': line,
   })
@@ -40,7 +41,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     mark &&
     css({
       position: 'absolute',
-      left: mark.at,
+      'inset-inline-start': mark.at,
       top: 0,
       color: mark.color,
       'font-family': mark.font.css,

@@ -60,14 +60,15 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
 
 /** Lines are a fixed distance apart, so that the words are as tall in any typeface as they were laid out. */
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
-  const { size, line, indent, mark } = paragraphShape(para, look, context.theme)
+  const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, context.theme)
   const words = runsText(para.runs)
   const spacing = (name: string, points: number) =>
     wrap(name, el('a:spcPts', { val: clamp(centipoints(points, context), 0, 158_400) }))
   const settings = el(
     'a:pPr',
     {
-      algn: alignments[para.align ?? 'l'],
+      algn: alignments[align],
+      rtl: rtl && 1,
       marL: Math.max(0, emu(indent, context)),
       indent: mark ? emu(mark.at - indent, context) : 0,
     },
