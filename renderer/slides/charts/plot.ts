@@ -131,8 +131,9 @@ export function niceTicks(least: number, most: number, fromZero: boolean): numbe
   let high = fromZero ? Math.max(0, most) : most
   if (!(high - low > Math.abs(low) * 1e-9)) high = low + (Math.abs(low) || 1)
   const air = fromZero ? 0 : (high - low) * 0.04
-  low -= air
-  high += air
+  // Values that stay on one side of zero need no axis on the other.
+  low = low < 0 ? low - air : Math.max(0, low - air)
+  high = high > 0 ? high + air : Math.min(0, high + air)
   const rough = (high - low) / 5
   const power = 10 ** Math.floor(Math.log10(rough))
   const step = power * ([1, 2, 2.5, 5].find(factor => factor * power >= rough * 0.999) ?? 10)
