@@ -8,7 +8,15 @@ import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from
 import type { PartContext } from './drawing/theme'
 import type { TemplateLayout } from './layouts'
 import { child, children, descendants, firstOf, rootOf, withoutAlternatives } from './nodes'
-import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, smallestBox } from './placeholders'
+import {
+  isOnPage,
+  type Places,
+  placeholderBox,
+  placeholderOf,
+  placeholdersOf,
+  placesOf,
+  smallestBox,
+} from './placeholders'
 
 /** One of a template's own slides, as it was read. */
 export interface ExampleSlide {
@@ -96,7 +104,7 @@ function slideWord(
   const inherited = placeholder && layout.near(placeholder)
   const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
   const place = own ? insideInsets(own, [settings], context, smallestBox) : inherited
-  if (!place) return undefined
+  if (!place || !isOnPage(place)) return undefined
   const size = Math.max(...looks.map(look => sizeOf(look, context) ?? 0)) || inherited?.size || 18
   const box = {
     ...place,

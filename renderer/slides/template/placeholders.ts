@@ -1,5 +1,6 @@
+import type { Box } from '../../../shared/slides/elements'
 import type { FrameBox } from '../../../shared/slides/template'
-import { areaOf } from '../layouts/pieces/geometry'
+import { areaOf, overlapOf, wholePage } from '../layouts/pieces/geometry'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -75,14 +76,23 @@ export function placesOf(
   )
   const boxes = (...types: string[]) =>
     level.filter(({ type }) => types.includes(type)).flatMap(one => boxOf(one) ?? [])
-  const contents = boxes('body', 'obj', 'tbl', 'chart')
+  const [titles, places] = [boxes(...titleTypes), boxes('body', 'obj', 'tbl', 'chart').filter(isOnPage)]
+  const own = titles.find(isOnPage)
+  // Who hides the title beside the page has a place for large words do its work.
+  const title = own ?? (titles.length > 0 ? places.toSorted((a, b) => (b.size ?? 0) - (a.size ?? 0))[0] : undefined)
+  const contents = places.filter(box => box !== title)
   const largest = Math.max(0, ...contents.map(areaOf))
   return {
-    title: boxes(...titleTypes)[0],
+    title,
     // Small ones are for a source, a footnote or a line under the title.
     body: spanOf(contents.filter(box => areaOf(box) >= 0.25 * largest)),
-    sub: boxes('subTitle')[0],
+    sub: boxes('subTitle').find(isOnPage),
   }
+}
+
+/** Most of it is: what lies beside the page is never seen. */
+export function isOnPage(box: Box): boolean {
+  return areaOf(overlapOf(box, wholePage)) > 0.5 * areaOf(box)
 }
 
 /** The smallest box that holds them all, with the look of the first. */

@@ -191,6 +191,13 @@ test('layouts give frames by their type, with what they inherit from the master'
   await expect(framesOf(design('m', plain, ['<p:sp']))).rejects.toThrow('damaged')
 })
 
+test('a title beside the page is never seen: the place for large words at the foot has its part', async () => {
+  const headline = shape(xfrm([45, 470, 765, 54]), textBody('Headline', 36), '<p:ph type="body" idx="50"/>')
+  const shapes = [placeholder('title', [0, -85, 560, 56]), placeholder('body'), headline]
+  const { content } = await framesOf(design('m', { obj: shapes }))
+  expect(content).toMatchObject({ title: near({ y: 470 }), body: { size: 20, ...near({ y: 100 }) } })
+})
+
 test.each([
   ['FFFFFF', [], '#333333'],
   ['222222', [], '#FFFFFF'],
