@@ -185,7 +185,7 @@ test('no password is pasted, reached by a tab, or typed into a box that only has
   const refused = ['ctrl+v', 'shift+Insert', '+', 'alt_r+q'].map(keys => key(keys))
   for (const step of [type('secret'), ...refused]) expect(await desk.run(step)).toEqual(containing('password box'))
   desk.answers.focused = () => box('', desk.input().length > 0)
-  expect(await desk.run(type('anna\tsecret'))).toEqual(containing('password box'))
+  expect(await desk.run(type('anna\tsecret'))).toEqual([expect.stringMatching(/password box.* first 5 characters/)])
   expect(desk.input()).toEqual(['type anna%09'])
 })
 

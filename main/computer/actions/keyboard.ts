@@ -75,31 +75,40 @@ async function type(call: ComputerCall): Promise<string> {
 }
 
 /** A tab moves the keyboard on, maybe to a password box or a button. */
-async function typeByFields(call: ComputerCall, text: string, { app, again }: Checked) {
-  const { helper } = call.computer
+async function typeByFields(call: ComputerCall, text: string, target: Checked) {
   const all: Composed & { missed: number } = { missed: 0 }
   for (let rest = text; rest; ) {
-    const focused = await refusePasswordBox(call)
-    const part = focused?.el ? (/^[^\t]*\t+/.exec(rest)?.[0] ?? rest) : rest
-    if (focused?.el && /[ \r\n]/.test(part)) {
-      const { name = '' } = focused.el
-      if (isPressedByKeys(focused.el) === true) {
-        const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
-        throw new Refusal(translate('这里不能输入'), reason)
-      }
-      const kind = riskOfPressing(focused)
-      if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
-        throw declined(`the user did not allow pressing "${name}" in ${app.name}. Don't do it another way; ask.`)
-      }
-    }
-    await again()
-    const done = await helper.askWithin(15_000 + 20 * part.length, 'type', encodeURIComponent(part))
+    const part = await nextPart(call, rest, target).catch(error => {
+      if (!(error instanceof Refusal) || rest === text) throw error
+      const typed = `The first ${text.length - rest.length} characters have been typed.`
+      throw new Refusal(error.card, `${error.message} ${typed}`, error.denied)
+    })
+    const done = await call.computer.helper.askWithin(15_000 + 20 * part.length, 'type', encodeURIComponent(part))
     all.missed += done.missed ?? 0
     all.composedBy ??= done.composedBy
     rest = rest.slice(part.length)
     if (rest) await settle(call, focusMovesMs)
   }
   return all
+}
+
+/** As much as may be typed where the keyboard is now. */
+async function nextPart(call: ComputerCall, rest: string, { app, again }: Checked): Promise<string> {
+  const focused = await refusePasswordBox(call)
+  const part = focused?.el ? (/^[^\t]*\t+/.exec(rest)?.[0] ?? rest) : rest
+  if (focused?.el && /[ \r\n]/.test(part)) {
+    const { name = '' } = focused.el
+    if (isPressedByKeys(focused.el) === true) {
+      const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
+      throw new Refusal(translate('这里不能输入'), reason)
+    }
+    const kind = riskOfPressing(focused)
+    if (kind && !(await askComputerApproval(call, { kind, app, name }))) {
+      throw declined(`the user did not allow pressing "${name}" in ${app.name}. Don't do it another way; ask.`)
+    }
+  }
+  await again()
+  return part
 }
 
 /** What Enter or the space bar would do to the control that has the keyboard. */
