@@ -6,7 +6,7 @@ import { contentFrame, type Examples, lookCover, pageFrame, plainFrame, sortExam
 import { readExampleSlide } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 import { isLike, withoutContent } from './own-looks'
-import { isOfficeBlue, paletteOf, seenColors } from './palette'
+import { drawnColors, isOfficeBlue, paletteOf, seenColors, withoutLeftovers } from './palette'
 import { filledWith, leastSub, settle } from './settle'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
@@ -32,9 +32,12 @@ export async function readTemplateFrames(parts: TemplateParts, draw: DrawGround)
   const alike = [...layouts.filter(layout => layout.master === master), ...layouts]
   const frames = { content: chosen, ...pagesBeside(chosen, alike, examples) }
   const seen = await seenColors([chosen, frames.cover], draw)
+  const drawn = drawnColors(layouts, slides)
   const ready = (frame: TemplateFrame) => {
     const own = paletteOf(layoutOf(frame.part))
-    const palette = isOfficeBlue(own) ? { ...own, accents: [...seen, ...own.accents] } : own
+    const palette = isOfficeBlue(own)
+      ? { ...own, accents: [...seen, ...own.accents] }
+      : withoutLeftovers(own, drawn, seen)
     return settle(frame.isBare ? filledWith(palette.accents[0] ?? '#444444', frame) : frame, palette, draw)
   }
   const [content, cover, section, end, blank] = await Promise.all([

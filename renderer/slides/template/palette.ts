@@ -2,8 +2,10 @@ import { chroma, colorDistance } from '../../../shared/slides/colors'
 import type { TemplateFrame } from '../../../shared/slides/template'
 import type { Palette } from '../look/colors-on'
 import type { DrawGround } from '../look/ground'
+import { hueDistance } from './drawing/colors'
 import { pageColors } from './drawing/text'
 import type { TemplateLayout } from './layouts'
+import type { DesignedSlide } from './own-looks'
 
 export const given = (...colors: (string | undefined)[]) => colors.flatMap(color => color ?? [])
 
@@ -26,4 +28,26 @@ export async function seenColors(frames: TemplateFrame[], draw: DrawGround): Pro
   const grounds = await Promise.all(frames.map(({ under }) => draw(under)))
   const all = [...titles, ...grounds.flatMap(ground => ground.vivid())]
   return all.filter((color, i) => all.slice(0, i).every(other => colorDistance(color, other) > 90)).slice(0, 4)
+}
+
+/** The strong colours in which layouts and slides draw and write, the most common first. */
+export function drawnColors(layouts: TemplateLayout[], slides: DesignedSlide[]): string[] {
+  const drawn = [
+    layouts.map(({ bg, deco, title, body }) => [bg, deco, title?.color, body?.color]),
+    slides.map(({ bg, looks, words }) => [bg, looks.map(({ els }) => els), words.map(({ box }) => box.color)]),
+  ]
+  const counts = new Map<string, number>()
+  for (const color of JSON.stringify(drawn).match(/#[\dA-F]{6}\b/g) ?? [])
+    if (chroma(color) >= 60) counts.set(color, (counts.get(color) ?? 0) + 1)
+  return [...counts.keys()].sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
+}
+
+/** A main colour that a template shows nowhere was left over in its theme: those that it draws in take its place. */
+export function withoutLeftovers(own: Palette, drawn: string[], seen: string[]): Palette {
+  const [main] = own.accents
+  const [first] = drawn
+  if (!main || !first || chroma(main) < 60) return own
+  if ([...drawn, ...seen].some(color => hueDistance(color, main) < 0.08)) return own
+  const second = drawn.find(color => hueDistance(color, first) >= 0.08)
+  return { ...own, accents: given(first, second ?? own.texts[0]) }
 }

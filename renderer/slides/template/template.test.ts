@@ -207,6 +207,16 @@ test.each([
   expect([content.body?.color, content.colors?.text]).toEqual([text, text])
 })
 
+test.each([
+  ['C8322B', '#C8322B'],
+  ['003B5D', '#0076BA'], // a dark tone of it
+  ['EFEBE4', '#0076BA'],
+])("the theme's main colour gives way where only another is drawn: %s", async (drawn, accent) => {
+  const plum = design('m', plain, [block([0, 0, 20, 540], drawn)])
+  const { content } = await framesOf({ ...plum, theme: themeXml.replace('4472c4', '0076BA') })
+  expect(content.colors?.accents[0]).toBe(accent)
+})
+
 test.each<[string, string[], string]>([
   [
     'pictures lie under its words',

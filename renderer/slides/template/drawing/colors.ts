@@ -89,6 +89,12 @@ export function colorChild(node: Node, palette: TemplatePalette, given?: Resolve
   )
 }
 
+/** How far apart two hues are, 0 to 0.5. Tones of one colour have the same. */
+export function hueDistance(one: string, other: string): number {
+  const [a, b] = [one, other].map(color => rgbToHsl(...channelsOf(color))[0]) as [number, number]
+  return Math.min(Math.abs(a - b), 1 - Math.abs(a - b))
+}
+
 /** From channels of 0 to 255 to values of 0 to 1. */
 function rgbToHsl(red: number, green: number, blue: number): Channels {
   const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
