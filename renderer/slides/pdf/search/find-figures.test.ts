@@ -154,6 +154,14 @@ test('the head of the page belongs to no figure, and one that lies on its side i
   ])
 })
 
+test('a clip that reaches over the head and the caption tells nothing about the words in it', async () => {
+  const head = `${words('The keepers', 60, 40)} ${words('12', 540, 40)} ${rule(50, 560, 46)}`
+  const clipped = `q ${rectangle(50, 0, 612, 330)} W n ${block(60, 80, 300, 180)} Q`
+  const page = [head, clipped, words('Figure 1. Ships.', 140, 200), words('2 Tugs', 50, 240, 13), paragraph(50, 260)]
+  const plain = [head, paragraph(50, 80)].join(' ')
+  expect((await find(page.join(' '), plain, plain)).figures).toEqual([['Figure 1', 57, 78, 303, 182]])
+})
+
 test('what has no picture beside its caption is named as missed, and a sentence is no caption', async () => {
   const sentence = [paragraph(50, 60), words('Figure 3. It is a long one, and it ends the whole story.', 50, 108)]
   const page = [...sentence, paragraph(50, 200), words('Figure 4: Lost.', 120, 248), paragraph(50, 262)]

@@ -95,7 +95,7 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
       if (middle > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
     } else if (line.y1 > area.y0 && line.y0 < area.y1) {
       if (line.x1 <= area.x0) room.x0 = Math.max(room.x0, line.x1)
-      else room.x1 = Math.min(room.x1, line.x0)
+      else if (line.x0 >= area.x1) room.x1 = Math.min(room.x1, line.x0) // some signs have no width and may stand inside
     }
   }
   return room

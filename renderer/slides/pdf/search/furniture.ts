@@ -6,8 +6,10 @@ import type { PageText, PdfTextLine } from './text-lines'
 
 type Pages = readonly (PageText & { drawings: readonly Drawing[] })[]
 
-const inMargin = ({ y0, y1 }: Area, h: number) => y1 < 0.15 * h || y0 > 0.85 * h
+const medianOf = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
 const wordsOf = ({ text }: PdfTextLine) => text.replace(/[\d\s]+/g, '')
+const isFramed = (line: Area, { drawings }: { drawings: readonly Drawing[] }) =>
+  drawings.some(({ frame }) => frame && areaOf(common(frame, line)) > 0.5 * areaOf(line))
 const isNumber = ({ text }: PdfTextLine) => /^\W*(?:\d+|[ivxl]+)\W*$/.test(text)
 
 /** Whether something stands in the head or foot of its page. */
@@ -16,9 +18,16 @@ export function findFurniture(
 ): (thing: Area, page: PageText & { drawings: readonly Drawing[] }) => boolean {
   const places = new Map<string, number>()
   const numbered = new WeakMap<PageText, Set<Area>>()
-  for (const { lines, drawings, h } of pages) {
+  // On a sheet with crop marks the text begins further down.
+  const top = medianOf(pages.flatMap(({ lines: [first], h }) => (first ? first.y1 / h : [])))
+  const margin = Math.max(0.15, Math.min(top + 0.005, 0.18))
+  const inMargin = (thing: Area, h: number) => thing.y1 < ('text' in thing ? margin : 0.15) * h || thing.y0 > 0.85 * h
+  for (const page of pages) {
+    const { lines, drawings, h } = page
     const keys = [
-      ...lines.filter(line => inMargin(line, h)).map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
+      ...lines
+        .filter(line => inMargin(line, h) && !isFramed(line, page))
+        .map(line => `${Math.round(line.base)} ${wordsOf(line)}`),
       ...drawings.filter(drawing => inMargin(drawing, h)).map(placeOf),
     ]
     for (const key of new Set(keys)) places.set(key, (places.get(key) ?? 0) + 1)
@@ -37,22 +46,29 @@ export function findFurniture(
       const isRule = thing.y1 - thing.y0 < 3 && widthOf(thing) > 0.4 * w
       return isRule && lines.some(line => isRunning(line, page) && Math.abs(line.base - thing.y0) < 1.6 * line.size)
     }
-    if (page.drawings.some(({ frame }) => frame && areaOf(common(frame, thing)) > 0.5 * areaOf(thing))) return false
-    return (
-      isRunning(thing as PdfTextLine, page) ||
-      lines.some(line => isRunning(line, page) && line.base === (thing as PdfTextLine).base)
-    )
+    const row = lines.filter(line => line === thing || line.base === (thing as PdfTextLine).base)
+    // A picture's frame may reach over the head. Only what other pages say there too is no part of the picture.
+    const isFurniture = isFramed(thing, page) ? isRepeated : isRunning
+    return row.some(line => isFurniture(line, page))
   }
 
-  function isRunning(line: PdfTextLine, { lines, h }: PageText): boolean {
+  function isRunning(line: PdfTextLine, page: PageText): boolean {
+    const { lines, h } = page
     if (!inMargin(line, h) || isCaption(line)) return false
     const { base } = line
     if (head !== null && Math.abs(base - head) < 1.5) return true
     if (isNumber(line)) return [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
+    return isRepeated(line, page)
+  }
+
+  function isRepeated(line: PdfTextLine, { h }: PageText): boolean {
     const words = wordsOf(line)
     return (
-      [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(base) + by} ${words}`) ?? 0), 0) >=
-        Math.max(2, 0.25 * pages.length) && words.length > 2
+      inMargin(line, h) &&
+      !isCaption(line) &&
+      [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(line.base) + by} ${words}`) ?? 0), 0) >=
+        Math.max(2, 0.25 * pages.length) &&
+      words.length > 2
     )
   }
 }
@@ -66,7 +82,6 @@ function headOf(pages: Pages): number | null {
     const [first, second, third] = [...new Set(lines.map(({ base }) => Math.round(base)))].sort((a, b) => a - b)
     return first && second && third && first < 0.15 * h ? { first, gap: second - first, step: third - second } : []
   })
-  const medianOf = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
   const usual = medianOf(tops.map(({ first }) => first))
   const alike = tops.filter(({ first }) => Math.abs(first - usual) <= 1)
   const isApart = medianOf(alike.map(({ gap }) => gap)) > 1.25 * medianOf(alike.map(({ step }) => step))

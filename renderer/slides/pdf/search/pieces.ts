@@ -33,8 +33,12 @@ export function findPieces(page: Content): Piece[] {
     else addTo(groups, { ...drawing }, 2)
   }
   for (const { frame, content } of frames.values()) {
-    for (const words of [...page.lines, ...page.turned])
-      if (holds(frame, words) && !page.borders.has(words as PdfTextLine)) grow(content, words)
+    // One that reaches over the caption says nothing about the words in it.
+    const isLoose = [...page.captionLines].some(line => holds(frame, line))
+    for (const words of [...page.lines, ...page.turned]) {
+      if (!holds(frame, words) || page.borders.has(words as PdfTextLine)) continue
+      if (!isLoose || touches(content, words, 0.5 * page.bodySize)) grow(content, words)
+    }
     addTo(groups, content, -1) // pictures may stand side by side without a gap
   }
   const whole = joinedRules(rules)
