@@ -81,7 +81,19 @@ export class Ground {
       if (!largest) break
       clear = largest
     }
-    return clear
+    return this.withoutIslands(clear, isClear, evenness)
+  }
+
+  /** A badge may lie near the edge of a box and not touch it. One cut is made, if nothing is in the way after it. */
+  private withoutIslands(box: Box, isClear: (strip: Box) => boolean, evenness: (part: Box) => number): Box {
+    const rests = sides.flatMap(cut => {
+      const length = cut === fromLeft || cut === fromRight ? box.w : box.h
+      const depths = Array.from({ length: Math.floor((0.3 * length) / grain) }, (_, i) => i * grain)
+      const last = depths.findLast(depth => !isClear(cut(box, depth)[0]))
+      const rest = last === undefined ? box : cut(box, last + grain + 8)[1]
+      return rest !== box && evenness(rest) >= 0.998 ? [rest] : []
+    })
+    return rests.sort((one, other) => areaOf(other) - areaOf(one))[0] ?? box
   }
 
   /** The share of the box under which nothing lies but the ground itself. */

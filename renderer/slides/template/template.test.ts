@@ -198,6 +198,12 @@ test('a title beside the page is never seen: the place for large words at the fo
   expect(content).toMatchObject({ title: near({ y: 470 }), body: { size: 20, ...near({ y: 100 }) } })
 })
 
+test('the body ends above a badge that lies inside it', async () => {
+  const { content } = await framesOf(design('m', plain, [block([600, 420, 260, 48])]))
+  expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))
+  expect(content.body?.h).toBeLessThanOrEqual(320)
+})
+
 test.each([
   ['FFFFFF', [], '#333333'],
   ['222222', [], '#FFFFFF'],

@@ -19,7 +19,8 @@ export const layoutMetrics: Layout<'metrics'> = (slide, context) => {
   const [style] = shrinkToFloor(
     { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
     size => ({ ...heading, ...spaced(size, 1.2) }),
-    tried => m.width(values, tried) <= w - 28,
+    // They stay on one line, and where the typeface is missing, another and wider one takes its place.
+    tried => m.width(values, tried) <= 0.88 * (w - 28),
   )
   const measured = metrics.map(({ value, label, note }) => ({
     value: m.text(plain(value, 'c'), w - 28, style),

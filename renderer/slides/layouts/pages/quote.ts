@@ -31,7 +31,8 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const els = layers(
     background && photoVeil(background, context, 0.6),
     textAt('Mark', mark, x - 58, y - 22, ink.accent),
-    textAt('Quote', quote, x, y, ink.text),
+    // Should it need one more line in another typeface, it grows upwards and not into its author.
+    textAt('Quote', { ...quote, valign: 'bottom' }, x, y, ink.text),
     textAt('Author', author, x, y + quote.h + 26, ink.muted),
   )
   return { els, bare: !!background }
