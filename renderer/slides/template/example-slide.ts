@@ -119,7 +119,7 @@ function slideWord(
 
 /** A shape or a group decorates with what is left of it once its words are taken out. */
 function lookOf(node: Element, context: PartContext, isMute = false): SlideLook | undefined {
-  if (node.localName === 'graphicFrame') return undefined
+  if (node.localName === 'graphicFrame' || descendants(node, 'cNvPr').some(isCustomerLogo)) return undefined
   const copy = node.cloneNode(true) as Element
   for (const inner of descendants(copy, 'graphicFrame')) inner.remove()
   if (isMute) for (const words of ['r', 'fld', 'br'].flatMap(name => descendants(copy, name))) words.remove()
@@ -130,6 +130,12 @@ function lookOf(node: Element, context: PartContext, isMute = false): SlideLook 
   const hasPicture = descendants(copy, 'blip').length > 0
   const edge = hasPicture ? isAtEdge(box) : isEdgeLook(box)
   return { els, xml: standingAlone(copy, node), box, edge, hasPicture }
+}
+
+/** An offer shows the logo of the one it was made for on every slide, as it does its own. */
+function isCustomerLogo(shape: Element): boolean {
+  const said = ['name', 'descr', 'title'].map(name => shape.getAttribute(name)).join(' ')
+  return /logo|标志|标识|商标|ロゴ/i.test(said) && /customer|client|kunde|klant|客户|客戶|顧客|お客/i.test(said)
 }
 
 /** What somebody wrote about a shape, the file that it came from, and where a click on it led. */

@@ -296,6 +296,22 @@ describe('example slides', () => {
     expect(JSON.stringify((await shown(shot(0, 0, 960, 540))).section)).not.toMatch(/anna/i)
   })
 
+  test('the logo of the customer whom the old deck was for is no part of the look, though every slide has it', async () => {
+    const logo = (name: string, said: string, x: number) =>
+      picture(name, [x, 500, 80, 30]).replace('name=""', `name="${said}"`)
+    const slides = ['What', 'Why', 'When', 'How much'].map(text => ({
+      shapes: [
+        logo('photo', 'Logo', 20),
+        logo('other', 'Customer logo', 860),
+        heading(text),
+        words(`${text}?`, [50, 100, 800, 380]),
+      ],
+    }))
+    const { content } = await framesOf(design('m', plain), [cover, ...slides])
+    expect(content.under).toMatchObject([{ src: 'tpl:photo.png' }])
+    expect(content.copy?.xml).not.toContain('"other"')
+  })
+
   test('a cover whose photograph was one of many gets a plain ground', async () => {
     const shots = ['photo', 'other'].map(name => ({ shapes: [picture(name, [0, 0, 960, 540]), heading('One')] }))
     const frames = await framesOf(design('m', plain), shots)
