@@ -218,12 +218,16 @@ function likeFirst(words: Piece[], { kind }: Caption, page: Page): Piece[] {
   const { bodySize, codeFonts } = page
   if (kind === 'table') return inStep(words, page)
   const first = words[0]?.lines[0]
-  const end = words.findIndex(
-    ({ lines: [line] }) =>
-      line && (line.size > 1.15 * bodySize || (first && !codeFonts.has(line.font) && codeFonts.has(first.font))),
-  )
+  const isOther = (line: PdfTextLine) =>
+    first &&
+    ((codeFonts.has(first.font) && !codeFonts.has(line.font)) ||
+      (first.size < 0.9 * bodySize && line.size > 0.95 * bodySize && isInText(line, page)))
+  const end = words.findIndex(({ lines: [line] }) => line && (line.size > 1.15 * bodySize || isOther(line)))
   return end > 0 ? words.slice(0, end) : words
 }
+
+/** Whether it has the letters of the running text around it. */
+const isInText = ({ font }: PdfTextLine, { borders }: Page) => [...borders].some(line => line.font === font)
 
 function inStep(words: Piece[], page: Page): Piece[] {
   const steps: number[] = []

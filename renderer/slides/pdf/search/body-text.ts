@@ -1,5 +1,5 @@
 // Where a page has running text, it has no figure.
-import { type Span, sharedPart, widthOf } from './boxes'
+import { overlapOf, type Span, sharedPart, widthOf } from './boxes'
 import { isTableRow, type PageText, type PdfTextLine } from './text-lines'
 
 const hasSize = (line: PdfTextLine, size: number) => Math.abs(line.size - size) <= 0.12 * size
@@ -58,10 +58,18 @@ export function findBodyTextLines(
       ? wide.some(other => areNeighbours(line, other))
       : long.some(other => areNeighbours(line, other) && areFlush(line, other)),
   )
+  const rows = withRest(full, lines)
   const short = sized.filter(line =>
-    full.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
+    rows.some(other => areNeighbours(line, other) && Math.abs(line.x0 - other.x0) <= 3),
   )
-  return new Set([...full, ...short])
+  return new Set(withRest([...rows, ...short], lines))
+}
+
+/** An exponent or the mark of a footnote may have parted a line. */
+function withRest(found: readonly PdfTextLine[], lines: readonly PdfTextLine[]): PdfTextLine[] {
+  const isRest = (line: PdfTextLine, other: PdfTextLine) =>
+    Math.abs(line.base - other.base) < 0.45 * line.size && Math.abs(overlapOf(line, other)) < 0.6 * line.size
+  return [...found, ...lines.filter(line => found.some(other => isRest(line, other)))]
 }
 
 /** Set to the same width, such as beside a picture. */

@@ -162,6 +162,20 @@ test('a clip that reaches over the head and the caption tells nothing about the 
   expect((await find(page.join(' '), plain, plain)).figures).toEqual([['Figure 1', 57, 78, 303, 182]])
 })
 
+test('a figure may be nothing but small letters: under a last short line of text, or between two rules', async () => {
+  const letters = (base: number) => [0, 12, 24].map(down => words('a  b', 280, base + down, 8)).join(' ')
+  const under = [paragraph(50, 60), words('Two lists.', 50, 120), letters(140), words('Figure 1. Lists.', 260, 190)]
+  const ruled = [rule(50, 560, 300), words('Figure 2. More.', 260, 315), letters(335), rule(50, 560, 370)]
+  const page = [...under, paragraph(50, 230), ...ruled, paragraph(50, 400)]
+  expect(await find(page.join(' '))).toEqual({
+    missed: [],
+    figures: [
+      ['Figure 1', 277, 131, 296, 168],
+      ['Figure 2', 277, 326, 296, 363],
+    ],
+  })
+})
+
 test('what has no picture beside its caption is named as missed, and a sentence is no caption', async () => {
   const sentence = [paragraph(50, 60), words('Figure 3. It is a long one, and it ends the whole story.', 50, 108)]
   const page = [...sentence, paragraph(50, 200), words('Figure 4: Lost.', 120, 248), paragraph(50, 262)]

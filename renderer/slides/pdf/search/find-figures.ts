@@ -2,7 +2,7 @@
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, overlapOf } from './boxes'
+import { type Area, heightOf, overlapOf, widthOf } from './boxes'
 import { type Caption, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
@@ -134,10 +134,20 @@ function sideOf(found: Found, usual: Record<Caption['kind'], Usual>, all: readon
   const nearest = Math.min(...[own, other].map(next => (next?.drawn ? next.gap : Number.POSITIVE_INFINITY)))
   if (beside && beside.gap < 0.5 * nearest && nearest > 4 * page.bodySize) return 'beside'
   if (!other) return own ? side : undefined
-  if (!own) return other.drawn || other.isListing ? otherSide : undefined
+  if (!own)
+    return other.drawn || other.isListing || (caption.kind === 'figure' && side === 'over' && endsInRule(other, page))
+      ? otherSide
+      : undefined
   if (!own.drawn && !own.isListing && caption.kind === 'table' && (other.drawn || other.isListing)) return otherSide
   if (!other.drawn || (isSure && (own.drawn || caption.kind === 'figure'))) return side
   return !own.drawn || other.gap + 8 < 0.6 * own.gap ? otherSide : side
+}
+
+/** Some papers set a figure and the caption over it between two rules as wide as the text. */
+function endsInRule({ area }: Side, { drawings, w, bodySize }: Page): boolean {
+  return drawings.some(
+    rule => heightOf(rule) < 3 && widthOf(rule) > 0.6 * w && rule.y0 > area.y1 - 3 && rule.y0 < area.y1 + 3 * bodySize,
+  )
 }
 
 function fractionsOf({ x0, y0, x1, y1 }: Area, { w, h }: Page): PageBox {

@@ -33,8 +33,10 @@ export function findPieces(page: Content): Piece[] {
     else addTo(groups, { ...drawing }, 2)
   }
   for (const { frame, content } of frames.values()) {
-    // One that reaches over the caption says nothing about the words in it.
-    const isLoose = [...page.captionLines].some(line => holds(frame, line))
+    // One that reaches over the caption, or over a paragraph above the picture, says nothing about the words in it.
+    const isLoose = [...page.borders].some(
+      line => holds(frame, line) && (page.captionLines.has(line) || line.y1 < content.y0 - page.bodySize),
+    )
     for (const words of [...page.lines, ...page.turned]) {
       if (!holds(frame, words) || page.borders.has(words as PdfTextLine)) continue
       if (!isLoose || touches(content, words, 0.5 * page.bodySize)) grow(content, words)
