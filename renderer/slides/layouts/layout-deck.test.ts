@@ -50,6 +50,18 @@ test('slides get what the deck gives them all, except those that draw the whole 
   expect(named(slides[1], 'Logo')).toMatchObject({ x: 754, w: 150, h: 25 })
 })
 
+test('a slide in Arabic begins at the right, with its numbers and the first column of its table', () => {
+  const table: SlideSpec = { layout: 'table', title: 'حي الميناء', header: ['الحي', 'Cost'], rows: [['التلة', '$5']] }
+  const agenda = (item: string): SlideSpec => ({ layout: 'agenda', title: item, items: [item] })
+  const { slides } = lay([agenda('أين تذهب المياه'), agenda('Where it goes'), table])
+  const numbers = slides.slice(0, 2).map(slide => named(slide, 'Number'))
+  expect(numbers).toMatchObject([{ x: 960 - 56 - 66, paras: [{ align: 'r' }] }, { x: 56 }])
+  expect(slides[2]?.els.find(({ t }) => t === 'table')).toMatchObject({
+    rtl: true,
+    rows: [{ cells: ['Cost', 'الحي'] }, { cells: ['$5', 'التلة'] }],
+  })
+})
+
 test('the model hears of LaTeX among words, but not of prices and code', () => {
   const table: SlideSpec = { layout: 'table', title: 'Table', rows: [['$x^2$', '$y_1$']] }
   const fine = ['$5 a user_id, or $6', '`echo $A_B$C`']

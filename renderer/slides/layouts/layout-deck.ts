@@ -10,6 +10,7 @@ import { footerElements } from './pieces/footer'
 import { wholePage } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { coverImage } from './pieces/media'
+import { mirrored, readsLeftwards } from './pieces/mirrored'
 import { layers } from './pieces/shapes'
 import { texFaults } from './pieces/tex-faults'
 
@@ -49,17 +50,34 @@ function laySlide(deck: DeckSpec, slide: SlideSpec, number: number, context: Lay
   const { els, bare } = placedOrEmpty(slide, context)
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, wholePage, context), name: 'Backdrop' }
-  const footer = !bare && footerElements((deck.footer ?? deck.title).trim(), number, context)
+  const footer = layers(!bare && footerElements((deck.footer ?? deck.title).trim(), number, context))
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   return {
-    els: layers(frame ? structuredClone(frame.under) : backdrop, els, footer).map(keptOnOneLine),
+    els: layers(
+      frame ? structuredClone(frame.under) : backdrop,
+      inReadingOrder(slide, { els, bare }, footer, context),
+    ).map(keptOnOneLine),
     ...(bare && { bare }),
     ...(notes && { notes }),
     ...(transition && transition !== 'none' && { transition }),
     ...(frame && { part: frame.part, theme }),
     ...(frame?.copy && { copy: frame.copy.slide }),
   }
+}
+
+/** What is written from right to left is also laid out so, but for what stands where the template has it. */
+function inReadingOrder(
+  { layout }: SlideSpec,
+  { els, bare }: Placed,
+  footer: SlideElement[],
+  { frame, contentFrame }: LayoutContext,
+): SlideElement[] {
+  const all = [...els, ...footer]
+  if (layout === 'canvas' || layout === 'html' || !readsLeftwards(els)) return all
+  if (frame?.title && frame.role !== 'content') return all
+  if (!frame || bare) return all.map(element => mirrored(element, wholePage))
+  return [...els.map(element => (element.name === 'Title' ? element : mirrored(element, contentFrame))), ...footer]
 }
 
 function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {

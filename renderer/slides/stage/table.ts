@@ -39,7 +39,12 @@ function rowHtml(row: TableRow, index: number, table: TableElement, theme: DeckT
     'border-bottom': index === table.rows.length - 1 ? heavy : light,
   }
   const cells = row.cells.map((cell, column) => {
-    const style = css({ ...cellStyle, 'text-align': column === 0 ? 'left' : 'center' })
+    const isFirst = column === (table.rtl ? row.cells.length - 1 : 0)
+    const style = css({
+      ...cellStyle,
+      direction: table.rtl && 'rtl',
+      'text-align': isFirst ? 'start' : 'center',
+    })
     return tag(row.header ? 'th' : 'td', { style }, runsHtml(stressRuns(cell), theme))
   })
   return tag('tr', { style: css({ height: row.h, background: row.hi && theme.surface }) }, ...cells)

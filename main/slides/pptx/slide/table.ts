@@ -36,7 +36,8 @@ function writeRow(row: TableRow, index: number, table: TableElement, context: Sh
   )
   const cells = table.cols.map((_, column) => {
     const runs = stressRuns(row.cells[column] ?? '', undefined, base)
-    const words = writeParagraph({ runs, align: column === 0 ? 'l' : 'c' }, look, context)
+    const isFirst = column === (table.rtl ? table.cols.length - 1 : 0)
+    const words = writeParagraph({ runs, align: isFirst ? (table.rtl ? 'r' : 'l') : 'c' }, look, context)
     return wrap('a:tc', wrap('a:txBody', '<a:bodyPr/><a:lstStyle/>', words), settings)
   })
   return el('a:tr', { h: emu(row.h, context) }, ...cells)
