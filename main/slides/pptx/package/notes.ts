@@ -27,7 +27,7 @@ function writeNotesMaster(): string {
     wrap('p:spPr', wrap('a:xfrm', el('a:off', { x, y }), el('a:ext', { cx, cy })), presetGeometry('rect'))
   const shapes = shapeTree(
     placeholder('picture', {}, at(381000, 685800, 6096000, 3429000)),
-    placeholder('words', {}, at(685800, 4343400, 5486400, 4114800), textBody(['<a:endParaRPr lang="zh-CN"/>'])),
+    placeholder('words', {}, at(685800, 4343400, 5486400, 4114800), textBody([''])),
   )
   return presentationRoot(
     'p:notesMaster',

@@ -64,7 +64,7 @@ function writePath(path: PathElement, context: ShapeContext): string {
 
 /** Ready for whoever types into the shape. */
 const emptyTextBody =
-  '<p:txBody><a:bodyPr rtlCol="0" anchor="ctr"/><a:lstStyle/><a:p><a:endParaRPr lang="zh-CN" dirty="0"/></a:p></p:txBody>'
+  '<p:txBody><a:bodyPr rtlCol="0" anchor="ctr"/><a:lstStyle/><a:p><a:endParaRPr dirty="0"/></a:p></p:txBody>'
 
 function drawnShape(name: string, context: ShapeContext, ...look: Markup[]): string {
   const header = wrap('p:nvSpPr', el('p:cNvPr', identity(name, context)), '<p:cNvSpPr/><p:nvPr/>')
