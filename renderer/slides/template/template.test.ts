@@ -199,7 +199,7 @@ test('a title beside the page is never seen: the place for large words at the fo
 })
 
 test('the body ends above a badge that lies inside it', async () => {
-  const { content } = await framesOf(design('m', plain, [block([600, 420, 260, 48])]))
+  const { content } = await framesOf(design('m', plain, [block([820, 420, 60, 48])]))
   expect(content.body).toMatchObject(near({ x: 40, y: 100, w: 880 }))
   expect(content.body?.h).toBeLessThanOrEqual(320)
 })
