@@ -1,6 +1,6 @@
 import type { Layout } from '../context'
 import { clipped, fitBullets } from '../pieces/fit'
-import { bottomOf, withGap } from '../pieces/geometry'
+import { bottomOf, limited, withGap } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
@@ -27,7 +27,10 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
     ? { ...above, y: room.y + 0.58 * left, h: 0.42 * left }
     : { ...above, x: room.x + w + 32, w: room.w - w - 32 }
   const figure = media && placeMedia(media, place, context)
-  const [points, fits] = fitBullets(context, slide.bullets, above, { from: 21, to: 14 })
+  // A long title is set smaller, and its points then with it.
+  const heading = title.find(element => element.t === 'text')?.size ?? 26
+  const from = limited(heading - 2, 14, 21)
+  const [points, fits] = fitBullets(context, slide.bullets, above, { from, to: 14 })
   if (!fits) warn('too many points to fit — split this slide into two, or shorten the points')
   else if (count > 7)
     warn(`${count} points on one slide is too many to take in — keep the 3–6 that matter, or split it into two slides`)
