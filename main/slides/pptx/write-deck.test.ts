@@ -17,7 +17,7 @@ test('notes bring their parts only where there are any, and a picture is stored 
   expect(plain.names.filter(name => /notes|theme2|media/.test(name))).toEqual(['ppt/media/image1.png'])
   expect(plain.values('ppt/presentation.xml', 'p:sldId', 'r:id')).toEqual(['rId100', 'rId101', 'rId102'])
 
-  const { read, targets } = await written([{ els: [] }, { els: [photo], notes: 'Pause\r\n& smile' }], {
+  const { read, targets } = await written([{ els: [] }, { els: [photo], notes: 'Pause\r\n& smile\nشكرا' }], {
     title: 'R&D <\x0b\uffff1>',
   })
   expect(targets(slide(2))).toEqual([
@@ -25,7 +25,7 @@ test('notes bring their parts only where there are any, and a picture is stored 
     '../media/image1.png',
     '../notesSlides/notesSlide2.xml',
   ])
-  expect(read('ppt/notesSlides/notesSlide2.xml')).toMatch(/<a:t>Pause<.*<a:p>.*<a:t>&amp; smile</)
+  expect(read('ppt/notesSlides/notesSlide2.xml')).toMatch(/<a:t>Pause<.*<a:p>.*<a:t>&amp; smile<.*rtl="1".*ar-SA/)
   expect(read('docProps/core.xml')).toContain('<dc:title>R&amp;D &lt;1&gt;</dc:title><dc:creator>Tavrin<')
   expect(read('docProps/app.xml')).toContain('<Slides>2</Slides><Notes>1</Notes>')
 })

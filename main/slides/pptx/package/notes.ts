@@ -1,4 +1,5 @@
 import type { LaidSlide } from '../../../../shared/slides/elements'
+import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { presetGeometry } from '../slide/geometry'
 import { languageOf, linesOf } from '../slide/text'
@@ -39,8 +40,10 @@ function writeNotesMaster(): string {
 }
 
 export function writeNotesSlide(notes: string): string {
-  const lines = linesOf(notes).map(line =>
-    wrap('a:r', el('a:rPr', { ...languageOf(line, notes), dirty: 0 }), wrap('a:t', escapeXml(line))),
+  const lines = linesOf(notes).map(
+    line =>
+      (runsLeftwards(line) ? '<a:pPr algn="r" rtl="1"/>' : '') +
+      wrap('a:r', el('a:rPr', { ...languageOf(line, notes), dirty: 0 }), wrap('a:t', escapeXml(line))),
   )
   const shapes = shapeTree(
     placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),
