@@ -2,7 +2,7 @@
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
 import { lookFrom, type Side, type SideName } from './beside-caption'
-import { type Area, heightOf, overlapOf, widthOf } from './boxes'
+import { type Area, common, heightOf, overlapOf, widthOf } from './boxes'
 import { type Caption, numberIn } from './captions'
 import type { PageContent } from './drawings'
 import { hasCaptions, type Page, readPage, readPaper } from './page'
@@ -56,13 +56,14 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
     // A label that comes again names something only where there is a picture.
     if (!side || (seen.has(caption.key) && !side.drawn)) continue
     seen.add(caption.key)
+    const room = roomAround(side.area, page)
     figures.push({
       page: number,
       kind: caption.kind,
       label: caption.label,
       caption: caption.text,
-      box: fractionsOf(side.area, page),
-      room: fractionsOf(roomAround(side.area, page), page),
+      box: fractionsOf(common(side.area, room), page),
+      room: fractionsOf(room, page),
       rotation: page.rotation,
       isDoubtful: side.core !== null && others.some(other => coreOf(other) === side.core),
     })
@@ -81,6 +82,9 @@ export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
   return { figures, missed: missed.map(({ caption: { label }, number }) => ({ label, page: number })) }
 }
 
+/** The white around what was found may reach into the words over and under it. */
+const margin = 1
+
 function roomAround(area: Area, { lines, w, h }: Page): Area {
   const room = {
     x0: Math.max(0, area.x0 - 16),
@@ -91,8 +95,8 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
   for (const line of lines) {
     const middle = (line.y0 + line.y1) / 2
     if (overlapOf(line, area) > 0) {
-      if (middle < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0, line.y1))
-      if (middle > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
+      if (middle < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0 + margin, line.y1))
+      if (middle > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1 - margin, line.y0))
     } else if (line.y1 > area.y0 && line.y0 < area.y1) {
       if (line.x1 <= area.x0) room.x0 = Math.max(room.x0, line.x1)
       else if (line.x0 >= area.x1) room.x1 = Math.min(room.x1, line.x0) // some signs have no width and may stand inside
