@@ -57,19 +57,23 @@ export function findFurniture(
     if (!inMargin(line, h) || isCaption(line)) return false
     const { base } = line
     if (head !== null && Math.abs(base - head) < 1.5) return true
-    if (isNumber(line)) return [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
+    if (isNumber(line)) {
+      const isOuter = [lines[0], lines.at(-1)].some(outer => outer && Math.abs(outer.base - base) < 2)
+      // A list of numbers may begin the page too.
+      return isOuter && (pages.length < 4 || !/\d/.test(line.text) || timesOf(line) > 1)
+    }
     return isRepeated(line, page)
   }
 
   function isRepeated(line: PdfTextLine, { h }: PageText): boolean {
+    const isOften = timesOf(line) >= Math.max(2, 0.25 * pages.length)
+    return inMargin(line, h) && !isCaption(line) && isOften && wordsOf(line).length > 2
+  }
+
+  /** On how many pages its words stand there, whatever their numbers. */
+  function timesOf(line: PdfTextLine): number {
     const words = wordsOf(line)
-    return (
-      inMargin(line, h) &&
-      !isCaption(line) &&
-      [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(line.base) + by} ${words}`) ?? 0), 0) >=
-        Math.max(2, 0.25 * pages.length) &&
-      words.length > 2
-    )
+    return [-1, 0, 1].reduce((sum, by) => sum + (places.get(`${Math.round(line.base) + by} ${words}`) ?? 0), 0)
   }
 }
 
