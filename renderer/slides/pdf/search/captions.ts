@@ -83,6 +83,13 @@ function isListed(caption: PdfTextLine, lines: readonly PdfTextLine[]): boolean 
 
 export const numberIn = (label: string) => /[\dIVX][\dIVX.\-–]*$/.exec(label)?.[0]
 
+/** A label may stand apart from its words. */
+const isRestOf = (label: PdfTextLine, line: PdfTextLine) =>
+  label.text.length < 15 &&
+  Math.abs(line.base - label.base) < 1 &&
+  line.x0 > label.x1 &&
+  line.x0 - label.x1 < 1.5 * label.size
+
 function linesOf(
   first: PdfTextLine,
   later: readonly PdfTextLine[],
@@ -93,7 +100,8 @@ function linesOf(
   let last = first
   for (const line of later) {
     if (own.length === 13 || line.y0 - last.y1 > 0.7 * last.size) break
-    if (overlapOf(line, spanAround(own)) < -4) continue // of the column beside it
+    const isBeside = overlapOf(line, spanAround(own)) < -4
+    if (isBeside && !(last === first && isRestOf(first, line))) continue // of the column beside it
     if (rules.some(rule => rule.y0 > last.base && rule.y1 < line.base && overlapOf(rule, line) > 0)) break
     // Words of another size are what follows it closely: running text, or the head of its table.
     const label = labelOf(line, bodySize)

@@ -28,6 +28,12 @@ test.each([
   expect(findCaptions([textAt(text, { x0: 0, x1: 100 }, 50, 10)], 10, [])[0]?.label).toBe(label)
 })
 
+test('the words of a caption may stand apart from its label', () => {
+  const label = textAt('Figure 7.2', { x0: 100, x1: 140 }, 50, 9)
+  const rest = [50, 61].map(base => textAt('Ships and tugs', { x0: 150, x1: 400 }, base, 9))
+  expect(findCaptions([label, ...rest], 10, [])[0]?.text).toBe('Figure 7.2 Ships and tugs Ships and tugs')
+})
+
 // Places are in points from the top left, as in the answers.
 const words = (text: string, x: number, base: number, size = 10, font = 'F1') =>
   `BT /${font} ${size} Tf 1 0 0 1 ${x} ${792 - base} Tm (${escaped(text)}) Tj ET`
