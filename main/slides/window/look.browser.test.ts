@@ -49,6 +49,21 @@ test("words can be read on a template's picture, and keep clear of what stands a
   expect(Math.max(...texts.map(({ y, h }) => y + h))).toBeLessThanOrEqual(440)
 })
 
+test('what covers a badge in the middle of the page is named', async () => {
+  const places = [placeholder('title', [40, 20, 880, 60]), placeholder('body', [40, 100, 880, 420])]
+  const rows = Array.from({ length: 8 }, () => ['One', 'Two'])
+  const { warnings } = await lay([{ layout: 'table', title: 'Numbers', header: ['A', 'B'], rows }], {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', [block([400, 260, 90, 50])]) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
+    others: [],
+    slides: [],
+    media: {},
+  })
+  expect(warnings).toEqual([expect.stringMatching(/^slide 1 \(table\): "table" lies over something/)])
+})
+
 test('a word that is too long for its place is set smaller, and not broken', async () => {
   const label = 'Donaudampfschifffahrtsgesellschaft'
   const { texts } = await lay([{ layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) }])

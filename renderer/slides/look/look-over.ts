@@ -15,7 +15,7 @@ import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
-import { areaOf, bottomOf, overlapOf, rightOf, sum } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf, sum, wholePage } from '../layouts/pieces/geometry'
 import { TextMeasurer } from '../layouts/pieces/measurer'
 import { wordsOfText } from '../layouts/pieces/text'
 import { describeElement } from '../layouts/pieces/warnings'
@@ -60,6 +60,8 @@ export async function lookOver(laid: LayoutResult, deck: DeckSpec, painter: Grou
     if (free.includes(layout)) continue
     tellOfSmallWords(looked)
     tellOfCollisions(looked)
+    const bare = slide.els.filter(({ tpl }) => tpl)
+    if (bare.length > 0) tellOfCovered(looked, await painter.on(theme, bare))
   }
   m.done()
 }
@@ -209,4 +211,20 @@ function tellOfCollisions({ slide, theme, m, tell }: Looked): void {
     tell(
       `"${describeElement(one.element)}" runs into "${describeElement(other.element)}" — say it in fewer words, or split the slide`,
     )
+}
+
+/** What a template draws on a page of one colour, such as a badge, is not to be written over. */
+function tellOfCovered({ slide, theme, m, tell }: Looked, page: Ground): void {
+  const [left, right] = [0, slideSize.w / 2].map(x => page.main({ ...wholePage, x, w: slideSize.w / 2 }))
+  if (left !== right || page.evenness(wholePage) < 0.9) return
+  const covering = slide.els.find(element => {
+    if (element.tpl || !['text', 'table', 'chart', 'rect'].includes(element.t)) return false
+    const box = element.t === 'text' ? wordsBox(element, m, theme) : (element as Box)
+    const evenness = page.evenness(box)
+    return evenness > 0.5 && (1 - evenness) * areaOf(box) > 400
+  })
+  if (!covering) return
+  const isWithin = (text: TextElement) => covering.t === 'rect' && liesInside(text, covering, 2)
+  const named = ownTexts(slide).find(isWithin) ?? covering
+  tell(`"${describeElement(named)}" lies over something that the template draws there — put less on the slide`)
 }
